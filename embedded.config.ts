@@ -6,7 +6,7 @@ import { listTargets } from "./oldestBrowsers.ts";
 import type { NewestFiles } from "./src/embedded/loader.ts";
 import { BASE_SPECIFICITY, VIEW_SPECIFICITY } from "./src/embedded/styles/weight.ts";
 
-/** Scripts and pages use these names, so they get no prefix. */
+/** Custom properties that scripts or pages set by their names. The build adds a prefix to all others. */
 export const SHARED_PROPERTIES = new Set([
   "--room",
   "--seen-top",
@@ -20,17 +20,18 @@ export const SHARED_PROPERTIES = new Set([
 const REM_PX = 16;
 
 /**
- * The element where the design of the views begins. A grid of the page's widgets has no design, because its
- * widgets would inherit it.
+ * Replaces `:root` in the views' styles. A grid that contains the page's widgets is left out, because the
+ * widgets would inherit its colours and sizes.
  */
 const DESIGN_ROOT = ":scope:not(.holds-page-widgets)";
 
 /**
- * Limits the views' styles to the views, and keeps the styles of the page out of them. Class names such as
- * `button` also exist on the pages that show the views. All our selectors have a higher specificity than
- * those of any page. Among themselves, they keep their order of specificity. Elements that the page has
- * put into a view keep the styles of the page. Floating elements are only styled inside the view, so they
- * must be drawn there, as `Modal` does.
+ * Limits the views' styles to the views, and protects the views from the styles of the page. Both use class
+ * names such as `button`.
+ *
+ * Therefore, all our selectors get a higher specificity than those of any page. Among themselves, they keep
+ * their order of specificity. Elements that the page has put into a view keep the styles of the page.
+ * Floating elements are only styled inside the view, so they must be drawn there, as `Modal` does.
  */
 export function scopeStyles(): Plugin {
   return {
@@ -81,21 +82,21 @@ function addWeight(selector: Selector): Selector {
 const FIELD_TAGS = new Set(["input", "textarea"]);
 
 /**
- * Matches the elements that belong to a view. The page's widgets in a view can be groups of tabs, which
- * contain views with widgets again.
+ * Selectors for the elements of a view, without those that the page has put there. Views may be nested: a
+ * widget of the page can be a group of tabs, which contains views again.
  */
 const PLACES_IN_VIEWS = [0, 1, 2].map((groups) => {
   const around = ".embedded-hosted .embedded-view ".repeat(groups);
   return `${around}*:not(${around}.embedded-hosted *)`;
 });
 
-/** Matches the elements of a view that have a shadow tree, except those that the page has put there. */
+/** Matches the text fields and code editors of a view, except those that the page has put there. */
 const FIELD = `:where(.embedded-view :is(input, textarea, .code-editor)):where(${PLACES_IN_VIEWS})`;
 
 /**
- * In Safari 26.0 to 26.3, no rule in `@scope` applies to an element with a shadow tree. Examples are text
- * fields and the code editor. So all rules that may apply to such elements are repeated for them. In other
- * browsers this changes nothing. If two rules have the same specificity, the one in `@scope` wins.
+ * In Safari 26.0 to 26.3, rules in `@scope` don't apply to elements with a shadow tree, such as text fields
+ * and the code editor. Therefore, all rules that may apply to such elements are repeated outside of `@scope`.
+ * In other browsers this changes nothing: if two rules have the same specificity, the one in `@scope` wins.
  */
 function repeatForFields(styles: string, filename: string): string {
   const flat = transform({ filename, code: Buffer.from(styles), include: Features.Nesting });
@@ -130,14 +131,14 @@ const VIEWS = "/src/embedded/main.tsx";
 const LOADER = "embedded.js";
 
 /**
- * Whether the loader must know this file. Languages are left out, because a page only needs its own language
- * and gets it at the start.
+ * Whether the loader preloads this file, so that the page doesn't need the server for it later. Languages are
+ * left out, because a page only needs its own language and gets it at the start.
  */
 function isPart({ facadeModuleId, isDynamicEntry }: Rolldown.OutputChunk): boolean {
   return isDynamicEntry && /\/src\/embedded\/(?!text\/)/.test(facadeModuleId ?? "");
 }
 
-/** Writes the current file names of this build to a file for the loader. */
+/** Writes `newest.json`, which names the current files of the views. The loader reads it. */
 function nameNewest(): Plugin {
   return {
     name: "orvane-name-newest",
@@ -148,7 +149,7 @@ function nameNewest(): Plugin {
         const files = Object.values(bundle);
         const loader = files.find(({ fileName }) => fileName === LOADER);
         if (loader?.type !== "chunk" || loader.imports.length > 0) {
-          throw new Error("The loader has to stand alone");
+          throw new Error("The loader must not import other files");
         }
         const script = files.find(
           (file) => file.type === "chunk" && file.moduleIds.some((id) => id.endsWith(VIEWS)),

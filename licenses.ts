@@ -2,12 +2,12 @@ import { readdirSync, readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import type { Plugin } from "vite";
 
-/** Returns the folder of the package that a file belongs to. */
+/** Finds the folder of the package in the path of a file. */
 const PACKAGE = /^\0?(.*node_modules\/(?:@[^/]+\/)?[^/]+)\//;
 
 /**
- * Writes the licences of all packages in the build to a file. The licences require that everyone who gets the
- * build also gets them.
+ * Writes the licences of all packages in the build to `licenses.md`, because the licences must be passed on
+ * with the code.
  */
 export function licenses(): Plugin {
   return {
@@ -28,6 +28,6 @@ export function licenses(): Plugin {
 function describePackage(folder: string): string {
   const { name, version } = JSON.parse(readFileSync(join(folder, "package.json"), "utf8"));
   const file = readdirSync(folder).find((each) => /licen[cs]e/i.test(each));
-  if (!file) throw new Error(`${name} comes without the text of its licence`);
+  if (!file) throw new Error(`The package ${name} contains no licence`);
   return `## ${name} ${version}\n\n${readFileSync(join(folder, file), "utf8").trim()}`;
 }

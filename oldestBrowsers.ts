@@ -1,5 +1,5 @@
 interface Versions {
-  /** On iPhones and iPads, this is the version of the system. */
+  /** On iPhones and iPads, this is the version of iOS. */
   readonly safari: number;
   /** Edge has the same version numbers. */
   readonly chrome: number;
@@ -7,8 +7,8 @@ interface Versions {
 }
 
 /**
- * The oldest browser versions that each product supports. The builds and the tests use this list, and the
- * tests also check the README against it.
+ * The oldest browser versions that each product supports. The builds and the tests use them, and a test
+ * compares the README with them.
  */
 export const OLDEST_BROWSERS = {
   client: { safari: 16.4, chrome: 112, firefox: 121 },
@@ -17,7 +17,7 @@ export const OLDEST_BROWSERS = {
 
 export type Product = keyof typeof OLDEST_BROWSERS;
 
-/** Returns the versions in the format that the build expects. */
+/** Returns the versions in the format of Vite's `build.target`. */
 export function listTargets(product: Product): string[] {
   const { safari, chrome, firefox } = OLDEST_BROWSERS[product];
   return [

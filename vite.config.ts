@@ -23,7 +23,7 @@ function layerStyles(): Plugin {
     name: "orvane-layer-styles",
     enforce: "pre",
     transform: {
-      // The style element in the page itself sets the order of the layers.
+      // Leaves out the style element in the page itself, which sets the order of the layers.
       filter: { id: { include: /\.css$/, exclude: /html-proxy/ } },
       handler: (code, id) => {
         const layer = id.includes("node_modules") ? "packages" : "client";
@@ -33,7 +33,7 @@ function layerStyles(): Plugin {
   };
 }
 
-/** Sets `__IS_BRANDED__`, which says whether the build contains a branding style sheet. */
+/** Sets `__IS_BRANDED__`: whether the build contains a company's own style sheet. */
 function announceBranding(): Plugin {
   return {
     name: "orvane-announce-branding",
@@ -44,12 +44,15 @@ function announceBranding(): Plugin {
 }
 
 /**
- * Pages load these scripts separately. The first must also run in browsers that are too old for the others.
- * The second is the only script of its page.
+ * Pages load these scripts separately. The first one must also run in browsers that are too old for all other
+ * scripts. The second one is the only script of its page.
  */
 const PLAIN_SCRIPTS = ["/src/client/prelude.ts", "/src/client/device/signedIn.ts"];
 
-/** Puts a hash of the content into the file names, because browsers may cache the files for days. */
+/**
+ * Bundles each of these scripts into one file. Its name contains a hash of the content, because browsers may
+ * cache it for days.
+ */
 function bundlePlainScripts(): Plugin {
   const fileNames = new Map<string, string>();
   return {
@@ -74,8 +77,8 @@ function bundlePlainScripts(): Plugin {
 }
 
 /**
- * Moves the style sheet to the end of the page. This way the page can show that it is loading, and show an
- * error if the styles never arrive.
+ * Moves the style sheet to the end of the page. Until it has loaded, the page can then show that it is
+ * loading, or an error.
  */
 function loadStylesLast(): Plugin {
   return {
@@ -92,13 +95,13 @@ function loadStylesLast(): Plugin {
 }
 
 /**
- * Also provides the chart engine as a classic script. Pages without the client's origin may not load
- * modules from it.
+ * Provides the chart engine as the classic script `charts.js`, because pages of other origins may not load
+ * modules from the client.
  */
 function chartsScript(): Plugin {
   let code: Promise<string> | undefined;
   const options = { name: "orvaneCharts", target };
-  // The byte order mark sets the encoding, even if the page itself has another one.
+  // The byte order mark sets the encoding of the script, even if the page has another one.
   const bundle = async () => `\ufeff${await bundleScript("src/shared/charts/Chart.ts", options)}`;
   return {
     name: "orvane-charts-script",
@@ -156,7 +159,7 @@ const port = Number(process.env.PORT ?? 5173);
 const { version } = JSON.parse(readFileSync("package.json", "utf8"));
 
 export default defineConfig({
-  // The client can be under any path of a host.
+  // The client must work under any path of a host.
   base: "./",
   define: {
     __APP_VERSION__: JSON.stringify(version),
@@ -175,7 +178,8 @@ export default defineConfig({
     sampleViewer(),
     sampleServer(),
   ],
-  // The other pages of the project import packages that are only installed for benchmarks.
+  // By default, Vite would also scan the project's other pages. Some of their packages are only installed for
+  // benchmarks.
   optimizeDeps: { entries: ["index.html"] },
   server: { port },
   preview: {

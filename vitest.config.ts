@@ -56,7 +56,7 @@ const inBrowser = (name: string, include: string[], exclude: string[] = []) => (
     enabled: true,
     headless: true,
     screenshotFailures: false,
-    // All pages open at the same time, while Vite is still bundling their packages.
+    // At the start, all pages open at the same time, while Vite is still bundling their packages.
     connectTimeout: 300_000,
     commands: { tapLater },
     provider: playwright({
@@ -73,12 +73,12 @@ export default mergeConfig(
   viteConfig,
   defineConfig({
     cacheDir,
-    // Prepares the packages again before each run. If Vite found another package during the run, it would
+    // Prepares the packages again before each run. If Vite found another package during the run, pages would
     // load React a second time.
     optimizeDeps: { force: true, entries: ["{src,tests}/**/*.{ts,tsx}"] },
     test: {
       silent: "passed-only",
-      // Tests may take long on a busy machine without being wrong.
+      // On a busy machine, tests may take long without being wrong.
       testTimeout: 120_000,
       hookTimeout: 120_000,
       expect: { poll: { timeout: 30_000 } },

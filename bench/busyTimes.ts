@@ -10,8 +10,8 @@ export interface Round {
   readonly page: Page;
   readonly session: CDPSession;
   /**
-   * Runs a step and measures how long it keeps the page busy. The aim is the highest number of plain texts
-   * that the browser could write in the same time.
+   * Runs a step, and measures how long it keeps the page busy. `aim` is the longest allowed time, counted in
+   * texts that the browser could write instead.
    */
   readonly measure: (step: string, aim: number, act: () => Promise<unknown>) => Promise<void>;
 }
@@ -19,9 +19,9 @@ export interface Round {
 /**
  * Measures how long each step keeps a page busy, and prints the results. Returns whether all aims are met.
  *
- * The unit is the time that the browser needs to write one text into a plain element. This way an aim is
- * equally hard on slow and fast machines. The aims leave some room for other work on the machine. A step
- * that takes twice as long still misses its aim.
+ * The unit is the time in which the browser writes one text into a plain element, so the aims are the same on
+ * slow and on fast machines. They leave room for other work on the machine, but a step that becomes twice as
+ * slow misses its aim.
  */
 export async function meetsAims(
   openPage: () => Promise<Page>,
@@ -46,10 +46,10 @@ export async function meetsAims(
     texts.push(await timeText(page));
     await page.context().close();
   }
-  print("busy for as long as so many plain texts take (aim: at most)");
+  print("busy time, as the number of texts that could be written in it (aim: at most)");
   let isMet = true;
   for (const [name, { aim, times }] of steps) {
-    // Other work on the machine only makes the times longer. So the shortest one is the most accurate.
+    // Other work on the machine can only make a time longer, so the shortest one is the most accurate.
     const length = Math.min(...times) / Math.min(...texts);
     print(`${length.toFixed(0).padStart(8)} (${aim})  ${name}`);
     isMet &&= length <= aim;
@@ -57,12 +57,10 @@ export async function meetsAims(
   return isMet;
 }
 
-/**
- * Returns the time in milliseconds that the browser needs to write one text. Afterwards the page is empty.
- */
+/** Returns how many milliseconds the browser needs to write one text. Replaces the page with an empty one. */
 async function timeText(page: Page): Promise<number> {
   await page.goto("about:blank");
-  // The first run only warms up the browser, which gets faster at first.
+  // Not measured, because the browser is still compiling the function.
   await page.evaluate(writeTexts, [WRITINGS, TEXTS] as const);
   return median(await page.evaluate(writeTexts, [WRITINGS, TEXTS] as const)) / TEXTS;
 }

@@ -30,7 +30,7 @@ export async function run(print: (line: string) => void): Promise<void> {
   );
   await client.close();
   print(`${rows} of ${DASHBOARDS} dashboards in the page at a time (aim: at most ${MOST_ROWS})`);
-  if (!isSmooth || rows > MOST_ROWS) throw new Error("Scrolling costs too much.");
+  if (!isSmooth || rows > MOST_ROWS) throw new Error("Scrolling is too slow.");
 }
 
 async function openFolder(page: Page): Promise<void> {
@@ -47,7 +47,7 @@ async function openFolder(page: Page): Promise<void> {
   await page.waitForTimeout(500);
 }
 
-/** Each dashboard gets its own image address, although the server uses the same image for all. */
+/** The addresses of the images differ, because the browser would load a shared image only once. */
 function makeDashboards(): object[] {
   const image = "images/dashboards/5a3e0000-0000-4000-a000-000000000000.svg";
   return Array.from({ length: DASHBOARDS }, (_, index) => ({

@@ -10,11 +10,11 @@ const WARM_UP = 3;
 const ROUNDS = 11;
 const DRAWINGS_A_ROUND = 10;
 /**
- * How many times as long as the "with words" paths our charts may take. This leaves some room for other
- * work on the machine, but charts that get twice as slow miss the aim.
+ * How many times as long our charts may take as plain SVG paths with the same number of texts. This leaves
+ * room for other work on the machine, but charts that become twice as slow miss the aim.
  */
 const MOST_SHARE = 2.2;
-/** Small charts may take longer, because more of their time goes into the parts around the data. */
+/** Small charts may take longer, because most of their time goes into axes and texts. */
 const MOST_OF_SMALL = 2.9;
 
 declare global {
@@ -27,7 +27,10 @@ declare global {
   }
 }
 
-/** The times in milliseconds to draw a screen for the first time, and to draw it again with other data. */
+/**
+ * The milliseconds to draw a page of charts for the first time, and to draw it again with other data. Each
+ * list has one value per round.
+ */
 interface Times {
   readonly first: number[];
   readonly again: number[];
@@ -46,13 +49,13 @@ async function bundle(): Promise<string> {
   });
   const [output] = [result].flat();
   const [chunk] = output && "output" in output ? output.output : [];
-  if (chunk?.type !== "chunk") throw new Error("There is no page to measure on.");
+  if (chunk?.type !== "chunk") throw new Error("The build has returned no script for the page.");
   return chunk.code;
 }
 
 /**
- * Returns the time that the page's main thread was busy with scripts, layout and painting. Waiting for frames
- * doesn't count.
+ * Returns for how many milliseconds the page's main thread was busy with scripts, layout and painting.
+ * Waiting for frames doesn't count.
  */
 async function busy(session: CDPSession, work: () => Promise<void>): Promise<number> {
   const read = async () => {
@@ -76,7 +79,7 @@ async function measure(
     for (const who of contestants) {
       const turn = [who, scenario, round, DRAWINGS_A_ROUND] as const;
       if (!(await page.evaluate((given) => window.prepare(...given), turn))) continue;
-      // Otherwise, the time would include cleaning up after the previous library.
+      // Otherwise, the measured time would include the garbage collection after the previous library.
       await session.send("HeapProfiler.collectGarbage");
       const first = await busy(session, () => page.evaluate(() => window.drawFirst()));
       const again = await busy(session, () => page.evaluate(() => window.drawAgain()));
@@ -92,8 +95,8 @@ async function measure(
 }
 
 /**
- * Returns how many times as long our charts take, for the first drawing and for other data. Only times of
- * the same round are compared, because the machine may be busier in the next one.
+ * Returns how many times as long our charts take as those of another library: for the first drawing, and for
+ * other data. Compares only times of the same round, because the machine may be busier in another one.
  */
 function compare(times: ReadonlyMap<string, Times>, other: string): readonly number[] {
   return (["first", "again"] as const).map((kind) => {
@@ -109,7 +112,7 @@ function isBehind(times: ReadonlyMap<string, Times>): boolean {
   });
 }
 
-/** Compares several libraries by drawing the same charts in one browser. */
+/** Compares our charts with those of other libraries, which draw the same data in the same browser. */
 export async function run(print: (line: string) => void): Promise<void> {
   installPackage("echarts");
   const code = await bundle();
@@ -127,7 +130,7 @@ export async function run(print: (line: string) => void): Promise<void> {
     await session.send("Performance.enable", { timeDomain: "threadTicks" });
     for (const scenario of await page.evaluate(() => window.lineUp.scenarios)) {
       const all = await measure(page, session, scenario);
-      print(`${scenario}: busy for so many ms to draw it, and to draw other data`);
+      print(`${scenario}: busy time in ms for the first drawing, and for other data`);
       for (const [who, { first, again }] of all) {
         const figures = [first, again].map((times) => median(times).toFixed(2).padStart(8));
         print(`  ${who.padEnd(12)}${figures.join("")}`);
@@ -136,7 +139,9 @@ export async function run(print: (line: string) => void): Promise<void> {
         const shares = compare(all, "with words");
         const text = shares.map((share) => share.toFixed(1)).join(" and ");
         const most = scenario === "a dashboard of 12 charts" ? MOST_OF_SMALL : MOST_SHARE;
-        print(`  ours takes ${text} times as long as paths with as many words (aim: ${most})`);
+        print(
+          `  our charts take ${text} times as long as plain paths with as many texts (aim: ${most})`,
+        );
         if (shares.some((share) => share > most)) missed.push(`${scenario}: ${text} times`);
       }
       if (isBehind(all)) missed.push(`${scenario}: slower than ECharts`);

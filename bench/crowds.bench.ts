@@ -27,7 +27,7 @@ export async function run(print: (line: string) => void): Promise<void> {
   };
   const isQuick = await meetsAims(openPage, goThrough, print);
   await client.close();
-  if (!isQuick) throw new Error("The page hangs.");
+  if (!isQuick) throw new Error("The page is busy for too long.");
 }
 
 async function goThrough({ page, measure }: Round): Promise<void> {
@@ -79,7 +79,7 @@ async function signIn(page: Page): Promise<void> {
   await openHome(page);
 }
 
-/** Repeats the charts and grids of the dashboard until there are enough, in two columns. */
+/** Repeats the dashboard's charts and grids until there are `WIDGETS` of them, in two columns. */
 function repeat(widgets: readonly Widget[], isPlaced: boolean): readonly object[] {
   return Array.from({ length: WIDGETS }, (_, index) => {
     const widget = widgets.find(({ id }) => id === DRAWN[index % DRAWN.length]);
@@ -101,7 +101,7 @@ function makeNotifications(): readonly object[] {
   }));
 }
 
-/** Waits two seconds, in which the page finishes drawing. */
+/** Waits two seconds, so that the page has finished drawing. */
 async function rest(page: Page): Promise<void> {
   await page.waitForTimeout(2000);
 }

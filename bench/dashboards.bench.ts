@@ -88,7 +88,7 @@ async function leave(page: Page): Promise<void> {
   await page.locator(".widget").first().waitFor({ state: "detached" });
 }
 
-/** Opens and closes an empty dialog. Each time, the browser has to update the whole page below it. */
+/** Opens and closes an empty dialog several times. This makes the browser update the whole page below it. */
 function coverPage(times: number): void {
   const dialog = document.createElement("dialog");
   document.body.append(dialog);
@@ -113,8 +113,8 @@ async function growthOf(page: Page): Promise<number> {
     await session.send("HeapProfiler.collectGarbage");
     return (await session.send("Runtime.getHeapUsage")).usedSize;
   };
-  // The log keeps a limited number of requests. It must be full before the comparison, because it would still
-  // grow otherwise.
+  // The first half fills the log, which stores a limited number of requests. Otherwise, it would grow in the
+  // second half.
   const before = await openMany();
   return (await openMany()) / before - 1;
 }

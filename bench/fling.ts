@@ -5,7 +5,7 @@ interface Distance {
   readonly yDistance?: number;
 }
 
-/** Scrolls as fast as a user's thumb. The speed is constant, so the distance is always the same. */
+/** Scrolls as fast as a user's thumb can. The speed is constant, so the distance is always the same. */
 export async function fling(session: CDPSession, distances: readonly Distance[]): Promise<void> {
   for (const distance of distances) {
     await session.send("Input.synthesizeScrollGesture", {

@@ -11,7 +11,7 @@ import { servePage } from "./servePage.ts";
 
 const ROUNDS = 5;
 const SLOWED = 4;
-/** Scrolls down, to the right, and back. */
+/** Down, to the right, up, and back to the left. */
 const FLINGS = [
   { yDistance: -6000 },
   { yDistance: -6000 },
@@ -23,9 +23,11 @@ const FLINGS = [
 
 interface Result {
   readonly firstPaint: number;
-  /** The time until the rows below a member are visible. 0 in grids whose members can't be opened. */
+  /** The milliseconds until the rows of an expanded member are visible. 0 if members can't be expanded. */
   readonly opening: number;
-  /** Measured while scrolling, like the next two values. */
+  /**
+   * The longest task while scrolling, in milliseconds. The next two fields are measured while scrolling, too.
+   */
   readonly longestTask: number;
   readonly script: number;
   readonly mainThread: number;
@@ -34,18 +36,15 @@ interface Result {
 }
 
 interface Settings {
-  /** The folder that contains the page. */
+  /** The folder of the page that shows the grids. */
   readonly root: string;
   readonly plugins?: readonly Plugin[];
   readonly screen: Parameters<Awaited<ReturnType<typeof chromium.launch>>["newPage"]>[0];
-  /** What to print for each result: its name, its label and its unit. */
+  /** The results to print, each with its label and unit. */
   readonly lines: readonly (readonly [keyof Result, string, string])[];
 }
 
-/**
- * Compares our grid with AG Grid Community. Both show the same rows in the same size and are scrolled in the
- * same way.
- */
+/** Compares our grid with AG Grid Community, which shows the same rows in the same size. */
 export async function compareGrids(settings: Settings, print: (line: string) => void) {
   installPackage("ag-grid-community");
   const { root, plugins, lines } = settings;
@@ -92,7 +91,7 @@ async function measure(address: string, { screen }: Settings): Promise<Result> {
   const hasMoved = await page.evaluate(() =>
     Array.from(document.querySelectorAll("#grid *")).some(({ scrollTop }) => scrollTop > 0),
   );
-  if (!hasMoved) throw new Error("The grid did not move.");
+  if (!hasMoved) throw new Error("The grid did not scroll.");
   await session.send("Emulation.setCPUThrottlingRate", { rate: 1 });
   const after = await readMemory(session);
   await browser.close();

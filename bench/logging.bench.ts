@@ -5,7 +5,7 @@ import { signInClient } from "./signInClient.ts";
 
 const ROUNDS = 30;
 const REQUESTS_A_ROUND = 20;
-/** The highest share of the time that it takes to parse the answer. */
+/** Logging an answer may take at most this share of the time that it takes to parse the answer. */
 const MOST_SHARE = 0.25;
 
 const fields = { resource: "dashboard", action: "open", id: "7", widgetStates: "[]" };
@@ -21,8 +21,8 @@ export async function run(print: (line: string) => void): Promise<void> {
   server.changeDataSet(0, { styleSettings: { logging: "allowed" } });
   const device = new FakeDevice((request) => server.answer(request));
   const written = new Map<string, Uint8Array>();
-  // Browsers serialize values before a write returns. The fake device also reads the values back, which would
-  // take longer than everything that is measured here.
+  // Imitates a browser, which serializes values before a write returns. The fake device would also read the
+  // values back, which takes longer than the logging itself.
   device.store.change = async (changes) => {
     for (const [key, value] of changes) {
       if (value === undefined) written.delete(key);
@@ -57,13 +57,13 @@ export async function run(print: (line: string) => void): Promise<void> {
   const kept = [...written.keys()].filter((key) => key.startsWith("loggingStoreKey-"));
   if (kept.length !== 250) throw new Error(`The log holds ${kept.length} entries, not 250.`);
   const size = (JSON.stringify(rows).length / 1000).toFixed(0);
-  // Other work on the machine only makes the times longer. So the shortest one is the most accurate.
+  // Other work on the machine can only make a time longer, so the shortest one is the most accurate.
   const shortest = (step: "read" | "logged") => Math.min(...times.map((time) => time[step]));
   const share = shortest("logged") / shortest("read");
   print(
-    `to log ${size} kB takes ${share.toFixed(2)} of the time to read them (aim: ${MOST_SHARE})`,
+    `logging ${size} kB takes ${share.toFixed(2)} of the time to parse them (aim: ${MOST_SHARE})`,
   );
-  if (share > MOST_SHARE) throw new Error("Logging costs too much.");
+  if (share > MOST_SHARE) throw new Error("Logging is too slow.");
 }
 
 function timeOf(act: () => void): number {

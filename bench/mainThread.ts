@@ -6,21 +6,18 @@ interface TraceEvent {
   readonly pid: number;
   readonly tid: number;
   readonly dur?: number;
-  /** The processor time. It doesn't include other work on the machine. */
+  /** The microseconds of processor time, which don't include other work on the machine. */
   readonly tdur?: number;
   readonly args: { readonly name?: string };
 }
 
 /**
- * Tasks, and the promise callbacks that run after each task, such as those that handle an answer of the
- * server.
+ * The trace events of tasks, and of the promise callbacks that run after them, such as those that handle an
+ * answer of the server.
  */
 const TASKS = ["ThreadControllerImpl::RunTask", "BlinkScheduler_PerformMicrotaskCheckpoint"];
 
-/**
- * Runs a function. Returns the lengths in milliseconds of all tasks on the page's main thread during that
- * time.
- */
+/** Returns how many milliseconds each task of the page's main thread takes while the function runs. */
 export async function tasksDuring(
   session: CDPSession,
   act: () => Promise<unknown>,
@@ -29,7 +26,7 @@ export async function tasksDuring(
   session.on("Tracing.dataCollected", ({ value }) => {
     events.push(...(value as unknown as TraceEvent[]));
   });
-  // Recording more events would make the tasks longer.
+  // Recording more kinds of events would make the tasks longer.
   await session.send("Tracing.start", { categories: "toplevel", transferMode: "ReportEvents" });
   await act();
   const isComplete = new Promise((resolve) => session.once("Tracing.tracingComplete", resolve));

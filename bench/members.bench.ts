@@ -5,7 +5,7 @@ import { scrollSteadily } from "./scrollSteadily.ts";
 import { servePage } from "./servePage.ts";
 
 const FRAMES = 100;
-/** Long enough to draw the next page of members. */
+/** Long enough for the list to draw the next 1,000 members. */
 const PAGE_MS = 1000;
 
 /** Measures a list of 50,000 members: first scrolling, then adding a page of 1,000 more. */
@@ -28,7 +28,7 @@ export async function run(print: (line: string) => void): Promise<void> {
       await measure(`scroll for ${FRAMES} frames`, 90_000, () => scrollSteadily(list, FRAMES));
       await list.evaluate((element) => element.scrollTo(0, element.scrollHeight));
       const more = await page.getByRole("button", { name: "more..." }).boundingBox();
-      if (!more) throw new Error("There is no row for more members.");
+      if (!more) throw new Error("The list has no button for more members.");
       await page.waitForTimeout(500);
       await measure("show a further page of 1,000", 8200, async () => {
         const touchPoints = [{ x: more.x + 20, y: more.y + 20 }];
@@ -42,5 +42,5 @@ export async function run(print: (line: string) => void): Promise<void> {
   );
   await browser.close();
   await served.close();
-  if (!isSmooth) throw new Error("The list of members jolts.");
+  if (!isSmooth) throw new Error("The list of members is too slow.");
 }

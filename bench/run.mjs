@@ -1,6 +1,5 @@
-// Runs the benchmarks that are named on the command line, or all of them: `npm run bench -- start charts`.
-// A benchmark that misses its aim throws an error. The others still run, and all misses are listed at the
-// end.
+// Runs the benchmarks that are named on the command line, or all of them: `npm run bench -- start charts`. A
+// benchmark that misses its aim throws an error. The others still run, and all errors are listed at the end.
 import { readdirSync, rmSync } from "node:fs";
 import { createServer } from "vite";
 

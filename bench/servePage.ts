@@ -2,7 +2,7 @@ import { rmSync } from "node:fs";
 import react from "@vitejs/plugin-react";
 import { build, type Plugin, preview } from "vite";
 
-/** Builds the page in a folder for production, and serves it until `close` is called. */
+/** Makes a production build of the page in this folder, and serves it until `close` is called. */
 export async function servePage(root: string, plugins: readonly Plugin[] = []) {
   const outDir = `${process.cwd()}/node_modules/.cache/page-${process.pid}`;
   const options = { root, configFile: false, logLevel: "warn" } as const;

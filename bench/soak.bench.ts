@@ -6,8 +6,8 @@ const REQUESTS = 2000;
 const DURATION_MS = 60_000;
 
 /**
- * Sends two thousand requests over a bad connection, with sessions that expire. Afterwards, nothing may be
- * left in memory.
+ * Sends two thousand requests over a bad connection, with sessions that expire. Afterwards, the client must
+ * work as before, and must not use more memory.
  */
 export async function run(print: (line: string) => void): Promise<void> {
   Object.assign(console, { debug: () => undefined, warn: () => undefined });
@@ -43,8 +43,8 @@ export async function run(print: (line: string) => void): Promise<void> {
     server.forgetRequests();
   };
 
-  // The first list loads code and sample data that stay in memory. This isn't a leak, so the list is
-  // requested before the comparison.
+  // The first list loads code and sample data that stay in memory. This isn't a leak, so it must happen
+  // before the comparison.
   const list = { resource: "dashboard", action: "list", type: "user" };
   await connection.requestData(list, { sendInQuery: "GET" });
   await burst(REQUESTS / 10, DURATION_MS / 10);
@@ -61,7 +61,7 @@ export async function run(print: (line: string) => void): Promise<void> {
   print(`masks ${mask.blockers.length}, pending ${pending}, signed in ${session.isLoggedIn}`);
   print(`heap ${growth < 0 ? "" : "+"}${(growth * 100).toFixed(1)} % (aim: within 10 %)`);
   if (mask.blockers.length > 0 || pending > 0 || !session.isLoggedIn || growth > 0.1) {
-    throw new Error("The client did not come back to rest.");
+    throw new Error("The client has not recovered, or uses more memory.");
   }
 }
 

@@ -26,7 +26,7 @@ export async function run(print: (line: string) => void): Promise<void> {
   const [shown, bare] = [median(times.client), median(times.empty)];
   print(`sign-in page ${shown.toFixed(0)} ms, empty page ${bare.toFixed(0)} ms`);
   print(`ratio ${(shown / bare).toFixed(2)} (aim: at most ${MOST_TIMES})`);
-  if (shown / bare > MOST_TIMES) throw new Error("The sign-in page comes too late.");
+  if (shown / bare > MOST_TIMES) throw new Error("The sign-in page appears too late.");
 }
 
 async function timeUntil(page: Page, address: string, selector: string): Promise<number> {

@@ -1,7 +1,7 @@
 import { scopeStyles } from "../embedded.config.ts";
 import { compareGrids } from "./gridComparison.ts";
 
-/** Measures a large grid in the web viewer. Its rows are loaded in blocks, and its members can be opened. */
+/** Measures a large grid in the web viewer, with rows that are loaded in blocks and can be expanded. */
 export function run(print: (line: string) => void): Promise<void> {
   const root = `${import.meta.dirname}/viewer-grids`;
   const screen = { viewport: { width: 1400, height: 900 } };

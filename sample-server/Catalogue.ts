@@ -52,7 +52,7 @@ export class Catalogue {
   }
 }
 
-/** Converts a path from a client into the format of the catalogue. */
+/** Converts "Published/Sales Reports/" to "/Published/Sales+Reports/", for example. */
 export function toPath(text: string): string {
   const end = text.endsWith("/") ? "/" : "";
   return `/${splitPath(text).join("/")}${end}`.replace(/^\/\/$/, "/").replaceAll(" ", "+");
@@ -67,12 +67,12 @@ export function nameOf(path: string): string {
   return (splitPath(path).at(-1) ?? "").replaceAll("+", " ");
 }
 
-/** `published`, `unpublished` or `private`. */
+/** Returns the name of the top folder in lower case: "published", "unpublished" or "private". */
 export function typeOf(path: string): string | undefined {
   return splitPath(path)[0]?.toLowerCase();
 }
 
-/** Returns how many folders are above the content of this folder. The type counts as a folder. */
+/** Returns the number of names in the path: 2 for "/Published/Sales+Reports/". */
 export function depthOf(path: string): number {
   return splitPath(path).length;
 }

@@ -34,7 +34,7 @@ const chooseCurrency = {
   selectedCurrencyTableId: "gbp",
 };
 
-test("a session lasts until it is expired, and each server knows only its own", async () => {
+test("a session is valid until the server expires it, and only at the server that created it", async () => {
   const server = new SampleServer();
   expect(await post(server, chooseCurrency)).toMatchObject({ status: 403 });
 
@@ -50,7 +50,7 @@ test("a session lasts until it is expired, and each server knows only its own", 
   expect(await post(server, { testSession: "true" }, instanceId)).toMatchObject({ status: 403 });
 });
 
-test("a password with special characters passes only when it was encoded twice", async () => {
+test("a password with special characters is only accepted if it was encoded twice", async () => {
   const server = new SampleServer();
   const { instanceId } = (await signIn(server, { serverIndex: DATA_SET.expiredPassword })).body;
   const newPassword = "50% & a+b";
@@ -72,7 +72,7 @@ test("a password with special characters passes only when it was encoded twice",
   });
 });
 
-test("the letter case of a path does not matter", async () => {
+test("ignores upper and lower case in paths", async () => {
   const server = new SampleServer();
   for (const path of ["/server/MobileConfig.json", "/SERVER/mobileconfig.JSON"]) {
     const answer = await server.answer(new Request(`http://shop.test${path}`));
@@ -82,7 +82,7 @@ test("the letter case of a path does not matter", async () => {
   expect(unknown.status).toBe(404);
 });
 
-test("the identity page leads back to the client with a password that works once", async () => {
+test("after single sign-on, the browser returns to the client with a password that works once", async () => {
   const server = new SampleServer();
   const serverIndex = DATA_SET.singleSignOn;
   expect(await signIn(server, { serverIndex })).toMatchObject({ status: 401 });
@@ -109,7 +109,7 @@ test("the identity page leads back to the client with a password that works once
   expect(await signIn(server, completion)).toMatchObject({ status: 401 });
 });
 
-test("arranged failures hit what they name, as often as told", async () => {
+test("simulated failures affect only the specified requests, as often as specified", async () => {
   const server = new SampleServer();
   const servers = { resource: "authentication", action: "servers" };
   server.fail("authentication/servers", { status: 500, body: { errorMessage: "No" }, times: 2 });
@@ -129,7 +129,7 @@ test("arranged failures hit what they name, as often as told", async () => {
   expect(server.requestsFor("authentication/servers")).toHaveLength(7);
 });
 
-test("a delayed answer is overtaken, and can be given up", async () => {
+test("a delayed answer doesn't delay others, and its request can be aborted", async () => {
   const server = new SampleServer();
   const finished: string[] = [];
   server.delay("authentication/servers", 20);

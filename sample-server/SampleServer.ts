@@ -35,7 +35,7 @@ import { links } from "./viewer/links.ts";
 import { login } from "./viewer/login.ts";
 import { answerViewer } from "./viewer/routes.ts";
 
-/** Users enter an address that ends with `/server`. Some services are beside it, at `/api/`. */
+/** What precedes the path of a request: `/server/`, or only `/` for the services under `/api/`. */
 const PREFIX = /^\/(?:server(?:\/|$)|(?=api\/))/i;
 const TEST_COMMANDS = "__test/";
 
@@ -67,10 +67,11 @@ const signedInRoutes: SignedInRoutes = {
 };
 
 /**
- * A dashboard server with sample data, for the first run of the client and for its tests.
- * Nearly all requests go to `/server/mobile.ashx`, as a form with a `resource` and an `action`. The client
- * sends the `instanceId` of its session as a header. The status 403 means that the server doesn't know this
- * session, or has forgotten it.
+ * A dashboard server with sample data, for development and tests.
+ *
+ * Nearly all requests of the phone client go to `/server/mobile.ashx`, as a form with a `resource` and an
+ * `action`. The header `instanceId` contains the id of the session. The status 403 means that the server
+ * doesn't know this session, or has forgotten it.
  */
 export class SampleServer {
   #state = new ServerState();
@@ -98,17 +99,17 @@ export class SampleServer {
     return this.#requests.filter((request) => request.operation === operation);
   }
 
-  /** The reasons why the strict data set has refused requests since the start. */
+  /** The reasons why the server has refused requests to the strict data set since the start. */
   get refusals(): readonly string[] {
     return this.#refusals;
   }
 
-  /** The current alerts. Each has what a client needs to open the dashboard that explains it. */
+  /** The current alerts, each with the fields that open the dashboard that explains it. */
   get widgetAlerts() {
     return findAlerts(this.#state.company, this.#state.catalogue.dashboards);
   }
 
-  /** Makes all alert jobs check the figures now. Clients that listen get the new alerts at once. */
+  /** Clients that listen for alerts get the new ones at once. */
   runAlertJobs(): void {
     this.#state.alerts.runJobs();
   }
@@ -121,7 +122,7 @@ export class SampleServer {
     this.#state.alerts.deleteJob(jobName);
   }
 
-  /** From now on, this is the last day with figures, such as "2027-01-01". */
+  /** Sets the last day with figures, such as "2027-01-01". */
   startDay(today: string): void {
     this.#state.today = today;
   }
@@ -141,12 +142,14 @@ export class SampleServer {
     this.closeDashboards();
   }
 
-  /** Forgets the handles of open dashboards, as servers do when these have not been used for long. */
+  /**
+   * Forgets the handles of open dashboards, as real servers do when a dashboard has not been used for long.
+   */
   closeDashboards(): void {
     this.#state.opened.clear();
   }
 
-  /** Until `goLight`, all requests fail as if there were no connection. */
+  /** Until `reconnect`, all requests fail as if there were no connection. */
   goDark(): void {
     this.#faults.isDark = true;
     this.#state.alerts.hangUp();
@@ -158,13 +161,16 @@ export class SampleServer {
 
   /**
    * Delays the answers to an operation, a resource or all requests (`*`). 0 ends the delay. To delay a single
-   * answer, pass 1 as `times`. Don't end the delay yourself, because the request takes a moment to arrive.
+   * answer, pass 1 as `times`. If you end the delay yourself instead, the request may not have arrived yet.
    */
   delay(match: string, milliseconds: number, times = Number.POSITIVE_INFINITY): void {
     this.#faults.delay(match, milliseconds, times);
   }
 
-  /** Makes the next requests for an operation, a resource or anything (`*`) fail. */
+  /**
+   * Makes the next requests for an operation, a resource or anything (`*`) fail. By default, it is only one
+   * request.
+   */
   fail(match: string, failure: Failure = {}): void {
     this.#faults.fail(match, failure);
   }
@@ -174,7 +180,7 @@ export class SampleServer {
     for (const dataSet of this.#state.dataSets) Object.assign(dataSet.features, features);
   }
 
-  /** Changes properties of a data set. `DATA_SET` contains the indexes. */
+  /** Changes properties of a data set, for example `changeDataSet(DATA_SET.older, { name: "Archive" })`. */
   changeDataSet(index: number, change: Partial<DataSet>): void {
     Object.assign(this.#state.dataSets[index] ?? {}, change);
   }

@@ -26,7 +26,6 @@ export interface Session {
 
 interface Ticket {
   readonly federatedId: string;
-  /** The id of the sign-in for which the ticket was issued. */
   readonly request: string;
 }
 
@@ -36,29 +35,27 @@ interface Opened {
   readonly fields: ReceivedRequest["fields"];
 }
 
-/** Everything that one sample server remembers. */
 export class ServerState {
   readonly dataSets = makeDataSets();
   readonly sessions = new Map<string, Session>();
   /** The tickets that the identity service has issued, by their one-time passwords. */
   readonly tickets = new Map<string, Ticket>();
-  /** The id of the single sign-on that was started last. */
   signInRequest = "";
-  /** The dashboards that clients have open, by `sid`. */
+  /** The dashboards that are open in phone clients, by `sid`. */
   readonly opened = new Map<string, Opened>();
   /** Shared dashboards, by the key in their links. */
   readonly shares = new Map<string, OpenedDashboard & Kept>();
   /** The last day with figures. Undefined means `LATEST_DAY`. */
   today: string | undefined;
-  /** The layouts that users have saved, by the ids of the dashboards. */
+  /** The layouts that users have saved, by dashboard id. */
   readonly layouts = new Map<string, unknown>();
-  /** Dashboards that are open in the web viewer, by `sid`. */
+  /** The dashboards that are open in the web viewer, by `sid`. */
   readonly viewerDashboards = new Map<string, OpenDashboard>();
-  /** The positions that users have given to widgets in the web viewer, by the ids of the dashboards. */
+  /** The positions and sizes that users have given to widgets in the web viewer, by dashboard id. */
   readonly viewerPlaces = new Map<string, Places>();
   readonly viewerTabs = new Map<string, TabPlaces>();
   readonly viewerContents = new Map<string, Contents>();
-  /** Figures that users have entered in grids, by the names of the columns. */
+  /** Figures that users have entered in grids, by the name of the column. */
   readonly ownFigures = new Map<unknown, OwnFigures>();
   readonly dynamicFilters = new DynamicFilters();
   readonly traces = new Traces();
@@ -97,7 +94,7 @@ export class ServerState {
 }
 
 /**
- * Companies by their last day. All servers share them, because four years of figures take a while to create
- * and never change.
+ * The sample data, by the last day with figures. All servers share it, because creating four years of figures
+ * takes a while.
  */
 const companies = new Map<string | undefined, Company>();

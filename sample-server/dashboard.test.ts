@@ -42,7 +42,7 @@ function names(items: { name: string }[]): string[] {
   return items.map(({ name }) => name);
 }
 
-test("lists folders by their paths, with plus signs for blanks or without", async () => {
+test("lists folders by path, with plus signs or with spaces", async () => {
   const root = await list("/");
   expect(names(root.folders)).toEqual(["Private", "Published", "Unpublished"]);
   const reports = await list("/Published/Sales Reports/");
@@ -58,7 +58,7 @@ test("lists folders by their paths, with plus signs for blanks or without", asyn
   expect(await list("/Sales+Reports/")).toEqual(reports);
 });
 
-test("private dashboards are offered to their user alone", async () => {
+test("other users can neither find nor list private dashboards", async () => {
   const find = async () => names((await ask({ action: "search", criteria: "porto" })).dashboards);
   expect(await find()).toContain("Porto Ramp-Up");
   ({ instanceId } = await logIn("ines"));
@@ -66,12 +66,12 @@ test("private dashboards are offered to their user alone", async () => {
   expect(names((await list("/")).folders)).toEqual(["Published", "Unpublished"]);
 });
 
-test("finds dashboards by all words of a search", async () => {
+test("finds the dashboards whose names contain all words of a search", async () => {
   const { dashboards } = await ask({ action: "search", criteria: "q3 sales" });
   expect(names(dashboards)).toEqual(["Sales Q3 2026"]);
 });
 
-test("a renamed folder takes its content along", async () => {
+test("renaming a folder also changes the paths of its content", async () => {
   const path = "/Published/Sales+Reports/";
   const newPath = "/Published/Turnover/";
   expect(await changeTree("renamefolder", { path, newPath: "/Published/Samples/" })).toMatchObject({
@@ -83,7 +83,7 @@ test("a renamed folder takes its content along", async () => {
   expect(regions.dashboards[0].path).toMatch("/Published/Turnover/Regions/");
 });
 
-test("the dashboard chosen as home opens after the next sign-in, and not for others", async () => {
+test("the selected home dashboard opens after the next sign-in, but not for other users", async () => {
   const path = "/Published/Sales+Overview";
   await changeTree("sethome", { path });
   expect(await logIn("demo")).toMatchObject({ defaultDashboardPath: path });
@@ -91,7 +91,7 @@ test("the dashboard chosen as home opens after the next sign-in, and not for oth
   expect(await ask({ action: "open", path })).toMatchObject({ name: "Sales Overview" });
 });
 
-test("an open dashboard keeps its name through updates, and is saved under another one", async () => {
+test("an open dashboard keeps its `sid` when widgets load, and can be saved under a new name", async () => {
   const [{ id }] = (await ask({ action: "search", criteria: "sales overview" })).dashboards;
   const { sid, widgets } = await ask({ action: "open", id, lazyLoadWidgets: "true" });
   const waiting = widgets.find((widget: { isLoaded: boolean }) => !widget.isLoaded);
@@ -108,7 +108,7 @@ test("an open dashboard keeps its name through updates, and is saved under anoth
   expect(await ask({ action: "open", id: saved.id })).toMatchObject({ name: "My Overview" });
 });
 
-test("who replaces a dashboard chooses whether the one there gets the notes of the old one", async () => {
+test("when a dashboard is replaced, its notes only remain if the user wants to keep them", async () => {
   const { sid } = await ask({ action: "open", path: "/Published/Sales+Overview" });
   const folder = await ask({ action: "list", path: "/Private/", isForSaving: "true" });
   const { type, categoryId, parentName, isParentRoot } = folder;
@@ -126,7 +126,7 @@ test("who replaces a dashboard chooses whether the one there gets the notes of t
   expect([await replace(true), await replace(false)]).toEqual(["Mine.", ""]);
 });
 
-test("a client can go on with an open dashboard after a restart of the server", async () => {
+test("after a restart of the server, the client can continue with its open dashboard", async () => {
   const { id, sid } = await ask({ action: "open", path: "/Published/Sales+Overview" });
   server.reset();
   instanceId = await signIn(DATA_SET.standard);
@@ -134,14 +134,14 @@ test("a client can go on with an open dashboard after a restart of the server", 
   expect(answer).toMatchObject({ sid, widgets: [{ id: 2, isLoaded: true }] });
 });
 
-test("a widget can be spawned into a dashboard of its own", async () => {
+test("a widget can be opened as a dashboard of its own, to explore it", async () => {
   const { sid } = await ask({ action: "open", path: "/Published/Sales+Overview" });
   const spawned = await ask({ action: "spawn", sid, widgetId: "2" });
   expect(spawned).toMatchObject({ currentMode: "explore", widgets: [{ id: 2 }] });
   expect(spawned.sid).not.toBe(sid);
 });
 
-test("a shared dashboard opens with the layout and filters that it had", async () => {
+test("a shared dashboard opens with its changed layout", async () => {
   const { sid, layout } = await ask({ action: "open", path: "/Published/Sales+Overview" });
   const { message } = await ask({
     action: "share",
@@ -152,7 +152,7 @@ test("a shared dashboard opens with the layout and filters that it had", async (
   expect(shared).toMatchObject({ name: "Sales Overview", layout: { header: "Look at this" } });
 });
 
-test("what is shared or saved opens as its user had left it, and goes on from there", async () => {
+test("a shared or saved dashboard opens with the steps of its user, and later updates include them", async () => {
   const { sid } = await ask({ action: "open", path: "/Published/Sales+Overview" });
   const steps = [{ id: 1, downLevels: [{ keyId: 1, dimensionId: 1, hostCode: "R-2" }] }];
   const widgets = encodeURIComponent(JSON.stringify(steps));
@@ -172,7 +172,7 @@ test("what is shared or saved opens as its user had left it, and goes on from th
   }
 });
 
-test("who comes back to what is explored, or to a link to it, need not repeat what was done there", async () => {
+test("after reopening an explored dashboard, the client needn't send its steps again", async () => {
   const name = { dashboard: "Explore Mode" };
   const { sid } = await ask({ action: "open", ...name });
   const { message } = await ask({ action: "share", sid });
@@ -188,7 +188,7 @@ test("who comes back to what is explored, or to a link to it, need not repeat wh
   }
 });
 
-test("locations of somebody else are the only filter for stores, unless that has members", async () => {
+test("the locations in a shared dashboard are the members of its only store filter", async () => {
   const { sid } = await ask({ action: "open", path: "/Published/Sales+Overview" });
   const { message } = await ask({ action: "share", sid, locationSelections: '["S-09"]' });
   const { filterList } = await ask({ action: "open", sharedDashboardFile: message });
@@ -196,7 +196,7 @@ test("locations of somebody else are the only filter for stores, unless that has
   expect(ofStores).toMatchObject([{ type: "filterWidget", members: [{ value: "S-09" }] }]);
 });
 
-test("who gets a link or a saved copy sees the figures of its user's locations, and their names", async () => {
+test("a shared or saved dashboard shows the same figures as before, and names its locations", async () => {
   const { sid } = await ask({ action: "open", path: "/Published/Sales+Overview" });
   const chartOf = ({ widgets }: { widgets: { chart: unknown }[] }) => widgets[0]?.chart;
   const stores = { dimension: { "1 -1": ["S-05", "S-06"] } };
@@ -220,7 +220,7 @@ test("who gets a link or a saved copy sees the figures of its user's locations, 
   }
 });
 
-test("a dashboard that takes the place of another one brings its own layout", async () => {
+test("a dashboard that replaces another one keeps its own layout", async () => {
   const openByName = (dashboard: string) => ask({ action: "open", dashboard });
   const { id, layout } = await openByName("Antwerp Turnaround");
   const changed = { ...layout, header: "Changed" };

@@ -28,8 +28,8 @@ import { refuse, type SignedInCall, type SignedInRoutes } from "./routing.ts";
 import { parse } from "./widgets/json.ts";
 
 /**
- * Answers requests about open dashboards. Each opening gets its own `sid`. The server stores little else:
- * each request contains everything that the user has changed in the dashboard.
+ * Answers the phone client's requests about open dashboards. Opening a dashboard returns its `sid`. Later
+ * requests contain everything that the user has changed, because the server stores little else.
  */
 export const dashboard: SignedInRoutes = {
   "dashboard/open": (call) => open(readSelected(call)),
@@ -64,8 +64,8 @@ function open(call: SignedInCall): unknown {
 }
 
 /**
- * If the dashboard opens to be explored, the steps in the request become part of it. The client doesn't send
- * them again.
+ * If the user opens the dashboard to explore it, the steps in the request become part of the dashboard. The
+ * client doesn't send them again.
  */
 function begin(call: SignedInCall, found: OpenedDashboard): unknown {
   if (!found.makeContent().isExploring) return show(call, found);
@@ -77,12 +77,12 @@ function begin(call: SignedInCall, found: OpenedDashboard): unknown {
 }
 
 /**
- * Adds the layout and filters with which the dashboard was saved. If a client reopens a dashboard, it sends
- * its own, with all later changes.
+ * Adds the layout and filters with which the dashboard was saved. A client that reopens the dashboard sends
+ * its own, which include all later changes.
  */
 function withLook(call: SignedInCall, look: SampleDashboard["look"]): SignedInCall {
   const { fields } = call;
-  // Filters that are locked for all dashboards also apply to saved ones.
+  // The saved filters replace those in the request, so the locked ones must be added again.
   return fields.action === "update"
     ? call
     : readSelected({ ...call, fields: { ...fields, ...look } });
@@ -100,7 +100,7 @@ function findDashboard({ state, fields }: SignedInCall) {
   });
 }
 
-/** Copies the open dashboard, or one widget of it, into a new one to explore. */
+/** Copies the open dashboard, or one of its widgets, into a new dashboard that the user can explore. */
 function spawn(call: SignedInCall): unknown {
   const source = call.state.opened.get(call.fields.sid ?? "")?.dashboard ?? findDashboard(call);
   const { widgets, ...fields } = call.fields;
@@ -127,7 +127,7 @@ function update(call: SignedInCall): unknown {
   const { state } = call;
   const { sid } = call.fields;
   if (call.fields.subAction === "offlineSync") return describeForOffline(call);
-  // Clients that open a dashboard with the state of its widgets send an update without a `sid`.
+  // An update without a `sid` opens the dashboard, with the widget states from the request.
   if (!sid) return open(call);
   return askAbout(call, (company, shown, request) => {
     const previousFields = state.opened.get(sid)?.fields;
@@ -144,7 +144,7 @@ function update(call: SignedInCall): unknown {
   });
 }
 
-/** Describes a dashboard for a copy on the device, with what users have written about it. */
+/** Describes a dashboard for a copy on the device, including the notes of its users. */
 function describeForOffline(call: SignedInCall): unknown {
   return askAbout(call, (company, shown, request) => ({
     ...describeWhole(company, shown, request),
@@ -152,13 +152,13 @@ function describeForOffline(call: SignedInCall): unknown {
   }));
 }
 
-/** Returns the company with the collections by which this user can group widgets. */
+/** Returns the company's data with the collections by which this user can group widgets. */
 function companyOf(call: SignedInCall): Company {
   const { company } = call.state;
   return { ...company, groups: makeGroups(company, listVisible(call)) };
 }
 
-/** Finds the client's open dashboard, and passes it to `answer`. */
+/** Passes the client's open dashboard to `answer`, or returns an error message if there is none. */
 function askAbout(
   call: SignedInCall,
   answer: (company: Company, shown: OpenedDashboard, request: DashboardRequest) => unknown,
@@ -172,7 +172,9 @@ function askAbout(
   return answer(companyOf(call), shown, { ...describeRequest(call, shown), sid });
 }
 
-/** The layout belongs to the dashboard with this id, even if the handle belongs to another. */
+/**
+ * Saves the layout for the dashboard with the id from the request, even if the handle belongs to another one.
+ */
 function saveLayout({ state, fields }: SignedInCall): unknown {
   const id = fields.id ?? state.opened.get(fields.sid ?? "")?.dashboard.id;
   const layout = parse(fields.layout);

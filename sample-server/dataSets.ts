@@ -15,14 +15,15 @@ export interface User {
   /** The filters that the user has locked for all dashboards. */
   globalFilter?: StoredSelections;
   filterSets: FilterSet[];
-  /** Only the sample user has private dashboards. */
   readonly hasPrivate?: boolean;
   /** The dashboard that opens after the sign-in. */
   homeId?: string | undefined;
-  /** The ids of the user's favourite dashboards. If this is missing, `isFavorite` in the catalogue counts. */
+  /**
+   * The ids of the user's favourite dashboards. If this is missing, `isFavorite` of each dashboard counts.
+   */
   readonly favorites?: Set<string>;
   /**
-   * When the user last opened each dashboard, by its id. If this is missing, `lastAccessed` in the catalogue
+   * When the user last opened each dashboard, by its id. If this is missing, `lastAccessed` of each dashboard
    * counts.
    */
   readonly lastAccessed?: Map<string, Date>;
@@ -40,9 +41,11 @@ export interface DataSet {
   styleSettings: Record<string, unknown>;
   users: User[];
   currencies: readonly Currency[];
-  /** The right to change published dashboards depends on their category. */
+  /** Whether users may change a published dashboard depends on its category. */
   categories: readonly Category[];
-  /** The server refuses unknown requests and fields, and sends only what clients can rely on. */
+  /**
+   * The server refuses unknown requests and fields, and sends only what clients can rely on. See `strict/`.
+   */
   readonly isStrict?: boolean;
   /** Grids have the format of older servers. See `olderGrid.ts`. */
   readonly hasOlderGrids?: boolean;
@@ -132,7 +135,7 @@ const NEWEST_FEATURES = [
 export function makeDataSets(): DataSet[] {
   return [
     makeDataSet("sample", "Brindle & Rowe", {
-      // Servers send these values for settings that nothing was chosen for.
+      // Servers send these values for settings that were never changed.
       styleSettings: { cssPath: null, loginFederationSupport: 0 },
       users: [
         makeUser(),

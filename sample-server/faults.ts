@@ -1,5 +1,5 @@
 export interface Failure {
-  /** With 0, the connection breaks. */
+  /** The HTTP status of the answer. The default is 500. 0 breaks the connection. */
   status?: number;
   /** A text is sent unchanged, such as an HTML page or incomplete JSON. Anything else is sent as JSON. */
   body?: unknown;

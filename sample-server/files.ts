@@ -5,7 +5,7 @@ import { MIDNIGHT } from "./strict/theme.ts";
 
 const NO_PICTURE = "There is no such picture.";
 
-/** The files that a server offers, besides the answers of its mobile handler. */
+/** Style sheets, images and settings, which clients load as files. */
 export const files: PublicRoutes = {
   "": introduce,
   "managed-settings.json": offerSettings,
@@ -32,7 +32,7 @@ function showThumbnail({ state, request }: Call): Response {
   return new Response(drawThumbnail(dashboard), { headers: { "content-type": "image/svg+xml" } });
 }
 
-/** Clients encode the whole path of the image, including its slashes. */
+/** Clients encode the whole path of an image, including its slashes. */
 function showUploaded({ state, request }: Call): Response {
   const path = request.path.replace(/^.*?uploadedimages\//i, "");
   return state.images.find(decode(path)) ?? refuse(404, NO_PICTURE);
@@ -56,7 +56,7 @@ function offerSettings({ base }: Call): unknown {
   };
 }
 
-/** Servers can colour clients only with these classes. */
+/** With these classes, a server's style sheet sets the colours of clients. */
 function colourClasses(accent: string, section: string): string {
   return `.primary-section { background-color: ${section}; }
 .secondary-background-color { background-color: ${accent}; }

@@ -1,7 +1,7 @@
 import { escapeHtml, showPage } from "./pages.ts";
 import type { Call, PublicRoutes } from "./routing.ts";
 
-/** The help site. The client opens single topics by their number. */
+/** The help pages. The client opens a single topic by its number, which starts at 1. */
 export const help: PublicRoutes = {
   "help/": showHelp,
   "help/index.html": showHelp,

@@ -5,7 +5,7 @@ import { refuse, type SignedInCall, type SignedInRoutes } from "./routing.ts";
 
 const byName = new Intl.Collator("en", { numeric: true });
 
-/** Lists and searches the catalogue, and marks favourites. */
+/** Lists and searches the folders and dashboards, and marks favourites. */
 export const listing: SignedInRoutes = {
   "dashboard/list": (call) => (call.fields.type === "user" ? listOwn(call) : listFolder(call)),
   "dashboard/search": search,
@@ -20,7 +20,7 @@ function listOwn(call: SignedInCall): unknown {
   return { dashboards: own.map((dashboard) => describeDashboard(call, dashboard)) };
 }
 
-/** The favourites in the catalogue are those of the sample user. Others may have their own. */
+/** `isFavorite` of a dashboard is about the sample user. Other users have a list of their own. */
 export function isFavorite(
   { session }: SignedInCall,
   { id, isFavorite }: SampleDashboard,
@@ -58,13 +58,12 @@ function listFolder(call: SignedInCall): unknown {
   };
 }
 
-/** Without `supportsPrivateDashboards`, clients leave out the type at the start of the path. */
+/** Clients leave out `/Published` at the start of the path if the server has no private dashboards. */
 function findFolder(call: SignedInCall, path: string): string | undefined {
   const folders = call.state.catalogue.folders.filter((folder) => isOffered(call, folder));
   return [path, `/Published${path}`].find((candidate) => folders.includes(candidate));
 }
 
-/** Returns the dashboards that the user may see. */
 export function listOffered(
   call: Pick<SignedInCall, "session" | "state">,
 ): readonly SampleDashboard[] {

@@ -1,4 +1,4 @@
-/** Returns a web page for people. The client itself only gets data. */
+/** Returns an HTML page, such as a help topic or a sign-in form. */
 export function showPage(title: string, body: string, status = 200): Response {
   const page = `<!doctype html>
 <html lang="en">
@@ -13,9 +13,7 @@ export function showPage(title: string, body: string, status = 200): Response {
   return new Response(page, { status, headers: { "content-type": "text/html; charset=utf-8" } });
 }
 
-/**
- * Returns a form for the name, the password, and other fields. `known` is the initial text of the first two.
- */
+/** Returns a form for a name and a password, which both start as `initialText`, and for further fields. */
 export function writeSignInForm(refusal: string, known = "", others = ""): string {
   return `<form method="post">
 ${refusal && `<p class="refused" role="alert">${escapeHtml(refusal)}</p>`}
@@ -34,7 +32,7 @@ export function escapeHtml(text: string): string {
     .replaceAll('"', "&quot;");
 }
 
-/** The client's font. Users see these pages beside the client. */
+/** These pages have the same font as the client. */
 export const FONT_PATH = "/server/open-sans.woff2";
 
 const STYLE = `

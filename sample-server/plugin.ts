@@ -9,7 +9,7 @@ import { FONT_PATH } from "./pages.ts";
 import type { SampleServer } from "./SampleServer.ts";
 
 const serverPaths = /^\/(?:server|api\/quickactions)(?=[/?]|$)/i;
-/** Clients load this file from beside their own page, where a company would put it. */
+/** Clients load this file from the folder of their own page, where companies put it. */
 const managedSettings = /^\/managed-settings\.json/;
 const fontFile = "@fontsource-variable/open-sans/files/open-sans-latin-wght-normal.woff2";
 
@@ -25,7 +25,7 @@ export function sampleServer(): Plugin {
   };
 }
 
-/** Prints below the address how to sign in. */
+/** Prints how to sign in, below the address of the development server. */
 function introduceUser(server: ViteDevServer): void {
   const printUrls = server.printUrls.bind(server);
   server.printUrls = () => {
@@ -46,7 +46,7 @@ function serve(): Connect.NextHandleFunction {
   };
 }
 
-/** Help pages are in a frame without an origin, so all origins must be allowed. */
+/** The client shows help pages in a frame without an origin, so all origins must be allowed. */
 async function sendFont(response: ServerResponse): Promise<void> {
   const font = await readFile(new URL(import.meta.resolve(fontFile)));
   response.setHeader("access-control-allow-origin", "*");

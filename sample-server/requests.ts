@@ -1,9 +1,10 @@
 import { parse } from "./widgets/json.ts";
 
-/** A decoded request. */
 export interface ReceivedRequest {
   readonly method: string;
-  /** The path below the server's address, in the upper and lower case of the client. */
+  /**
+   * The path below the server's address, such as `Mobile.ashx`, in the upper and lower case of the request.
+   */
   readonly path: string;
   /** A short name for what the client requests, such as `dashboard/open`. See `nameOperation`. */
   readonly operation: string;
@@ -15,7 +16,7 @@ export interface ReceivedRequest {
   /** The same fields before decoding. */
   readonly rawFields: Readonly<Record<string, string>>;
   readonly json: unknown;
-  /** The part `file` of a multipart form. */
+  /** The uploaded file of a multipart form. */
   readonly file?: File;
 }
 
@@ -69,8 +70,8 @@ async function readParts(request: Request): Promise<Sent> {
 const DATA_HANDLER = /^viewer\/DataHandler\.ashx$/i;
 
 /**
- * Returns a short name for a request: `dashboard/open` for a resource and its action, `keepAlive`, or else
- * the path, such as `mobileconfig.json`.
+ * Returns a short name for a request: `dashboard/open` for a resource and its action, `keepAlive`, or
+ * otherwise the path, such as `mobileconfig.json`.
  */
 function nameOperation(path: string, fields: Readonly<Record<string, string>>): string {
   if (DATA_HANDLER.test(path)) return `${path}/${fields.action ?? ""}`.toLowerCase();
@@ -79,7 +80,7 @@ function nameOperation(path: string, fields: Readonly<Record<string, string>>): 
   return `${fields.resource ?? ""}/${fields.action ?? impliedAction(fields)}`;
 }
 
-/** Some resources have no `action`. Other fields show what the client requests. */
+/** Some requests have no `action`. Their other fields show what the client wants. */
 function impliedAction(fields: Readonly<Record<string, string>>): string {
   if (fields.resource === "authentication") return fields.isSSO ? "singleSignOn" : "login";
   if (fields.resource === "home" && fields.requestGlobalFilter) return "globalFilters";

@@ -1,6 +1,7 @@
 import type { ReceivedRequest } from "./requests.ts";
 import type { ServerState, Session } from "./ServerState.ts";
 
+/** A request, with everything that the code that answers it needs. */
 export interface Call {
   readonly request: ReceivedRequest;
   readonly fields: ReceivedRequest["fields"];

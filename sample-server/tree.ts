@@ -6,7 +6,7 @@ import { isFavorite, noteAccess } from "./listing.ts";
 import type { SignedInCall, SignedInRoutes } from "./routing.ts";
 import { type Fields, parse, toFields } from "./widgets/json.ts";
 
-/** Changes that users can make in the catalogue. */
+/** Saves, moves and deletes dashboards and folders, and sets the home dashboard. */
 export const tree: SignedInRoutes = {
   "dashboard/tree": changeTree,
   "dashboard/save": (call) => saveAs(resolveCollections(call)),

@@ -2,13 +2,13 @@ import { type ReactElement, useLayoutEffect, useRef } from "react";
 import type { Viewer } from "./Viewer.ts";
 
 type Props = {
-  /** Created by `createView`. */
+  /** One of `EmbeddedViews`, created with `createView`. */
   view: ReactElement;
   viewer: Viewer;
   className?: string;
 };
 
-/** Shows one of the embedded views, which have a bundle of their own. */
+/** Shows one of the embedded views, which are loaded separately from this page. */
 export function EmbeddedView({ view, viewer, className = "viewer-embedded" }: Props) {
   const element = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {

@@ -4,7 +4,7 @@ import type { MessageList } from "./messages/MessageList.ts";
 
 interface Question {
   readonly method?: "GET" | "POST" | "DELETE";
-  /** A form is sent as a form, and anything else as JSON. */
+  /** `URLSearchParams` are sent as a form, and other objects as JSON. */
   readonly body?: object | URLSearchParams;
 }
 
@@ -65,7 +65,7 @@ export class Server {
     return message ?? "";
   }
 
-  /** Like `explain`, for a request that a view has sent. */
+  /** Like `handleFailure`, for a request that an embedded view has sent. */
   async explainFailure(response: Response | undefined): Promise<string> {
     const text = await response?.text().catch(() => undefined);
     const given = response?.status ? response : undefined;

@@ -1,4 +1,4 @@
-/** An icon from the file that the page and the views share. */
+/** An icon from the SVG file that the page and the embedded views share. */
 export function SpriteIcon({ name }: { name: string }) {
   return (
     <svg className="viewer-icon" aria-hidden="true">

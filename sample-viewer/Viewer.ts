@@ -31,17 +31,16 @@ export class Viewer {
   readonly loading = new Loading();
   readonly server = new Server(this.messages);
   readonly hostApi: HostApi = new HostObject(this);
-  /** What the server has sent at the start. */
+  /** What the server has sent at the start, such as the user's name and permissions. */
   session = new ViewerRecord({});
   entries: readonly DashboardEntry[] = [];
   dashboard: Dashboard | undefined;
   chosenId: WidgetId | undefined;
-  /** The path of the image that was chosen last. */
   chosenImage: string | undefined;
   isEditing = false;
-  /** A view that has no window, such as the quick actions, blocks the rest of the page. */
+  /** Set by views that have no window, such as the quick actions, to block the rest of the page. */
   isMasked = false;
-  /** The reason why no dashboard is shown. */
+  /** The reason why no dashboard could be opened. */
   refusal: string | undefined;
   #opening: Promise<unknown> | undefined;
 
@@ -71,7 +70,10 @@ export class Viewer {
     await this.openDashboard(readAddress());
   }
 
-  /** Opens a dashboard by its folders and name, which buttons contain. */
+  /**
+   * Opens a dashboard by its folders and name, such as "/Published/Sales+Reports/Q1". Button widgets contain
+   * such paths.
+   */
   async openByPath(path: string): Promise<void> {
     const wanted = path.replaceAll("+", " ");
     const found = this.entries.find(({ folder, name }) => `/${folder}/${name}` === wanted);
@@ -89,14 +91,14 @@ export class Viewer {
     else void this.openDashboard(readAddress());
   };
 
-  /** By default, opens the first dashboard. The address of the page then contains its id. */
+  /** By default, opens the first dashboard. Then the address of the page contains the dashboard's id. */
   async openDashboard(id = this.entries[0]?.id): Promise<void> {
     if (!id) return;
     const path = `api/dashboards/${encodeURIComponent(id)}/open`;
     const asked = this.server.send(path, { method: "POST" });
     this.#opening = asked;
     const answer = Object(await this.loading.until(asked).catch((failure: unknown) => failure));
-    // The user may have chosen another dashboard by now.
+    // The user may have selected another dashboard by now.
     if (this.#opening !== asked) return;
     if (answer.sid) return this.showDashboard(answer);
     const refusal = this.server.explain(answer);
@@ -121,7 +123,7 @@ export class Viewer {
     this.chosenId = id;
   }
 
-  /** Shows the chosen widget. When the quick actions close, the widget gets the focus. */
+  /** Scrolls to the selected widget, and gives it the focus when the quick actions close. */
   goToChosen(): void {
     const { chosen } = this;
     if (!chosen) return;

@@ -11,7 +11,7 @@ import "./viewer.css";
 
 export const ViewerPage = observer(function ViewerPage({ viewer }: { viewer: Viewer }) {
   const { dashboard, windows } = viewer;
-  // The rest of the page is blocked, but users can still read the messages.
+  // Whether only the top window and the messages can be used.
   const isWaiting = windows.top !== undefined || viewer.quickActions.isOpen;
   return (
     <div className="viewer">
@@ -35,7 +35,7 @@ export const ViewerPage = observer(function ViewerPage({ viewer }: { viewer: Vie
         )}
         {viewer.loading.isOn && <LoadingMask />}
         {viewer.isMasked && (
-          // Only for the mouse. With the keyboard, users press Escape.
+          // This mask only reacts to the mouse. With the keyboard, users press Escape.
           <div
             className="viewer-mask"
             aria-hidden="true"

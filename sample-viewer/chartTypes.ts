@@ -1,9 +1,9 @@
 import type { ChartType } from "../sample-server/widgets/charts/chart.ts";
 
 interface PageChart {
-  /** The name of the chart view in the page. By default, that of comparative charts. */
+  /** The name of the page's chart view, such as "trendchart". The default is "compchart". */
   readonly view?: string;
-  /** The name of the icon in the page's sprite. If missing, the type shares the icon of another one. */
+  /** The name of the type's icon. Types without a name share the icon of another type. */
   readonly icon?: string;
 }
 

@@ -8,7 +8,7 @@ import { ViewerPage } from "./ViewerPage.tsx";
 
 configure({ enforceActions: "never" });
 
-/** The views are loaded by their own script, which may have run before this one. */
+/** Resolves when the embedded views are available. Their script may have run before this one. */
 const areViewsReady = new Promise((resolve) => {
   if ("EmbeddedViews" in globalThis) resolve(undefined);
   else addEventListener("embeddedviewsready", resolve, { once: true });

@@ -4,7 +4,7 @@ import { scopeStyles } from "../embedded.config.ts";
 import { listTargets } from "../oldestBrowsers.ts";
 import { iconSprite } from "./sprite.ts";
 
-/** Pages load the views from a separate address. The views are never part of the page's own scripts. */
+/** Adds the script of the embedded views, which is always separate from the page's own scripts. */
 function loadEmbeddedViews(): Plugin {
   let isBuilt = false;
   return {

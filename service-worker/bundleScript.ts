@@ -4,7 +4,7 @@ interface Options {
   /** The name of the global variable that holds the exports of the script. */
   readonly name: string;
   readonly target: string | readonly string[];
-  /** Constants to replace in the script, by name. */
+  /** Values that replace these names in the script. */
   readonly constants?: object;
 }
 
@@ -22,6 +22,7 @@ export async function bundleScript(entry: string, options: Options): Promise<str
   const [output] = [built].flat();
   const chunk = output && "output" in output ? output.output[0] : undefined;
   const foreign = chunk?.moduleIds.find((id) => id.includes("node_modules"));
-  if (foreign) throw new Error(`${entry} has no place for the licence of ${foreign}`);
+  if (foreign)
+    throw new Error(`${entry} must not import ${foreign}, because its licence would be missing`);
   return chunk?.code ?? "";
 }

@@ -4,10 +4,12 @@ import { join } from "node:path";
 import type { Plugin } from "vite";
 import { bundleScript } from "./bundleScript.ts";
 
-/** The engine for custom views runs in frames that no service worker serves. */
+/**
+ * Files that the service worker doesn't store. It can't serve frames of custom views, which use `charts.js`.
+ */
 const NOT_NEEDED = /\.(?:map|html|md)$|^charts\.js$/;
 
-/** An optional style sheet that a branded build brings along. */
+/** The path of an optional style sheet, with which a company gives the client its own look. */
 export const BRANDING = "resources/css/branding";
 
 /** Builds the service worker. It contains the names of all files that the client loads. */
@@ -20,7 +22,7 @@ export function serviceWorker(target: readonly string[]): Plugin {
       brandingFile = join(publicDir, BRANDING);
     },
     generateBundle: {
-      // Runs after the page itself was written.
+      // Run this after `index.html` has been written.
       order: "post",
       async handler(_, bundle) {
         const page = bundle["index.html"];

@@ -1,24 +1,21 @@
 /**
- * Lets the client open without a connection. It stores the files of the client and answers requests for
- * these files only. The dashboard server may have the same address, and its requests always go to the server.
+ * Stores the files of the client, so that it opens without a connection. Answers requests for these files
+ * only. The dashboard server may have the same address, and its requests always go to the server.
  *
- * It also opens the client when the user clicks a notification. The development server doesn't build it, so
- * there is no service worker there.
+ * Also opens the client when the user clicks a notification. With the development server, there is no service
+ * worker.
  */
 
 import { isGate, VISIT } from "../src/client/device/gate.ts";
 
 const worker = self as unknown as ServiceWorkerGlobalScope;
-/** Set by the build. Each version has its own name, and its files have new names too. */
+/** A hash of the client's files, which the build sets. */
 declare const __VERSION__: string;
-/** The paths are relative to the page. */
+/** The client's files, relative to the page. Their names differ between versions. */
 declare const __FILES__: readonly string[];
 /** The first script that the page of this version loads. */
 declare const __ENTRY__: string;
-/**
- * The style sheet of a branded build. Its name is the same in all versions. The list is empty in other
- * builds.
- */
+/** The company's own style sheet, or an empty list in most builds. Its name is the same in all versions. */
 declare const __BRANDING__: readonly string[];
 
 const page = worker.registration.scope;
@@ -32,21 +29,19 @@ const CACHE = CACHES + __VERSION__;
 const EARLIER_CACHE = /^orvane-client [\da-f]{12}$/;
 const branding = __BRANDING__.map((file) => page + file);
 const FOLDER = `${page}assets/`;
-/**
- * Some hosts don't serve fonts, because they don't know the file type. The browser then uses another font.
- */
+/** The client works without these files. Some hosts don't serve fonts, because they don't know their type. */
 const HAS_STAND_IN = /\.(?:woff2|svg)$/;
 /**
- * Active tabs answer at once. Browsers only let the worker bring a tab to the front shortly after the user's
- * click.
+ * How long to wait for an answer from a tab. After a longer wait, browsers would no longer let the worker
+ * bring a tab to the front.
  */
 const ANSWER_TIMEOUT_MS = 500;
 
 worker.addEventListener("install", (event) => event.waitUntil(fetchVersion()));
 
-// At this point no page uses an older service worker any more. A page that was opened before there was
-// any service worker needs this one too. The files that it hasn't loaded yet may be deleted or unreachable at
-// any time.
+// No page uses an older service worker any more, so its files can be deleted. `claim` also serves pages that
+// were opened before there was a service worker. Otherwise, the host may soon lack the files that they
+// haven't loaded yet.
 worker.addEventListener("activate", (event) => {
   event.waitUntil(dropOlderVersions().then(() => worker.clients.claim()));
 });
@@ -56,8 +51,8 @@ worker.addEventListener("fetch", (event) => {
   const { method, mode, url } = request;
   if (method !== "GET") return;
   const isOpening = mode === "navigate" && isPage(url);
-  // The worker sends no other request meanwhile. Some hosts only accept the sign-in that they have started
-  // last.
+  // Don't send any other request meanwhile. It could start another sign-in, and some hosts only accept the
+  // latest one.
   if (isOpening && url.endsWith(VISIT)) event.respondWith(visitHost(request));
   else if (isOpening) {
     event.respondWith(answer(request, page));
@@ -80,15 +75,15 @@ worker.addEventListener("notificationclick", (event) => {
   event.waitUntil(openClient(notification));
 });
 
-/** Brings a tab of the notified user to the front, and opens the place that the notification names. */
+/** Brings a tab of the notified user to the front, or opens one, and shows the page of the notification. */
 async function openClient({ data: hash, tag }: Notification): Promise<void> {
   const windows = await worker.clients.matchAll({ type: "window", includeUncontrolled: true });
-  // The browser lists the tab first that was used last.
+  // The browser lists the last used tab first.
   const tabs = windows.filter(({ url }) => isPage(url));
   const notice = { hash, tag };
   const answers = await Promise.all(tabs.map((tab) => askWhetherOwn(tab, notice)));
-  // A suspended tab doesn't answer. It is brought to the front, and opens the place if it belongs to the
-  // right user.
+  // Otherwise, use a suspended tab, which can't answer. Once it is in front, it ignores the notification if
+  // that is for another user.
   const tab = tabs[answers.indexOf(true)] ?? tabs[answers.indexOf(undefined)];
   if (!tab) return void (await worker.clients.openWindow(page + hash));
   tab.postMessage(notice);
@@ -114,8 +109,7 @@ async function fetchVersion(): Promise<void> {
   for (const file of [...__FILES__, ...__BRANDING__]) {
     const cache = __BRANDING__.includes(file) ? "reload" : "default";
     let response = await fetch(file, { cache });
-    // If the browser requested the file before it existed, the host may have let it cache that answer for a
-    // year.
+    // The browser may have cached an error page, if it requested the file before the host had it.
     if (!isOfKind(file, response)) response = await fetch(file, { cache: "reload" });
     if (isOfKind(file, response)) files.push([file, response]);
     else if (!HAS_STAND_IN.test(file)) throw new Error(`${file} is missing`);
@@ -125,7 +119,7 @@ async function fetchVersion(): Promise<void> {
   }
   const start = await fetch(page, { cache: "reload" });
   if (!start.ok || start.redirected || !(await start.clone().text()).includes(__ENTRY__)) {
-    throw new Error("The page is not of this version");
+    throw new Error("The page belongs to another version");
   }
   // The cache that was created last counts as the newest. This is also true if the host has gone back to an
   // older version.
@@ -142,8 +136,8 @@ async function fetchVersion(): Promise<void> {
 }
 
 /**
- * Stores the files again if the browser has deleted them. Browsers don't reinstall the service worker in this
- * case, and the client couldn't open without a connection.
+ * Stores the files again if the browser has deleted them. Otherwise, the client couldn't open without a
+ * connection, because browsers don't reinstall the service worker in this case.
  */
 async function keepAgain(): Promise<void> {
   // If this fails, the next page tries again.
@@ -151,8 +145,8 @@ async function keepAgain(): Promise<void> {
 }
 
 /**
- * Updates the security policy that is stored with the page. The host may now allow another dashboard server,
- * or allow scripts at all. In that case the page couldn't request the update itself.
+ * Stores the page again if only its headers have changed, such as its content security policy. The page
+ * couldn't request this itself if its stored policy forbids all scripts.
  */
 async function renewPolicy(): Promise<void> {
   const kept = await findKept(page);
@@ -160,12 +154,12 @@ async function renewPolicy(): Promise<void> {
   const { cacheName, response } = kept;
   const newest = await fetch(page, { cache: "reload" });
   const isSame = (await newest.clone().text()) === (await response.text());
-  // A newer version may have replaced this one meanwhile.
+  // Meanwhile, a newer version may have replaced this one.
   if (!isSame || newest.redirected || !(await caches.has(cacheName))) return;
   await (await caches.open(cacheName)).put(page, newest);
 }
 
-/** Newer versions are kept, because another worker may be storing one at the moment. */
+/** Newer versions stay, because another worker may be storing one right now. */
 async function dropOlderVersions(): Promise<void> {
   const versions = await listVersions();
   const older = versions.slice(0, Math.max(0, versions.indexOf(CACHE)));
@@ -199,14 +193,14 @@ async function findKept(address: string) {
 }
 
 /**
- * Returns the host's sign-in page if the user has to sign in there. Otherwise, redirects to the stored page.
+ * Returns the host's sign-in page if the host requires a sign-in. Otherwise, redirects to the stored page.
  */
 async function visitHost(request: Request): Promise<Response> {
   const found = await fetch(request).catch(() => undefined);
   return found && (await isGate(found)) ? found : Response.redirect(page);
 }
 
-/** Returns `undefined` if the host has no usable file. The stored one is then used. */
+/** Loads the file again and stores it. Returns `undefined` if the host has no usable file. */
 async function renew(cacheName: string, address: string): Promise<Response | undefined> {
   try {
     const response = await fetch(address, { cache: "reload" });
@@ -225,8 +219,8 @@ function isPage(url: string): boolean {
 }
 
 /**
- * Some hosts answer with the page if a file no longer exists. Others send scripts as plain text, which
- * browsers don't run.
+ * Some hosts send an HTML page if a file no longer exists. Others send scripts as plain text, which browsers
+ * don't run.
  */
 function isOfKind(file: string, { headers, ok }: Response): boolean {
   const type = headers.get("content-type") ?? "";

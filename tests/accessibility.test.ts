@@ -22,7 +22,7 @@ beforeAll(async () => {
 });
 afterAll(() => built?.close());
 afterEach(({ task }) => {
-  // The failed test may have left something open over the page, so the next one gets a new page.
+  // A failed test may leave something open over the page, so the next test gets a new page.
   if (task.result?.state === "fail") device = undefined;
 });
 
@@ -88,8 +88,8 @@ function findViolations(rules?: string[]): Promise<readonly string[]> {
       rules: { "target-size": { enabled: true } },
       ...(runOnly && { runOnly }),
     });
-    // If text has the colour of its background, axe doesn't report it as a violation, because it may be
-    // hidden on purpose. Here, that is only true for selects.
+    // If text has the colour of its background, axe doesn't report a violation, because it may be hidden on
+    // purpose. Here, that is only true for selects.
     const vanished = incomplete.flatMap(({ nodes }) =>
       nodes.filter(
         ({ any, html }) =>
@@ -98,7 +98,7 @@ function findViolations(rules?: string[]): Promise<readonly string[]> {
     );
     if (vanished.length > 0) return vanished.map(({ html }) => `vanished: ${html}`);
     // Row headers are outside of their rows, which include them with `aria-owns`. Axe also takes them for
-    // children of the grid, which is wrong.
+    // children of the grid, and wrongly reports that.
     const isOwned = ({ target }: { readonly target: readonly unknown[] }) => {
       const id = document.querySelector(String(target[0]))?.id;
       return Boolean(id && document.querySelector(`[aria-owns~="${CSS.escape(id)}"]`));
@@ -132,8 +132,8 @@ function findTinted(): Promise<readonly string[]> {
 type Figure = `${string}: ${string} = ${string}`;
 
 /**
- * Returns the figures of a grid with the headers that screen readers announce. Chromium finds a cell's header
- * by counting the cells of the row.
+ * Returns the figures of a grid with the headers that screen readers announce. Chromium finds the header of a
+ * cell by counting the cells of its row.
  */
 async function hearFigures(title: string): Promise<readonly Figure[]> {
   const session = await page.context().newCDPSession(page);
@@ -175,7 +175,7 @@ async function seeFigures(title: string): Promise<readonly Figure[]> {
 }
 
 test.each([0, 300])(
-  "figures are heard under the headers that they stand under, %i pixels on",
+  "screen readers announce the headers that are visible beside a figure, after scrolling by %i px",
   async (left) => {
     await take(TABLET);
     await show(SCREENS.grids as Screen);
@@ -195,7 +195,7 @@ test.each([0, 300])(
 
 for (const [name, size] of DEVICES) {
   test.each(Object.entries(SCREENS))(
-    `nothing on a ${name} hinders anybody: %s`,
+    `axe finds no accessibility problems on a ${name}: %s`,
     async (_, screen) => {
       await take(size);
       await show(screen);
@@ -206,7 +206,7 @@ for (const [name, size] of DEVICES) {
     },
   );
   test.each(Object.entries(SCREENS))(
-    `a dark theme leaves all on a ${name} to be read: %s`,
+    `a dark theme keeps all texts on a ${name} readable, and figures on white: %s`,
     async (_, screen) => {
       await take(size, "themes/midnight.css");
       await show(screen);

@@ -16,7 +16,7 @@ export async function buildOnce(): Promise<string> {
   return `${folder}/dist`;
 }
 
-/** Used by the measurements in `bench/`, which run without `BUILT_DIR`. */
+/** For the benchmarks in `bench/`, which run without `BUILT_DIR`. */
 function makeOwnFolder(): string {
   const folder = `node_modules/.cache/built-${process.pid}`;
   const remove = () => rmSync(folder, { recursive: true, force: true });
@@ -38,7 +38,7 @@ function isFirst(folder: string): boolean {
 
 async function buildAll(outDir: string): Promise<void> {
   const { NODE_ENV } = process.env;
-  // The test runner has set another value, with which Vite would build for development.
+  // The test runner sets "test", and Vite would then make a build for development.
   process.env.NODE_ENV = "production";
   const into = (folder: string) => ({
     logLevel: "warn" as const,

@@ -12,7 +12,7 @@ const CHROME = [
   "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome",
   `${process.env.PROGRAMFILES}\\Google\\Chrome\\Application\\chrome.exe`,
 ];
-/** Tried in this order: Debian's package, then Playwright's own browser. */
+/** These commands install Chromium. The second one is tried if the first one fails. */
 const SOURCES = [
   "apt-get update && apt-get install -y chromium",
   "npx playwright install chromium",
@@ -43,14 +43,14 @@ function install(): string | undefined {
 }
 
 /**
- * Returns the path of the browser for the tests. This is the one in the `CHROMIUM` variable, or an installed
- * one. If there is none, Chromium is installed.
+ * Returns the path of the browser for the tests: the one in the `CHROMIUM` variable, or an installed one. If
+ * there is none, installs Chromium.
  */
 export function findChromium(): string {
   const found = process.env.CHROMIUM || find() || install();
   if (found) return found;
   throw new Error(
-    "The browser tests need Chromium: install it, or give its path in the CHROMIUM variable.",
+    "The browser tests need Chromium. Install it, or set the CHROMIUM variable to its path.",
   );
 }
 
@@ -60,8 +60,8 @@ const PATIENCE_MS = 90_000;
 const OLD_ONES = resolve("node_modules/.cache/chromium");
 
 /**
- * Returns the path of an old Chromium, which is downloaded once. If the download fails, the current browser
- * is used instead. With `BROWSERS=needed`, the test fails.
+ * Returns the path of an old Chromium, which is downloaded once. If the download fails, returns the current
+ * browser instead. With `BROWSERS=needed`, throws the error.
  */
 export async function findOldChromium(version: number): Promise<string> {
   const browser = join(OLD_ONES, String(version));
@@ -70,16 +70,16 @@ export async function findOldChromium(version: number): Promise<string> {
     return browser;
   } catch (error) {
     if (process.env.BROWSERS === "needed") throw error;
-    process.stdout.write(`Today's browser stands in for Chromium ${version}. ${error}\n`);
+    process.stdout.write(`Using the current browser instead of Chromium ${version}. ${error}\n`);
     return findChromium();
   }
 }
 
 async function fetchOldChromium(version: number, browser: string): Promise<void> {
   if (process.platform !== "linux" || process.arch !== "x64") {
-    throw new Error("It can be had for Linux on x64 alone.");
+    throw new Error("Old versions are only available for Linux on x64.");
   }
-  process.stdout.write(`Fetching Chromium ${version} for the tests …\n`);
+  process.stdout.write(`Downloading Chromium ${version} for the tests …\n`);
   mkdirSync(OLD_ONES, { recursive: true });
   const folder = mkdtempSync(`${browser}-`);
   try {

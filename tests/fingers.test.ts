@@ -12,7 +12,7 @@ afterAll(() => built?.close());
 
 /** The distance from the finger to the upper or lower edge of a control, in pixels. */
 const INSET = 6;
-/** Android opens the context menu after about 650 ms. */
+/** Android opens the context menu after a shorter press of about 650 ms. */
 const SLOW_PRESS_MS = 1000;
 const CONTROLS = "a[href], button, input, grid-cell, .grid-header-cell";
 
@@ -20,10 +20,10 @@ const routeTo = (dashboard: string) =>
   `dashboards/${encodeURIComponent(JSON.stringify({ path: `/Published/${dashboard}` }))}`;
 
 /**
- * Browsers may send a touch to an element near the finger, if that has a listener or looks different while it
- * is pressed.
+ * Browsers may send a touch to an element beside the finger, if that element has a listener or looks
+ * different while it is pressed.
  */
-test("a wide finger means what lies right below it", async () => {
+test("a tap with a wide finger reaches the control below its centre, and none beside it", async () => {
   const page = await built.newPage({ isMobile: true });
   await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
   await signIn(page);
@@ -77,7 +77,7 @@ test.each([
   ["a short list", "home", "[data-item-id=homeTab] h1"],
   ["a chart", routeTo("Sales+Overview"), ".orvane-chart svg"],
   ["a map", routeTo("Samples/Map+of+the+Stores"), ".map-button"],
-])("a finger on %s shows the rest of a page that was zoomed into", async (_, route, shows) => {
+])("on a page that was zoomed in, dragging %s scrolls the page", async (_, route, shows) => {
   const page = await built.newPage({ isMobile: true });
   await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
   await signIn(page);
@@ -97,25 +97,28 @@ test.each([
 test.each([
   ["under it", 0.5, 0.9],
   ["beside it", 0.2, 0.5],
-])("a finger on Android does nothing in the menu that it has opened %s", async (_, left, top) => {
-  const page = await built.newPage({ isMobile: true });
-  await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
-  await signIn(page);
-  await page.getByRole("radio", { name: "Show List" }).check({ force: true });
-  const row = await page.getByRole("button", { name: "Sales Overview" }).boundingBox();
-  if (!row) throw new Error("There is no dashboard.");
-  const place = {
-    x: Math.round(row.x + row.width * left),
-    y: Math.round(row.y + row.height * top),
-  };
-  const devTools = await page.context().newCDPSession(page);
-  const touch = { enabled: true, configuration: "mobile" } as const;
-  await devTools.send("Emulation.setEmitTouchEventsForMouse", touch);
-  for (const type of ["mousePressed", "mouseReleased"] as const) {
-    const finger = { type, ...place, button: "left", clickCount: 1 } as const;
-    await devTools.send("Input.emulateTouchFromMouseEvent", finger);
-    await page.waitForTimeout(SLOW_PRESS_MS);
-  }
-  await page.getByRole("button", { name: "Set as Default" }).waitFor();
-  expect(await page.evaluate(() => String(getSelection()))).toBe("");
-});
+])(
+  "on Android, lifting the finger after a long press taps and selects nothing in the menu %s",
+  async (_, left, top) => {
+    const page = await built.newPage({ isMobile: true });
+    await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
+    await signIn(page);
+    await page.getByRole("radio", { name: "Show List" }).check({ force: true });
+    const row = await page.getByRole("button", { name: "Sales Overview" }).boundingBox();
+    if (!row) throw new Error("There is no dashboard.");
+    const place = {
+      x: Math.round(row.x + row.width * left),
+      y: Math.round(row.y + row.height * top),
+    };
+    const devTools = await page.context().newCDPSession(page);
+    const touch = { enabled: true, configuration: "mobile" } as const;
+    await devTools.send("Emulation.setEmitTouchEventsForMouse", touch);
+    for (const type of ["mousePressed", "mouseReleased"] as const) {
+      const finger = { type, ...place, button: "left", clickCount: 1 } as const;
+      await devTools.send("Input.emulateTouchFromMouseEvent", finger);
+      await page.waitForTimeout(SLOW_PRESS_MS);
+    }
+    await page.getByRole("button", { name: "Set as Default" }).waitFor();
+    expect(await page.evaluate(() => String(getSelection()))).toBe("");
+  },
+);

@@ -75,7 +75,7 @@ interface Load {
   readonly to: string;
 }
 
-/** Returns the imports that are loaded together with the file: no types, and no dynamic imports. */
+/** Returns the imports that run as soon as the file is loaded. Types and dynamic imports are left out. */
 function loadsOf(file: string): Load[] {
   const { module } = parseSync(file, readFileSync(join(SOURCE, file), "utf8"));
   const imported = module.staticImports
@@ -105,39 +105,39 @@ const leadsUp = ({ from, to }: Load) => rankOf(to) > rankOf(from);
 const loads = files.flatMap(loadsOf);
 const show = ({ from, to }: Load) => `${from} loads ${to}`;
 
-test("every folder has its place in the order", () => {
+test("every folder is in the list", () => {
   expect([...new Set(files.map(folderOf))].filter((name) => !FOLDERS.includes(name))).toEqual([]);
 });
 
-test("the two products know only themselves and what they share, which knows neither", () => {
+test("the two products never import each other, and `shared/` imports neither", () => {
   // Galleries may import data of the sample server, which is outside of `src/`.
   const isForeign = ({ from, to }: Load) => ![floorOf(from), "shared", ".."].includes(floorOf(to));
   expect(files.flatMap(mentionsOf).filter(isForeign).map(show)).toEqual([]);
 });
 
-test("no folder loads from one that comes after it", () => {
+test("no folder imports code from a later one", () => {
   expect(loads.filter(leadsUp).map(show)).toEqual([]);
 });
 
-test("what all features build on names no later folder, not even for a type", () => {
+test("`shared/` and `client/widgets/` don't even import types from later folders", () => {
   const isBase = (file: string) => floorOf(file) === "shared" || folderOf(file) === WIDGETS;
   const mentions = files.filter(isBase).flatMap(mentionsOf);
   expect(mentions.filter(leadsUp).map(show)).toEqual([]);
 });
 
-test("embedded views ask their page through `host/` and `text/` alone", () => {
+test("only `host/` and `text/` of the embedded views use the global variables of the page", () => {
   const asksPage = (file: string) =>
     readFileSync(join(SOURCE, file), "utf8").includes("globalThis.");
   const others = files.filter((file) => !/^embedded\/(host|text)\//.test(file));
   expect(others.filter((file) => floorOf(file) === "embedded").filter(asksPage)).toEqual([]);
 });
 
-test("state runs without a page: no .ts file loads a view or a style sheet", () => {
+test("no `.ts` file imports a `.tsx` file or a style sheet, so that state also runs without a page", () => {
   const isView = (file: string) => /\.(tsx|css)$/.test(file);
   expect(loads.filter(({ from, to }) => !isView(from) && isView(to)).map(show)).toEqual([]);
 });
 
-test("plain scripts of pages load nothing, as they are served alone while developing", () => {
+test("plain scripts of pages import nothing, because the development server doesn't bundle them", () => {
   const scripts = ["client/prelude.ts", "client/device/signedIn.ts"];
   expect(scripts.flatMap(loadsOf).map(show)).toEqual([]);
 });

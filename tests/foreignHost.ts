@@ -6,12 +6,12 @@ import type { AddressInfo } from "node:net";
 const ADDRESS = "http://localhost:5173/";
 
 /**
- * How the example page loads the views. Older pages have a script tag instead, and don't wait until it has
+ * How the example page loads the views. Older pages use a script tag instead, and don't wait until it has
  * loaded.
  */
 const IMPORT = 'import "/embedded/embedded.js";';
 
-/** Styles of a page that would spoil the views if they applied to them. */
+/** Styles of the page that would make the views unusable if they applied to them. */
 const HOSTILE_STYLES = `<style>
   * { margin: 7px; letter-spacing: 3px }
   body { text-transform: uppercase; cursor: wait; font: 30px serif }
@@ -31,7 +31,7 @@ const HOSTILE_STYLES = `<style>
 export async function startForeignHost(client: string) {
   const [, example = ""] = /```html\n(.*?)```/s.exec(readFileSync("README.md", "utf8")) ?? [];
   if (!example.includes(ADDRESS) || !example.includes(IMPORT))
-    throw new Error("The README has no such page");
+    throw new Error("The README has no example page with this address and import");
   const page = example.replace("</head>", `${HOSTILE_STYLES}$&`);
   const tag = '<script type="module" src="/embedded/embedded.js"></script>';
   const pages: Record<string, string> = {

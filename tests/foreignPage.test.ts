@@ -40,7 +40,7 @@ test.each([
   ["", "imports"],
   ["tag", "has a tag for"],
 ])(
-  "the page of the README works on another port, whatever its styles: a grid that can be sorted, and three dialogs (/%s %s the views)",
+  "the README's example page can sort a grid and use three dialogs, whatever its styles (/%s %s the views)",
   async (path) => {
     const { page, errors, address } = await openPage(path);
     const hand = handOn(page);
@@ -90,7 +90,7 @@ async function openEarly() {
   return { page, errors, release, readShown };
 }
 
-test("a page that names the views before they have come opens each dialog, then and later", async () => {
+test("a page can open all dialogs before the views have loaded, and again after that", async () => {
   const { page, errors, release, readShown } = await openEarly();
   await page.evaluate("openAll()");
   expect(await readShown()).toEqual([]);
@@ -105,7 +105,7 @@ test("a page that names the views before they have come opens each dialog, then 
   expect(errors).toEqual([]);
 });
 
-test("a page hears that the views don't come, and has them all the same if they come late", async () => {
+test("a page gets an error if the views don't load in time, but shows them if they load later", async () => {
   const { page, errors, release, readShown } = await openEarly();
   await page.evaluate("openAll()");
   await page.evaluate("orvane.GlobalEvents.fireEvent('dashboardimportchanged', 'another')");
@@ -117,7 +117,7 @@ test("a page hears that the views don't come, and has them all the same if they 
   await expect.poll(readShown).toContain("ImportFromDashboardDialog");
 });
 
-test("a page that names no encoding has the charts", async () => {
+test("the chart engine works on a page that doesn't set its encoding", async () => {
   const { page, errors, address } = await openPage("empty");
   await page.goto(address);
   await page.addScriptTag({ url: `${built.address}charts.js` });

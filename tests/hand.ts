@@ -4,8 +4,8 @@ import { endInvisibleSwipes } from "../src/shared/ui/input/swipes.ts";
 import { Hand } from "./hands/Hand.ts";
 import type { Place } from "./hands/Reach.ts";
 
-// Both products call `endInvisibleSwipes`, too. Without it, a test could lose its first tap after a swipe in the test
-// before.
+// Both products call this function, too. Without it, a swipe in one test could make the next test lose its
+// first tap.
 endInvisibleSwipes("body");
 
 /** Tests run in a frame, which is scaled down to fit the window. */
@@ -15,8 +15,8 @@ function findOnScreen([x, y]: Place): Place {
   return [frame.left + x * scale, frame.top + y * scale];
 }
 
-// Starts the session with the developer tools. If the first two commands were sent at the same time, each
-// would start a session with its own finger.
+// Starts the session with the developer tools. Otherwise, two commands at the same time would start two
+// sessions, each with its own finger.
 await cdp().send("Browser.getVersion");
 
 const find = async (thing: Element | Locator) =>
@@ -32,12 +32,12 @@ const startHand = () =>
 
 /** A simulated hand for the components that a test has rendered. */
 export let hand = startHand();
-// With a new hand, a test runs the same way alone and after others.
+// Each test gets a new hand, so that its random numbers don't depend on the tests before.
 beforeEach(() => {
   hand = startHand();
 });
 
-/** Taps after this time, even if the page is busy then. */
+/** Taps after this time, even if the page is busy at that moment. */
 export async function tapLater(place: Place, afterMs: number, holdMs = 0): Promise<void> {
   await commands.tapLater(findOnScreen(place), afterMs, holdMs);
 }

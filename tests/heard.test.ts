@@ -9,7 +9,7 @@ beforeAll(async () => {
 });
 afterAll(() => built?.close());
 
-test("who hears the client and uses keys learns after each step what has come, once", async () => {
+test("after each key, a screen reader announces the focused element and what has changed, once", async () => {
   const page = await built.newPage();
   await page.addInitScript(() => {
     localStorage.setItem("appLanguage", "german");

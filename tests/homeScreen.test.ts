@@ -24,7 +24,7 @@ const isInView = (layer: Locator) =>
   });
 
 test.each(["an iPhone's home screen", "a browser"])(
-  "fingers find their way through folders, menus, cards and back: %s",
+  "a double tap counts once in menus, folders and dialogs, and when going back: %s",
   async (place) => {
     const page = await built.newPage({ isMobile: true });
     onTestFinished(

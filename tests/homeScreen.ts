@@ -15,8 +15,8 @@ export function homeScreen(): void {
   const ask = matchMedia.bind(globalThis);
   globalThis.matchMedia = (query) => ask(query.replace("(display-mode: standalone)", "all"));
 
-  // Other pages open on top of the app. It can't read or close them, or set the address of a window that it
-  // has opened empty.
+  // Other pages open on top of the app, which can't read or close them. It also can't open an empty window
+  // and set its address later.
   const openWindow = open.bind(globalThis);
   globalThis.open = (address) => openWindow(address, "_blank", "noopener");
 

@@ -15,7 +15,7 @@ const POLICY_WITHOUT_INLINE_SCRIPTS = POLICY.replace(/(script-src 'self') 'unsaf
 const LOOK = ".primary-background-color { background-color: #fbf7f2; }";
 
 let built: BuiltClient;
-/** The browser's messages about everything that the host's policy has blocked. */
+/** The browser's messages about what the host's content security policy has blocked. */
 let refused: string[];
 const hosts: WebHost[] = [];
 
@@ -62,7 +62,7 @@ async function buildBranded(): Promise<string> {
   return outDir;
 }
 
-test("a host that allows no scripts within pages has the client, its settings, look and single sign-on", async () => {
+test("at a host that forbids inline scripts, the client has its settings, branding and single sign-on", async () => {
   const host = await startStrictHost(POLICY_WITHOUT_INLINE_SCRIPTS);
   await host.install("/");
   const branded = await buildBranded();
@@ -88,7 +88,7 @@ test("a host that allows no scripts within pages has the client, its settings, l
   expect([look, refused]).toEqual([LOOK, []]);
 });
 
-test("pages of a strict host have the views", async () => {
+test("at a host that forbids inline scripts, pages can show the embedded views", async () => {
   const host = await startStrictHost(POLICY_WITHOUT_INLINE_SCRIPTS);
   await host.install("/");
   const page = await openPage(`${host.origin}/viewer.html`);
@@ -104,7 +104,7 @@ test("pages of a strict host have the views", async () => {
   expect(refused).toEqual([]);
 });
 
-test("custom views draw at a strict host", async () => {
+test("custom views are drawn under the content security policy of the README", async () => {
   const host = await startStrictHost(POLICY);
   const page = await openPage(await host.install("/apps/"));
   await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
@@ -119,7 +119,7 @@ test("custom views draw at a strict host", async () => {
   expect(refused).toEqual([]);
 });
 
-test("support gets a long log, too, from people of a strict host", async () => {
+test("a long log can be downloaded under the content security policy of the README", async () => {
   const host = await startStrictHost(POLICY);
   const page = await openPage(await host.install("/"));
   const contact = page.getByRole("button", { name: "Contact Support" });

@@ -9,8 +9,7 @@ import { signIn, signInAtService } from "./signIn.ts";
 let built: BuiltClient;
 
 beforeAll(async () => {
-  // Turns on the browser's back/forward cache, as users have it. A page from this cache may find old contents
-  // in `sessionStorage`.
+  // Turns on the browser's back/forward cache, which Playwright turns off. Users have it, too.
   built = await buildClient({ ignoreDefaultArgs: ["--disable-back-forward-cache"] });
 });
 afterAll(() => built?.close());
@@ -40,7 +39,7 @@ async function openInstalled(dataSet: number): Promise<Page> {
   return page;
 }
 
-/** Imitates that the user opens another app, or comes back from it. */
+/** Imitates that the user opens another app, or returns to the client. */
 async function turn(page: Page, { isAway }: { isAway: boolean }): Promise<void> {
   await page.evaluate((value) => {
     Object.defineProperty(document, "hidden", { value, configurable: true });
@@ -50,7 +49,7 @@ async function turn(page: Page, { isAway }: { isAway: boolean }): Promise<void> 
 
 /**
  * Signs in at the identity service outside of the page, as an attacker could. Returns the address to which
- * the service then leads.
+ * the service would send the user.
  */
 async function signInElsewhere({ request }: Page): Promise<string> {
   const form = { resource: "authentication", isSSO: "true", serverIndex: DATA_SET.singleSignOn };
@@ -78,7 +77,7 @@ test("an installed client signs in at the identity service in its own window", a
   await isAtService();
   await page.goBack();
   await isSignInShown();
-  // The client ignores this address, because the user has cancelled the sign-in by going back.
+  // By going back, the user has cancelled the sign-in. Therefore, the client ignores this address.
   await page.goto(await signInElsewhere(page));
   await isSignInShown();
   expect(new URL(page.url()).search).toBe("");
@@ -104,7 +103,7 @@ test("an installed client signs in at the identity service in its own window", a
   await isShown(page, "Home");
 });
 
-test("a session that ends amid work is renewed when its user wants it, and all is there again", async () => {
+test("if the session expires while the user types a comment, the text is still there after the sign-in", async () => {
   const page = await openInstalled(DATA_SET.singleSignOn);
   await tap(page, "SSO Login");
   await signInAtService(page);
@@ -132,7 +131,7 @@ test("a session that ends amid work is renewed when its user wants it, and all i
   await isShown(page, "Home");
 });
 
-test("what leads back from the identity service is gone a day after the client was closed there", async () => {
+test("if the client was closed at the identity service, its stored sign-in is deleted a day later", async () => {
   const page = await openInstalled(DATA_SET.singleSignOn);
   await tap(page, "SSO Login");
   await page.getByLabel("User name").waitFor();
@@ -150,7 +149,7 @@ test("what leads back from the identity service is gone a day after the client w
   expect(await countNotes()).toBe(0);
 });
 
-test("who comes back in the morning goes on at once", async () => {
+test("a user who returns the next morning can continue at once", async () => {
   const page = await openInstalled(DATA_SET.standard);
   await signIn(page);
   await isShown(page, "Home");

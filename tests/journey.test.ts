@@ -17,8 +17,8 @@ const closeHelp = (page: Page) => handOn(page).tap(page.getByRole("button", { na
 const isShown = (page: Page, name: string) => page.getByRole("heading", { name }).waitFor();
 
 const SERVERS = [
-  ["a server", false],
-  ["a server that gives no more than it has to", true],
+  ["a usual server", false],
+  ["a strict server", true],
 ] as const;
 
 /** Opens the client at a usual or a strict server, and collects the errors of the page. */
@@ -34,7 +34,7 @@ async function openAt(isStrict: boolean) {
 }
 
 test.each(SERVERS)(
-  "a newcomer to %s signs in, opens a dashboard, and finds it again after a reload",
+  "a new user of %s signs in, opens a dashboard, and sees it again after a reload",
   async (_, isStrict) => {
     const { page, hand, errors, command } = await openAt(isStrict);
     await signIn(page);
@@ -54,7 +54,7 @@ test.each(SERVERS)(
     await page.reload();
     await isShown(page, "Sales Overview");
     await expect.poll(() => widgets.evaluate(({ scrollTop }) => scrollTop)).toBe(120);
-    // One tap is enough, although the pages of the help are in the history, too.
+    // One tap is enough, although the history also contains the pages of the help.
     await hand.tap(page.getByRole("button", { name: "Back" }));
     await isShown(page, "Home");
     expect(errors).toEqual([]);
@@ -63,7 +63,7 @@ test.each(SERVERS)(
 );
 
 test.each(SERVERS)(
-  "fingers and a phone's keyboard search, filter, drill, comment, save and set a password: %s",
+  "on a phone, users of %s can search, filter, drill, comment, save and change their password",
   async (_, isStrict) => {
     const { page, hand, errors, command } = await openAt(isStrict);
     await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
@@ -130,7 +130,7 @@ test.each(SERVERS)(
   },
 );
 
-test("one tap leads back past the steps of the help, where the history doesn't tell whose they are", async () => {
+test('in browsers without the Navigation API, one tap on "Back" skips the pages of the help', async () => {
   const page = await built.newPage();
   const hand = handOn(page);
   await page.addInitScript(() => Reflect.deleteProperty(globalThis, "navigation"));
@@ -146,7 +146,7 @@ test("one tap leads back past the steps of the help, where the history doesn't t
   await isShown(page, "Home");
 });
 
-test("a button that a finger has just switched on looks like it", async () => {
+test("a toggle button looks switched on right after the tap", async () => {
   const page = await built.newPage({ isMobile: true });
   await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
   await signIn(page);
@@ -165,7 +165,7 @@ test("a button that a finger has just switched on looks like it", async () => {
   expect(color).not.toBe("rgba(0, 0, 0, 0)");
 });
 
-test("the log can be had when the connection is gone", async () => {
+test("the log can be downloaded without a connection", async () => {
   const page = await built.newPage();
   const isSenderLoaded = page.waitForResponse(/sendLog/);
   await page.getByRole("button", { name: "Contact Support" }).waitFor();
@@ -177,7 +177,7 @@ test("the log can be had when the connection is gone", async () => {
   await page.getByText("The log file was downloaded").waitFor();
 });
 
-test("an alert that comes while all tabs are hidden shows outside, and a tap opens it", async () => {
+test("while all tabs are hidden, an alert appears as a notification, and a tap on it opens the dashboard", async () => {
   const page = await built.newPage({ permissions: ["notifications"] });
   await page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
   const isListening = page.waitForResponse(/api\/alerts\/events/);
@@ -254,7 +254,7 @@ test("an alert that comes while all tabs are hidden shows outside, and a tap ope
   await isShown(elsewhere, "Home");
 });
 
-test("a window of the identity service signs in the tab that opened it, and no other", async () => {
+test("the window of the identity service signs in only the tab that has opened it", async () => {
   const waiting = await built.newPage();
   await handOn(waiting).tap(waiting.getByRole("button", { name: "Settings" }));
   await waiting

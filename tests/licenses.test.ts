@@ -2,7 +2,7 @@ import { build } from "vite";
 import { expect, test } from "vitest";
 import { licenses } from "../licenses.ts";
 
-test("the licences of packages come with their code, and those of fonts with their files", async () => {
+test("the build contains the licences of all its packages, also of those with fonts only", async () => {
   const built = await build({
     configFile: false,
     publicDir: false,

@@ -1,12 +1,12 @@
 import type { Page } from "playwright";
 import { expect } from "vitest";
 
-/** What screen readers announce after the name and the role of an element. */
+/** The states that screen readers announce after the name and the role of an element. */
 const STATES = ["expanded", "checked", "pressed", "invalid"];
 /** In a grid, the whole grid has the focus, and `aria-activedescendant` names the current cell. */
 const WHERE_KEYS_ARE = `(({ activeElement: element }) =>
   document.getElementById(element.getAttribute("aria-activedescendant")) ?? element)(document)`;
-/** No page has so many elements that can be focused. */
+/** More elements than can be focused on any page. */
 const MOST_STOPS = 60;
 
 /**
@@ -39,15 +39,15 @@ function keepNews(): void {
 }
 
 /**
- * Uses a page like a person with a screen reader and a keyboard, who hears the focused element, as "name,
- * role, states", and then what live regions announce.
+ * Uses a page with a keyboard and a screen reader. The test expects what is announced: first the focused
+ * element, as "name, role, states", and then the changes in live regions.
  */
 export async function listenTo(page: Page) {
   await page.addInitScript(keepNews);
   await page.reload();
   const session = await page.context().newCDPSession(page);
   let news: string[] = [];
-  /** The last expected announcements. Until the next key, nothing may follow them. */
+  /** The last expected announcements. No others may follow until the next key. */
   let last: readonly string[] | undefined;
 
   const focused = async (): Promise<string> => {
@@ -97,7 +97,7 @@ export async function listenTo(page: Page) {
         if ((await focused()).startsWith(name)) return;
         await page.keyboard.press(key);
       }
-      throw new Error(`Keys don't lead to ${name}.`);
+      throw new Error(`The key ${key} doesn't move the focus to ${name}.`);
     },
   };
 }

@@ -22,8 +22,8 @@ interface Look extends Thing {
 }
 
 /**
- * Lists each text, icon, image and part of a chart that looks different on the other page, with its place,
- * size and colour on both.
+ * Lists each text, icon, image and part of a chart that looks different on the other page. The list has its
+ * position, size and colour on both pages.
  */
 export async function listDifferences(page: Page, other: Page): Promise<readonly string[]> {
   const [looks, others] = await Promise.all([readLooks(page), readLooks(other)]);
@@ -37,7 +37,7 @@ function isAlike(here: Look | undefined, there: Look | undefined): boolean {
   const isNear = (by: keyof typeof UNNOTICED, ours: readonly number[], theirs: readonly number[]) =>
     ours.every((one, index) => Math.abs(one - (theirs[index] ?? 0)) <= UNNOTICED[by]);
   if (!isNear("contrast", [here?.contrast ?? 0], [there?.contrast ?? 0])) return false;
-  // An element with so little contrast may be missing, because it is hardly visible.
+  // With so little contrast, an element is hardly visible, so it may be missing on one of the pages.
   if (!here || !there) return true;
   return isNear("px", here.box, there.box) && isNear("shades", here.colour, there.colour);
 }

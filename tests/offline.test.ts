@@ -28,7 +28,7 @@ async function turn(page: Page, title: string, to: "Grid View" | "Graph View"): 
   await widget.locator(content).first().waitFor();
 }
 
-test("a dashboard that was saved opens without a line, in both forms", async () => {
+test("a dashboard that was saved on the device opens without a connection, with its charts and grids", async () => {
   const built = await buildClient();
   onTestFinished(built.close);
   const page = await built.newPage({ viewport: { width: 1024, height: 768 } });
@@ -40,8 +40,8 @@ test("a dashboard that was saved opens without a line, in both forms", async () 
   await hand.tap(button(page, "Sales Overview"));
   await hand.tap(button(page, "Close"));
   await saveInNewFolder(page, "Cellar");
-  // The page was loaded before there was a service worker, and may still need other files. Wait until the
-  // worker can provide them.
+  // The page was loaded before there was a service worker, and may still need other files. Only the service
+  // worker can provide them without a server.
   await page.waitForFunction(() => navigator.serviceWorker.controller);
 
   await built.stopServer();

@@ -24,7 +24,7 @@ const PRODUCTS = [
   },
 ] as const;
 
-test("the README names the oldest browsers of both products", () => {
+test("the README lists the oldest supported browsers of both products", () => {
   const named = read("README.md").match(/Safari [\d.]+ \(iOS.*?Firefox [\d.]+/g);
   const promised = Object.values(OLDEST_BROWSERS).map(
     ({ safari, chrome, firefox }) =>
@@ -39,7 +39,7 @@ const STAND_INS = Array.from(
   ([, name = ""]) => name.replace(".prototype", ""),
 );
 
-test("the client brings nothing along that all its browsers have", () => {
+test("the client adds no function that all supported browsers have", () => {
   const missing = listMissing("client");
   expect(STAND_INS.filter((name) => !missing.includes(name))).toEqual([]);
 });
@@ -53,7 +53,7 @@ const KNOWN = new Set([
   "Navigator.canShare",
   "Navigator.share",
   "Window.requestIdleCallback",
-  // The client's own `checkVisibility` for older browsers has this option.
+  // The client's own `checkVisibility` for older browsers supports this option.
   "CheckVisibilityOptions.checkVisibilityCSS",
   // Safari accepts these, although the compatibility data says that it lacks them.
   "Notification.tag",
@@ -107,7 +107,7 @@ const DISK: Omit<FileSystemCallbacks, "readFile"> = {
 };
 
 test.each(PRODUCTS)(
-  "the code of the $product uses nothing that its oldest browsers lack, unless it brings it along",
+  "the oldest supported browsers have all functions that the code uses: $product",
   ({ product, entries }) => {
     const readFile = (path: string) =>
       /\/lib\.[\w.]+\.d\.ts$/.test(path)
@@ -125,7 +125,7 @@ test.each(PRODUCTS)(
   },
 );
 
-/** Older browsers may ignore these styles. Everything can still be read and used. */
+/** Older browsers may ignore these styles, because everything can still be read and used without them. */
 const LOOKS =
   /^(?:::selection|(?:::)?-webkit-.*|(?:animation-timeline|contain-intrinsic-size|content-visibility|cursor|forced-color-adjust|print-color-adjust|reading-flow|resize|scrollbar-.*|text-size-adjust|text-wrap|word-break):.*)$/;
 
@@ -153,7 +153,7 @@ function listStyles(css: string): readonly (readonly [string, ...(Identifier | u
 }
 
 test.each(PRODUCTS)(
-  "no layout of the $product stands on styles that its oldest browsers lack",
+  "the oldest supported browsers have all styles that the layout needs: $product",
   async ({ product, styles }) => {
     const folder = join(await buildOnce(), styles);
     const files = readdirSync(folder).filter((file) => file.endsWith(".css"));

@@ -22,7 +22,7 @@ async function openDashboard(name: string, device: typeof TABLET) {
   return pages;
 }
 
-test("the oldest browsers show dashboards on a tablet as today's do: charts, a grid, filters and a map", async () => {
+test("charts, grids, filters and maps on a tablet look the same in the oldest supported browser", async () => {
   const { act, looksAlike } = await openDashboard("Sales Overview", TABLET);
   await act(tapOn(button("Filters")));
   await act(tapOn(button("Department All")));
@@ -39,7 +39,7 @@ test("the oldest browsers show dashboards on a tablet as today's do: charts, a g
   await looksAlike();
 });
 
-test("… and on a phone: a member's card, comments, and a copy that is opened without a line", async () => {
+test("cards, comments and offline dashboards on a phone look the same in the oldest supported browser", async () => {
   const { act, looksAlike } = await openDashboard("Sales Overview", PHONE);
   await act(tapOn((page) => page.getByRole("img", { name: "Sales and Plan by Region" })));
   await act((page) => button("Downlevel")(page).waitFor());

@@ -10,7 +10,7 @@ const button = (name: string) => (page: Page) =>
   page.getByRole("button", { name, exact: true }).last();
 const clickOn = (find: ReturnType<typeof button>) => (page: Page) => handOn(page).click(find(page));
 
-test("the oldest browsers show the views as today's do: grids, a dialog, and a figure that is entered", async () => {
+test("grids, a dialog and typed figures of the viewer look the same in the oldest supported browser", async () => {
   const { act, looksAlike } = await openSideBySide("views", DESK);
   await act((page, { address }) => page.goto(`${address}server/viewer/`));
   await act(clickOn(button("Sign in")));
@@ -37,7 +37,7 @@ test("the oldest browsers show the views as today's do: grids, a dialog, and a f
   await looksAlike();
 });
 
-test("… and on other people's pages, whatever their styles: a grid, its menus, and a dialog that saves", async () => {
+test("a grid, its menu and a dialog on a page with other styles look the same in the oldest supported browser", async () => {
   const { act, looksAlike } = await openSideBySide("views", DESK);
   await act(async (page, built) => {
     const host = await startForeignHost(built.address);

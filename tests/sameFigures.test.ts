@@ -29,8 +29,8 @@ function chartOf(dashboard: Dashboard, id: number): ChartContent {
 type Step = (dashboard: Dashboard, opened: Opened) => unknown;
 
 /**
- * Does the same at the usual sample server and at a strict one, which sends as little as possible. After each
- * step, the client must show the same for both.
+ * Makes the same changes at the usual sample server and at a strict one, which sends as little as possible.
+ * After each of them, the client must show the same.
  */
 async function compare(name: string, steps: readonly Step[] = []): Promise<void> {
   const usual = await openSample(name);
@@ -44,7 +44,7 @@ async function compare(name: string, steps: readonly Step[] = []): Promise<void>
   for (const step of [() => undefined, ...steps]) {
     const { told, shown } = await take(strict, step);
     expect({ told, shown }, step.name).toEqual(await take(usual, step));
-    expect(told ?? shown, `${step.name} has changed nothing`).not.toEqual(before);
+    expect(told ?? shown, `${step.name} has no effect`).not.toEqual(before);
     before = shown;
     expect(strict.server.refusals).toEqual([]);
     expect(strict.app.messages.box).toBeUndefined();
@@ -62,9 +62,11 @@ test.each([
   "Untidy Answers",
   "Cross Tabs and Dates",
   "Exceptions",
-])("%s shows the same figures, whichever server they come from", (name) => compare(name));
+])('the dashboard "%s" shows the same figures at a usual and at a strict server', (name) =>
+  compare(name),
+);
 
-/** Returns a figure as grids show it, and shortened as in charts. */
+/** Returns a figure as grids show it, and in the short formats of charts. */
 function waysToWrite(cell: unknown): string[] {
   const text = String(cell);
   const value = Number(text.replaceAll(",", ""));
@@ -89,7 +91,7 @@ test.each([
   "Funnel",
   "Stripes",
   "Cross Tab in Columns",
-])("%s: the grid has all figures of the chart", async (title) => {
+])('the chart "%s" has the same figures when it is shown as a grid', async (title) => {
   const { dashboard } = await openSample("Charts");
   const widget = ensureFound(
     dashboard.widgets.find((each) => each.title === title),
@@ -111,7 +113,7 @@ const REGIONS = 1;
 const TREND = 2;
 const PRODUCTS = 6;
 
-/** Taps the first member of a chart, and chooses this action for it. */
+/** Taps the first member of a chart, and selects this action in its card. */
 async function act(dashboard: Dashboard, id: string): Promise<void> {
   const { interaction } = dashboard;
   chartOf(dashboard, REGIONS).tap({ kind: "point", series: 0, index: 0, ...AT }, AT);
@@ -221,7 +223,7 @@ const keepOffline: Step = async (dashboard, { app }) => {
   await expect.poll(() => app.dashboards.current?.isOffline).toBe(true);
 };
 
-test("what is done to a dashboard leads to the same figures at both servers", () =>
+test("after each kind of change, a dashboard shows the same figures at a usual and at a strict server", () =>
   compare("Sales Overview", [
     drillDown,
     filter,

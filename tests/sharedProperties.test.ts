@@ -5,7 +5,7 @@ import { SHARED_PROPERTIES } from "../embedded.config.ts";
 
 const SOURCE = resolve(import.meta.dirname, "../src");
 
-test("the styles of the embedded views know by its name whatever a script sets for them", () => {
+test("custom properties that scripts set for the embedded views keep their names in the build", () => {
   const set = readdirSync(SOURCE, { recursive: true, encoding: "utf8" })
     .filter((file) => /^(embedded|shared)\/.*(?<!\.test)\.tsx?$/.test(file))
     .flatMap(

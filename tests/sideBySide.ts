@@ -7,7 +7,7 @@ import { listDifferences } from "./looks.ts";
 import { listMissing } from "./missingFeatures.ts";
 
 interface SideBySide {
-  /** Does the same on both pages. */
+  /** Runs this function for both pages. */
   act(step: (page: Page, built: BuiltClient) => Promise<unknown>): Promise<void>;
   /** Waits until there is no visible difference between the pages. */
   looksAlike(): Promise<void>;
@@ -15,8 +15,8 @@ interface SideBySide {
 
 /**
  * Opens a product in the oldest supported Chromium and in the current one, each with its own server. Old
- * versions of Safari and Firefox are not available. Therefore, the current Chromium loses all features that
- * any of the oldest supported browsers lacks.
+ * versions of Safari and Firefox are not available. To imitate them, the current Chromium loses all features
+ * that any of the oldest supported browsers lacks.
  */
 export async function openSideBySide(
   product: Product,

@@ -1,7 +1,7 @@
 import type { Page } from "playwright";
 import { handOn } from "./handOn.ts";
 
-/** Signs in the sample user. New users then see the help first. */
+/** Signs in the sample user. New users then see the help, unless `disableHelpAutoLaunch` is set. */
 export async function signIn(page: Page): Promise<void> {
   const hand = handOn(page);
   await hand.fill(page.getByRole("textbox", { name: "Username" }), "demo");

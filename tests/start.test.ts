@@ -18,8 +18,8 @@ const BRIGHT = "rgb(244, 246, 246)";
 const openPage = () => built.newPage({ serviceWorkers: "block" });
 
 /**
- * Skips to this time in all animations. The first page uses them in place of timers, because its scripts may
- * not have loaded.
+ * Moves all animations to this time. The first page uses them instead of timers, because its scripts may not
+ * have loaded.
  */
 async function passTime(page: Page, time: number): Promise<void> {
   await page.evaluate((end) => {
@@ -27,7 +27,7 @@ async function passTime(page: Page, time: number): Promise<void> {
   }, time);
 }
 
-test("on a slow line, neither prescribed settings nor an early link are lost", async () => {
+test("on a slow connection, the client still uses its managed settings, and opens an early link", async () => {
   const page = await openPage();
   await page.evaluate(() => {
     localStorage.clear();
@@ -39,7 +39,7 @@ test("on a slow line, neither prescribed settings nor an early link are lost", a
   });
   const release = await holdBack(page, "**/assets/start-*.js");
   await page.reload({ waitUntil: "commit" });
-  // Longer than the client waits for the settings after its code has loaded.
+  // This is longer than the client waits for its settings once its code has loaded.
   await page.waitForTimeout(3500);
   release();
   await page.getByRole("button", { name: "ログイン", exact: true }).waitFor();
@@ -47,7 +47,7 @@ test("on a slow line, neither prescribed settings nor an early link are lost", a
   await page.locator('[data-item-id="mainLoginPage"] h1:focus').waitFor();
 });
 
-test("a line that stalls takes neither prescribed settings nor the way to try again", async () => {
+test("if the server stops answering, the client still uses its managed settings, and the user can try again", async () => {
   const page = await openPage();
   await page.evaluate(() => localStorage.clear());
   await page.goto("about:blank");
@@ -68,7 +68,7 @@ test("a line that stalls takes neither prescribed settings nor the way to try ag
   await tryAgain.waitFor();
 });
 
-test("a browser that hides its timings takes the prescribed settings", async () => {
+test("the client uses its managed settings in browsers that hide their resource timings", async () => {
   const page = await openPage();
   await page.evaluate(() => localStorage.clear());
   await page.addInitScript(() => {
@@ -78,7 +78,7 @@ test("a browser that hides its timings takes the prescribed settings", async () 
   await page.waitForFunction(() => localStorage.getItem("appliedManagedSettings"));
 });
 
-test("a newcomer gets the prescribed settings, though they got lost once", async () => {
+test("a new user gets the managed settings, even if the first request for them has failed", async () => {
   const page = await openPage();
   await page.evaluate(() => localStorage.clear());
   await page.route("**/managed-settings.json", (route) => route.abort(), { times: 1 });
@@ -86,7 +86,7 @@ test("a newcomer gets the prescribed settings, though they got lost once", async
   await page.waitForFunction(() => localStorage.getItem("appliedManagedSettings"));
 });
 
-test("who signs in sees that something comes", async () => {
+test("dots are visible until the help or the home page has loaded", async () => {
   const page = await openPage();
   const releaseHelp = await holdBack(page, "**/help/index.html?topic=1");
   await signIn(page);
@@ -104,7 +104,7 @@ test("who signs in sees that something comes", async () => {
   expect(await page.locator(".client-starting").count()).toBe(0);
 });
 
-test("the same dots stand from the start of the page to the dashboard that was open", async () => {
+test("after a reload, the loading dots don't move until the dashboard is open again", async () => {
   const page = await openPage();
   await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
   await signIn(page);
@@ -130,7 +130,7 @@ test("the same dots stand from the start of the page to the dashboard that was o
   expect(seen).toEqual([expect.stringMatching(/^\d+,\d+,\d+$/)]);
 });
 
-test("what a server has made dark begins dark, and goes on without it once that is over", async () => {
+test("a server's dark theme applies from the start, and ends when the server no longer has it", async () => {
   const page = await openPage();
   const command = (name: string) => `${built.address}server/__test/${name}`;
   onTestFinished(async () => void (await page.request.post(command("reset"))));
@@ -163,7 +163,7 @@ test("what a server has made dark begins dark, and goes on without it once that 
   releaseApp();
 });
 
-test("where a browser darkens pages, this one is bright from its start", async () => {
+test("the page is bright from the start, even if the browser darkens other pages", async () => {
   const args = ["--force-dark-mode", "--enable-features=WebContentsForceDark"];
   const darkening = await buildClient({ args });
   onTestFinished(darkening.close);
@@ -178,7 +178,7 @@ test("where a browser darkens pages, this one is bright from its start", async (
   release();
 });
 
-test("the styles of what lies behind the sign-in overrule those of the first page", async () => {
+test("the styles that load after the sign-in take precedence over those of the first page", async () => {
   const page = await openPage();
   await signIn(page);
   const listStyles = () =>
@@ -190,7 +190,7 @@ test("the styles of what lies behind the sign-in overrule those of the first pag
   await expect.poll(listStyles).toEqual(["start", "AppView"]);
 });
 
-test("a page that can't be drawn leaves a way to try again", async () => {
+test("if the page can't be drawn, the user can try again", async () => {
   const page = await openPage();
   await page.addInitScript(() => {
     if (sessionStorage.getItem("wasHere")) return;
@@ -204,7 +204,7 @@ test("a page that can't be drawn leaves a way to try again", async () => {
   await page.getByRole("button", { name: "Login", exact: true }).waitFor();
 });
 
-test("a browser that lacks what the client is written in reads that it is too old", async () => {
+test("a browser without lookbehind in regular expressions shows that it is too old", async () => {
   const page = await openPage();
   await page.addInitScript(() => {
     globalThis.RegExp = new Proxy(RegExp, {
@@ -228,6 +228,6 @@ test("browsers offer to install the client", async () => {
   const { errors } = await browser.send("Page.getAppManifest");
   const { installabilityErrors } = await browser.send("Page.getInstallabilityErrors");
   const faults = installabilityErrors.map(({ errorId }) => errorId);
-  // Tests run in a private window, where browsers never install the client.
+  // Tests run in a private window, in which browsers never install the client.
   expect([errors, faults.filter((fault) => fault !== "in-incognito")]).toEqual([[], []]);
 });

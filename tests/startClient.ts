@@ -14,7 +14,7 @@ interface StartedClient {
   readonly end: () => void;
 }
 
-/** Starts the client at its first page. By default, it has its own device and its own sample server. */
+/** Starts the client with its first page. By default, it has a new device and a new sample server. */
 export async function openClient(
   given: { device?: FakeDevice; server?: SampleServer } = {},
 ): Promise<StartedClient> {
@@ -36,7 +36,7 @@ export async function openClient(
   return { client, device, server, end };
 }
 
-/** Starts the client with the sample user signed in, at the page that `hash` names. */
+/** Starts the client, signs in the sample user, and opens the page that `hash` names. */
 export async function startClient(
   options: {
     dataSet?: number;

@@ -23,7 +23,7 @@ function frameOf(text: string) {
 }
 
 test.each(languages)(
-  "%s texts are plain and have the places and edges of the English ones",
+  "%s texts have no markup, and the same placeholders and outer spaces as the English ones",
   async (language) => {
     const texts = new Map(Object.entries(await loadEmbeddedTexts(language)));
     const faults = Object.entries(english).filter(([key, original]) => {
@@ -47,18 +47,18 @@ function namesIn(folders: RegExp): ReadonlySet<string> {
   return new Set(code.join("\n").match(/\w+/g));
 }
 
-test("the phone client carries no text that it never shows", async () => {
+test("the phone client shows all of its texts somewhere", async () => {
   const names = namesIn(/^(client|shared\/(?!text\/))/);
   expect(Object.keys(await loadTexts("english")).filter((key) => !names.has(key))).toEqual([]);
 });
 
-test("the embedded views carry no text of their own that they never show", () => {
+test("the embedded views show all of their own texts somewhere", () => {
   const names = namesIn(/^embedded\/(?!text\/)/);
   const own = Object.keys(embeddedEnglish);
   expect(own.filter((key) => !names.has(key))).toEqual([]);
 });
 
-test("no text is both shared and the embedded views' own", async () => {
+test("no text of the embedded views is also a shared one", async () => {
   const shared = await loadTexts("english");
   const own = Object.keys(embeddedEnglish);
   expect(own.filter((key) => key in shared)).toEqual([]);

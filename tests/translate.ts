@@ -1,8 +1,8 @@
 import type { Page } from "playwright";
 
 /**
- * Imitates a browser that translates the page. It replaces each text with its own element, also texts that
- * appear later.
+ * Imitates a browser that translates the page: puts each text into a new element, also texts that appear
+ * later.
  */
 export function translate(page: Page): Promise<void> {
   return page.evaluate(() => {

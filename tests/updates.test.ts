@@ -49,7 +49,7 @@ async function show(page: Page, view: string): Promise<void> {
   await page.evaluate((name) => Reflect.get(globalThis, "show")(name), view);
 }
 
-test("after an update, new pages have the views at once, and those just opened say that they are too old", async () => {
+test("after an update, new pages show the views, and open pages ask for a reload", async () => {
   const address = `${await host.install("/viewer/")}viewer.html`;
   const page = await openPage(address);
   await show(page, "DiagnosticsDialog");
@@ -65,7 +65,7 @@ test("after an update, new pages have the views at once, and those just opened s
   await page.getByRole("region", { name: "Decimal Places" }).waitFor();
 });
 
-test("a page that has stood open for a while goes on after an update, with views that it never had", async () => {
+test("a page that was open for a minute can still show further views after an update", async () => {
   const address = `${await host.install("/viewer/")}viewer.html`;
   const page = await built.newPage();
   await page.clock.install();
@@ -90,7 +90,7 @@ test("a page that has stood open for a while goes on after an update, with views
   await page.locator(".code-editor").waitFor();
 });
 
-test("after an update, the client starts anew below its path, and an open one names what it lacks", async () => {
+test("after an update, a client under a path starts as before, and an open one asks for a reload", async () => {
   const address = await host.install("/apps/orvane/");
   const page = await openPage(address, { serviceWorkers: "block" });
   await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
@@ -111,11 +111,10 @@ test("after an update, the client starts anew below its path, and an open one na
   await other.getByRole("heading", { name: "Home" }).waitFor();
 });
 
-test("after an update, an installed client comes back from the identity service as the newest one does", async () => {
+test("after an update, an installed client returns from the identity service, even if the old version didn't", async () => {
   const address = await host.install("/");
   renameRelease(host.folder, "older");
-  // In an old release, `signed-in.html` didn't lead back to the client. To imitate that, its script is
-  // emptied.
+  // In an old version, `signed-in.html` didn't return to the client. To imitate that, its script is emptied.
   const [, script = ""] =
     /src="(.*?)"/.exec(readFileSync(`${host.folder}/signed-in.html`, "utf8")) ?? [];
   writeFileSync(join(host.folder, script), "");
@@ -148,7 +147,7 @@ test("after an update, an installed client comes back from the identity service 
   await page.getByRole("heading", { name: "Home" }).waitFor();
 });
 
-test("who tries again gets the whole of a file that has come cut off", async () => {
+test('"Try again" loads a style sheet again that arrived incomplete', async () => {
   const address = await host.install("/");
   const assets = join(host.folder, "assets");
   const name = readdirSync(assets).find((file) => /^start.*css$/.test(file)) ?? "";
@@ -162,7 +161,7 @@ test("who tries again gets the whole of a file that has come cut off", async () 
   await page.getByRole("button", { name: "Login", exact: true }).waitFor();
 });
 
-test("a part that was kept cut off comes whole for who tries again, and nothing worse replaces it", async () => {
+test('"Try again" replaces a stored script that is incomplete, and a later error page doesn\'t replace it', async () => {
   const address = await host.install("/");
   const name = readdirSync(`${host.folder}/assets`).find((file) => /^App-.*js$/.test(file)) ?? "";
   const file = `${host.folder}/assets/${name}`;
@@ -191,13 +190,10 @@ test("a part that was kept cut off comes whole for who tries again, and nothing 
 });
 
 test.each<[name: string, ask: (response: ServerResponse, address: string) => void]>([
-  [
-    "with a page elsewhere",
-    (response, address) => response.writeHead(302, { location: address }).end(),
-  ],
-  ["with that in place of any other", (response) => response.end("Who are you?")],
+  ["on another page", (response, address) => response.writeHead(302, { location: address }).end()],
+  ["in place of any page", (response) => response.end("Who are you?")],
 ])(
-  "a kept client leads to a sign-in that its host wants first, %s, and is back after that",
+  "if the host requires a sign-in %s, a stored client opens it, and works again afterwards",
   async (_, ask) => {
     // The dashboard server can't be reached either, as if it were behind the same sign-in.
     const gated = await startHost(`${host.origin}/server`);
@@ -222,7 +218,7 @@ test.each<[name: string, ask: (response: ServerResponse, address: string) => voi
   },
 );
 
-test("two clients of one host open without a line, each in the language of its own user", async () => {
+test("two clients at one host open without a connection, each in the language of its user", async () => {
   const addresses = [await host.install("/apps/one/"), await host.install("/apps/two/")];
   // Many hosts don't know the type of font files, and don't serve them.
   const assets = `${host.folder}/apps/one/assets`;
@@ -236,7 +232,7 @@ test("two clients of one host open without a line, each in the language of its o
   await handOn(page).tap(page.getByRole("button", { name: "Settings" }));
   await page.getByRole("combobox", { name: "Language" }).selectOption("Deutsch");
   await page.getByRole("textbox", { name: "Benutzername" }).waitFor();
-  // For many hosts, this is the same path as `/apps/two/`.
+  // Many hosts ignore the case of paths, so this is the same path as `/apps/two/`.
   await page.goto(await host.install("/Apps/Two/"));
   await page.getByRole("textbox", { name: "Benutzername" }).waitFor();
   host.close();
@@ -261,7 +257,7 @@ function listLate(): void {
 async function blockOther(): Promise<void> {
   const name = "a busy app's";
   const present = indexedDB.open(name, 1);
-  // Without a reference to it, the browser may close the database.
+  // Without this reference, the browser may close the database.
   Reflect.set(globalThis, "present", present);
   await new Promise((resolve) => {
     present.onsuccess = resolve;
@@ -277,7 +273,7 @@ test.each([
   ["an earlier client's", "at the root"],
   ["an earlier client's", "that reads it for seconds"],
   ["an earlier client's", "beside an app whose own does not open"],
-])("what was kept in the database %j is there for a client %s", async (database, place) => {
+])("data in the database %j is available to a client %s", async (database, place) => {
   const address = await host.install(place === "at the root" ? "/" : "/apps/orvane/");
   writeFileSync(join(host.folder, "beside.html"), "");
   const page = await openPage(`${host.origin}/beside.html`);
@@ -306,7 +302,7 @@ test.each([
   await page.getByText("Keller").waitFor();
 });
 
-test("after updates that come while the client is open and closed, it still opens without a line", async () => {
+test("after updates while the client was open and while it closed, it still opens without a connection", async () => {
   const path = "/apps/orvane/";
   const address = await host.install(path);
   const release = async (name: string) => {
@@ -322,7 +318,7 @@ test("after updates that come while the client is open and closed, it still open
       (await caches.keys()).map((name) => name.split(" ").at(-1) ?? "").sort(),
     );
   const keeps = (names: string[]) => expect.poll(listKept).toEqual(names);
-  // An old release has left this cache. Its name doesn't contain the path of the client.
+  // An old version has left this cache. Its name doesn't contain the path of the client.
   await beside.evaluate(() => caches.open("orvane-client 0123456789ab").then(() => undefined));
   const client = await beside.context().newPage();
   await client.goto(address);
@@ -357,7 +353,7 @@ test("after updates that come while the client is open and closed, it still open
   await beside.getByRole("textbox", { name: "Username" }).waitFor();
 });
 
-test("an update comes also to who has looked for it before all of its files were there", async () => {
+test("the client finds an update, even if some files were missing at the host the first time", async () => {
   headers["cache-control"] = "max-age=31536000";
   const page = await openPage(await host.install("/"));
   await page.waitForFunction(() => navigator.serviceWorker.controller);
@@ -384,7 +380,7 @@ test("an update comes also to who has looked for it before all of its files were
   await expect.poll(hasCome).toMatch("second");
 });
 
-test("a client whose files the browser has thrown away keeps them again from the next visit", async () => {
+test("if the browser has deleted the client's files, the next visit stores them again", async () => {
   const address = await host.install("/apps/orvane/");
   const page = await openPage(address);
   await page.waitForFunction(() => navigator.serviceWorker.controller);
@@ -401,7 +397,7 @@ test("a client whose files the browser has thrown away keeps them again from the
   await page.getByRole("textbox", { name: "Username" }).waitFor();
 });
 
-test("what a host has come to allow holds for those, too, for whom nothing ran before", async () => {
+test("the stored page gets the host's new content security policy, even if the old one forbade all scripts", async () => {
   const page = await openPage(await host.install("/"));
   await page.waitForFunction(() => navigator.serviceWorker.controller);
   const readKept = () =>
@@ -424,7 +420,7 @@ test("what a host has come to allow holds for those, too, for whom nothing ran b
   expect(await findsServer()).toBe(true);
 });
 
-test("the client is kept file by file, so that the line is free for who uses it meanwhile", async () => {
+test("the service worker loads the files one after the other, so that the user's requests stay fast", async () => {
   const address = await host.install("/");
   const page = await built.newPage();
   const running = new Set<Request>();

@@ -35,7 +35,7 @@ async function openViewer(
 }
 
 test.each(CHARACTERS)(
-  "an analyst signs in, goes into a member, and filters the whole dashboard: %s",
+  "an analyst drills into a member, and filters the whole dashboard: %s",
   async (dataSet) => {
     const page = await openViewer(dataSet);
     const hand = handOn(page);
@@ -62,7 +62,7 @@ test.each(CHARACTERS)(
   },
 );
 
-test("on a tablet, what a finger has added at the end of a grid can be removed again", async () => {
+test("on a tablet, a column that was added at the end of a grid can be removed again", async () => {
   const page = await openViewer("", TABLET);
   const hand = handOn(page);
   await hand.tap(page.getByRole("button", { name: "Edit", exact: true }));
@@ -75,7 +75,7 @@ test("on a tablet, what a finger has added at the end of a grid can be removed a
   await expect.poll(() => menuOf("trend_this_5").count()).toBe(0);
 });
 
-test("beside a mouse, too, a finger takes a widget by its corner to resize it", async () => {
+test("on a laptop with a mouse and a touch screen, a finger can resize a widget at its corner", async () => {
   const laptop = await buildClient({ args: [MOUSE_AND_TOUCH] });
   onTestFinished(laptop.close);
   const page = await openViewer("", { ...LARGE, hasTouch: false }, laptop);
@@ -89,10 +89,10 @@ test("beside a mouse, too, a finger takes a widget by its corner to resize it", 
   await expect.poll(findWidth).toBeGreaterThan(width);
 });
 
-test("who blocks cookies reads why there is no way in", async () => {
+test("if the browser blocks cookies, the sign-in page says so", async () => {
   const page = await built.newPage(LARGE);
-  // If the user blocks cookies, `document.cookie` stays empty, but Chromium still reports that cookies are
-  // enabled.
+  // This is how Chromium blocks cookies: `document.cookie` stays empty, but `navigator.cookieEnabled` is
+  // true.
   await page.addInitScript(() => {
     Object.defineProperty(Document.prototype, "cookie", { get: () => "", set: () => {} });
   });
@@ -101,7 +101,7 @@ test("who blocks cookies reads why there is no way in", async () => {
   await reason.waitFor();
 });
 
-test("dashboards show all their widgets, however late the code of these comes", async () => {
+test("dashboards show all of their widgets, even if the code of the views loads late", async () => {
   const viewer = await openViewer();
   const list = await (
     await viewer.request.get(new URL("api/dashboards", viewer.url()).href)
@@ -125,12 +125,12 @@ test("dashboards show all their widgets, however late the code of these comes", 
 });
 
 test.each(CHARACTERS)(
-  "a dashboard takes over a widget and the look of another one: %s",
+  "a dashboard imports a widget and the appearance of another one: %s",
   async (dataSet) => {
     const page = await openViewer(dataSet);
     const hand = handOn(page);
     await hand.click(page.getByRole("button", { name: "Import from Dashboard" }));
-    // The dashboard is selected before the view has loaded.
+    // Select the dashboard before the view has loaded.
     const dialog = page.getByRole("dialog", { name: "Import from Dashboard" });
     await dialog.locator("select").selectOption("Peak Season (Published)");
     await hand.click(page.getByRole("button", { name: "Where It Sells" }));
@@ -151,7 +151,7 @@ test.each(CHARACTERS)(
   },
 );
 
-test("why nothing was imported stands in sight, however much was chosen", async () => {
+test("the error of a failed import is visible, even if many widgets are selected", async () => {
   const page = await openViewer();
   await page.getByRole("button", { name: "Import from Dashboard" }).click();
   await page.getByRole("checkbox", { name: "Select All" }).check();
@@ -164,7 +164,7 @@ test("why nothing was imported stands in sight, however much was chosen", async 
   expect(await page.getByRole("alert").evaluate(isInSight)).toBe(true);
 });
 
-test("a list that didn't come is asked for again in its window, which then begins with what holds", async () => {
+test("a list of filters that failed to load can be loaded again, and shows the applied filter", async () => {
   const page = await openViewer();
   const hand = handOn(page);
   const openSaved = () =>
@@ -188,7 +188,7 @@ test("a list that didn't come is asked for again in its window, which then begin
   await applied;
 });
 
-test("members chosen by hand take the place of a dynamic filter", async () => {
+test("members that the user selects replace a dynamic filter", async () => {
   const page = await openViewer();
   const hand = handOn(page);
   const press = (name: string) => hand.click(page.getByRole("button", { name, exact: true }));
@@ -205,7 +205,7 @@ test("members chosen by hand take the place of a dynamic filter", async () => {
   await page.locator(".viewer-bar", { hasText: "Store: Dublin" }).waitFor();
 });
 
-test("own dates of a dynamic filter begin with days that have figures, whatever the year", async () => {
+test("the user's own dates for a dynamic filter start with days that have figures, even years later", async () => {
   const page = await openViewer();
   const hand = handOn(page);
   await page.clock.setFixedTime(new Date("2030-01-02T12:00:00"));
@@ -220,7 +220,7 @@ test("own dates of a dynamic filter begin with days that have figures, whatever 
   await page.locator(".viewer-bar", { hasText: "Store:" }).waitFor();
 });
 
-test("views and the page around them keep their own looks", async () => {
+test("the views and the page around them don't change each other's styles", async () => {
   const page = await openViewer();
   await page.locator(".grid-container").waitFor();
   const colorsOf = () =>
@@ -233,7 +233,7 @@ test("views and the page around them keep their own looks", async () => {
         button.remove();
         return { color, backgroundColor, borderRadius };
       };
-      // `widget` belongs to the page, but is inside a view.
+      // The widget belongs to the page, although it is inside a view.
       return {
         page: make(document.body, "button"),
         view: make(document.querySelector(".grid-container")),
@@ -252,8 +252,8 @@ test("views and the page around them keep their own looks", async () => {
 });
 
 /**
- * A page's styles for all elements, for class names that the views also use, and for properties that text
- * inherits.
+ * Styles of a page for all elements, for class names that the views also use, and for properties that are
+ * inherited.
  */
 const LOUD = `
   html { font-size: 62.5% }
@@ -273,10 +273,10 @@ const LOUD = `
 test.each([
   { shown: "a grid", text: "Sun Lounger" },
   { shown: "an open list", tool: "Dynamic Filter", text: "Accumulate By", list: "Accumulate By" },
-  { shown: "pictures and icons", tool: "Image Manager", text: "Add Image" },
-  { shown: "boxes to tick", tool: "Import from Dashboard", text: "Appearance" },
+  { shown: "images and icons", tool: "Image Manager", text: "Add Image" },
+  { shown: "checkboxes", tool: "Import from Dashboard", text: "Appearance" },
 ])(
-  "$shown: a view fills its element, and no style sheet of the page changes it",
+  "a view fills its element, and no style of the page changes it: $shown",
   async ({ tool, text, list }) => {
     const page = await openViewer();
     if (tool) await handOn(page).click(page.getByRole("button", { name: tool, exact: true }));
@@ -309,7 +309,7 @@ test.each([
   },
 );
 
-test("text fields in a page's own widgets keep its styles, also in tabs", async () => {
+test("text fields in the page's own widgets keep the page's styles, also in nested views", async () => {
   const page = await openViewer();
   const colours = await page.evaluate(() => {
     const sheet = document.createElement("style");

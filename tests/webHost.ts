@@ -56,7 +56,7 @@ export async function startHost(
   const folder = mkdtempSync(join(tmpdir(), "orvane-host-"));
   const stalled = new Map<string, Promise<void>>();
   const send = async (file: string, response: ServerResponse) => {
-    // If a file seems to be years old, browsers use their copy of it for a long time.
+    // If a file seems to be years old, browsers use their stored copy for a long time.
     response.setHeader("last-modified", new Date(0).toUTCString());
     response.setHeader("content-type", TYPES[extname(file)] ?? "application/octet-stream");
     for (const [name, value] of Object.entries(headers)) response.setHeader(name, value);
@@ -104,7 +104,7 @@ export async function startHost(
   return host;
 }
 
-/** Turns the build in this folder into another release, in which all assets have other names. */
+/** Turns the build in this folder into another version, in which all assets have other names. */
 export function renameRelease(build: string, release: string): void {
   const assets = join(build, "assets");
   const names = readdirSync(assets);

@@ -26,8 +26,8 @@ const readText = (page: WebKitPage, selector: string) =>
   page.evaluate((wanted) => document.querySelector(wanted)?.textContent, selector);
 
 /** These tests can run at the same time, because each has its own server. */
-describe.skipIf(!hasWebKit()).concurrent("in Safari's engine", { timeout: TIMEOUT_MS }, () => {
-  test("an analyst sorts a grid, chooses an image, and writes a text", async (context) => {
+describe.skipIf(!hasWebKit()).concurrent("Safari's engine", { timeout: TIMEOUT_MS }, () => {
+  test("an analyst sorts a grid, selects an image, and edits a text", async (context) => {
     const { expect } = context;
     const { address, page } = await open("server/viewer/", { width: 1366, height: 768 }, context);
     await go(page, "Sign in");
@@ -80,7 +80,7 @@ describe.skipIf(!hasWebKit()).concurrent("in Safari's engine", { timeout: TIMEOU
     await go(page, "OK");
   });
 
-  test("a planner enters figures one below the other, and waits for no answer", async (context) => {
+  test("a planner types figures one after the other, without waiting for the server", async (context) => {
     const { expect } = context;
     const size = { width: 1366, height: 768 };
     const { address, page } = await open("server/viewer/", size, context);
@@ -130,7 +130,7 @@ describe.skipIf(!hasWebKit()).concurrent("in Safari's engine", { timeout: TIMEOU
     });
   });
 
-  test("a buyer filters, shares, comments and saves a dashboard, and opens it without a line", async (context) => {
+  test("a buyer filters, shares, comments and saves a dashboard, and opens it without a connection", async (context) => {
     const { expect } = context;
     const { address, page, stopServer } = await open("", { width: 390, height: 844 }, context);
     await page.evaluate(() => void Reflect.set(globalThis, "disableHelpAutoLaunch", true));

@@ -22,7 +22,7 @@ export interface Size {
   readonly height: number;
 }
 
-/** A page in Safari's engine. Elements are found by a selector. If it matches several, the name decides. */
+/** A page in Safari's engine. If a selector matches several elements, `name` decides which one is meant. */
 export interface WebKitPage {
   goto(address: string): Promise<void>;
   /** Runs a function in the page. The function can only use its arguments. */
@@ -47,14 +47,14 @@ function isInstalled(): boolean {
 }
 
 /**
- * Whether Safari's engine is installed. Without it, these tests are skipped, because they matter only for
- * changes of the look. With `BROWSERS=needed`, the engine is installed, or the tests fail.
+ * Whether Safari's engine is installed. If not, its tests are skipped, because only changes of the look need
+ * them. With `BROWSERS=needed`, the engine is installed first.
  */
 export function hasWebKit(): boolean {
   if (isInstalled()) return true;
   const install = `apt-get install ${PACKAGES.join(" ")}`;
   if (process.env.BROWSERS !== "needed") {
-    process.stdout.write(`Left out what is tested in Safari's engine. To have it: ${install}\n`);
+    process.stdout.write(`Skipping the tests in Safari's engine. To run them: ${install}\n`);
     return false;
   }
   execFileSync("apt-get", ["update"], { stdio: "ignore" });
@@ -63,8 +63,8 @@ export function hasWebKit(): boolean {
 }
 
 /**
- * Opens a browser whose page is as large as the screen, because the client recognises phones by the size of
- * the screen.
+ * Opens a browser whose screen is only as large as the page, because the client recognises phones by the size
+ * of the screen.
  */
 export async function startWebKit({ width, height }: Size): Promise<WebKitPage> {
   const channels = ["ignore", "ignore", "ignore", "pipe"] as const;
@@ -105,8 +105,7 @@ export async function startWebKit({ width, height }: Size): Promise<WebKitPage> 
       const before = last;
       const place = await evaluate(findPlace, selector, name);
       last = place;
-      // The element must be at the same place in two frames. On a busy machine, both checks may see the same
-      // frame, and the element may be about to slide in.
+      // The element must have the same position in two frames. Otherwise, it may be about to slide in.
       const isDrawn = place && before && place.frame > before.frame;
       return isDrawn && place.x === before.x && place.y === before.y ? place : undefined;
     }, `${selector} ${name}`);
@@ -170,7 +169,7 @@ function findPlace(selector: string, name: string): Place | null {
     element.scrollIntoView({ block: "nearest", inline: "nearest" });
     const { left, top, width, height } = element.getBoundingClientRect();
     const [x, y] = [Math.round(left + width / 2), Math.round(top + height / 2)];
-    // Clicks go through a toast, so it can't be found by its position. Check instead that all of its text
+    // Clicks go through a toast, so it can't be found by its position. Check instead whether all of its text
     // fits.
     const isSeen = element.matches("[popover]")
       ? element.clientHeight >= element.scrollHeight
@@ -185,7 +184,7 @@ async function until<Found>(find: () => Promise<Found | undefined>, what = ""): 
     const found = await find();
     if (found !== undefined) return found;
   }
-  throw new Error(`Not to be seen in Safari's engine: ${what}`);
+  throw new Error(`Not visible in Safari's engine: ${what}`);
 }
 
 async function ask<Value>(method: string, address: string, fields?: object): Promise<Value> {

@@ -10,15 +10,18 @@ const ICONS = resolve(import.meta.dirname, "../src/client/widgets/icons");
 const icons = readdirSync(ICONS);
 
 /**
- * For a type that a product doesn't know, it shows something else. Without this test, that could go
+ * For an unknown type, a product shows a default. Without this test, a missing type could therefore go
  * unnoticed.
  */
-test.each(DATA_TYPE_NAMES)("both products know widgets of the type %s", (type) => {
-  const kind = type.toLowerCase();
-  const { icon = kind, isMap = false } = widgetTypeOf({ kind });
-  expect({
-    hasIcon: icons.includes(`${icon}.svg`),
-    hasChart: isMap || chartKindOf(kind) !== undefined,
-    hasPictureInViewer: findWidgetIcon(type) !== undefined,
-  }).toEqual({ hasIcon: true, hasChart: true, hasPictureInViewer: true });
-});
+test.each(DATA_TYPE_NAMES)(
+  "both products have an icon for widgets of the type %s, and the client can draw them",
+  (type) => {
+    const kind = type.toLowerCase();
+    const { icon = kind, isMap = false } = widgetTypeOf({ kind });
+    expect({
+      hasIcon: icons.includes(`${icon}.svg`),
+      hasChart: isMap || chartKindOf(kind) !== undefined,
+      hasPictureInViewer: findWidgetIcon(type) !== undefined,
+    }).toEqual({ hasIcon: true, hasChart: true, hasPictureInViewer: true });
+  },
+);

@@ -5,8 +5,8 @@ import { toGauge, toTheirGauge } from "./gauges.mjs";
 import { toTheirTileOptions, toTileOptions } from "./tileOptions.mjs";
 
 /**
- * Each function draws a chart and returns `show`, which draws other data, and `leave`, which removes the
- * chart. The data must be in the format of the library.
+ * Each `draw…` function draws a chart with one library. It returns `show`, which draws other data, and
+ * `remove`. The data must be in the format of the library.
  */
 
 function ours(container, { width, height }, first) {
@@ -108,7 +108,10 @@ function bare(container, { width, height }, first) {
   return { show, leave: () => svg.remove() };
 }
 
-/** Like `bare`, but with as many texts as the axes of a chart have. The value texts change with the data. */
+/**
+ * Like `drawPaths`, but with as many texts as the axes of a chart have. The texts of the value axis change
+ * with the data.
+ */
 function worded(container, size, first) {
   const paths = bare(container, size, first);
   const svg = container.lastElementChild;

@@ -1,4 +1,7 @@
-/** A gauge from 0 to 200 in three colours. The functions below return it in the format of each library. */
+/**
+ * The colours of a gauge from 0 to 200. The functions below return the same gauge in the format of each
+ * library.
+ */
 const bands = [
   { from: 0, to: 60, color: "red" },
   { from: 60, to: 120, color: "yellow" },

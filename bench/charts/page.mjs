@@ -1,7 +1,7 @@
 import { contestants } from "./contestants.mjs";
 import { scenarios } from "./scenarios.mjs";
 
-/** Resolves once the frame that the browser is working on has been painted. */
+/** Resolves when the browser has painted the current frame. */
 function painted() {
   return new Promise((resolve) => {
     requestAnimationFrame(() => {
@@ -42,7 +42,7 @@ window.prepare = (who, scenario, round, times) => {
   return true;
 };
 
-/** Draws several new screens, one after another. */
+/** Draws each prepared page of charts for the first time. */
 window.drawFirst = async () => {
   for (const [time, { page, parts }] of turn.screens.entries()) {
     document.body.replaceChildren(page);
@@ -54,7 +54,7 @@ window.drawFirst = async () => {
   }
 };
 
-/** Draws other data on the last screen, several times. */
+/** Draws other data several times in the charts of the last page. */
 window.drawAgain = async () => {
   for (const data of turn.next) {
     turn.drawn.at(-1).forEach(({ show }, index) => {

@@ -66,8 +66,7 @@ const dashboard = [
 ];
 
 /**
- * The charts that are drawn on one screen, by the name of the scenario. `data` returns the chart's data for a
- * round.
+ * The charts of each scenario, which are drawn on one page. `data` returns the data of a chart for a round.
  */
 export const scenarios = {
   "6 series by 50 members": [

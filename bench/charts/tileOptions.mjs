@@ -1,7 +1,7 @@
 const COLORS = ["#ef2f41", "#f7f7f7", "#66cc66"];
 const stops = COLORS.map((color, index) => [index / 2, color]);
 
-/** Returns the options of tree maps, points and blocks for our chart engine, by the kind of data. */
+/** These functions convert the data of tree maps, points and blocks into options of our chart engine. */
 export const toTileOptions = {
   cells: ({ cells }) => ({
     colorAxis: { min: 0, max: 100, stops },
@@ -43,7 +43,7 @@ const visualMap = {
   inRange: { color: COLORS },
 };
 
-/** The same for ECharts. */
+/** These functions convert the same data into options of ECharts. */
 export const toTheirTileOptions = {
   cells: ({ cells }) => ({
     animation: false,

@@ -12,8 +12,8 @@ export type Row = Record<string, unknown>;
 const LOW = 1000;
 
 /**
- * Returns the same texts for both grids, in the format of the dashboard server. The rows also say which
- * values are marked and which members can be opened. Only the client's grid uses that.
+ * Returns the same columns and rows for both grids, in the format of the dashboard server. Only our grid uses
+ * the fields for marked values and for expandable members.
  */
 export function makeData(): { readonly columns: readonly Column[]; readonly rows: readonly Row[] } {
   const columns = [

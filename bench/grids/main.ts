@@ -7,7 +7,7 @@ type Show = (element: HTMLElement, data: ReturnType<typeof makeData>) => void;
 export interface GridPage {
   /** Shows the grid. Returns the milliseconds until its cells are visible. */
   show(): Promise<number>;
-  /** Opens the first member. Returns the milliseconds until its rows are visible. */
+  /** Expands the first member. Returns the milliseconds until its rows are visible. */
   open?(): Promise<number>;
 }
 
@@ -16,7 +16,7 @@ const { show }: { show: Show } =
 const data = makeData();
 
 const element = document.querySelector<HTMLElement>("#grid");
-if (!element) throw new Error("The page has no place for a grid.");
+if (!element) throw new Error("The page has no element #grid.");
 
 Reflect.set(globalThis, "gridPage", {
   show: () => timeUntil("Customer 0001", () => show(element, data)),

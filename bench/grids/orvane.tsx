@@ -7,7 +7,7 @@ import { Widget } from "../../src/client/widgets/Widget.ts";
 import type { makeData } from "./data.ts";
 
 const texts = await loadTexts("english");
-// In the client, the font has been loaded long before the user opens a grid.
+// Don't measure the loading of the font. In the client, it is loaded long before the user opens a grid.
 await document.fonts.load('12px "Open Sans Variable"');
 
 export function show(element: HTMLElement, { columns, rows }: ReturnType<typeof makeData>): void {

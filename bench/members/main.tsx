@@ -19,7 +19,7 @@ const picker = new MemberPicker(() => texts, {
   title: "Customer",
   selected: [],
   loadMembers: async ({ page, listed }) => {
-    // Waits, because a real server's answer is handled in a separate task too.
+    // Waits, because the answer of a real server is also handled in a separate task.
     await new Promise((answer) => setTimeout(answer, ANSWER_MS));
     const length = page === 0 ? MEMBERS : NEXT_PAGE;
     const members = Array.from({ length }, (_, index) => {

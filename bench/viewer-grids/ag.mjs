@@ -6,8 +6,8 @@ ModuleRegistry.registerModules([InfiniteRowModelModule]);
 const { columns, blockSize, count } = server;
 let grid;
 /**
- * The free edition doesn't support nested rows. So the rows of an opened member are inserted into the list of
- * all rows.
+ * The free edition doesn't support nested rows, so the rows of an expanded member are inserted into the list
+ * of all rows.
  */
 let below = [];
 

@@ -10,7 +10,7 @@ const contestant: Contestant =
   location.hash === "#orvane" ? await import("./orvane.tsx") : await import("./ag.mjs");
 
 const element = document.querySelector<HTMLElement>("#grid");
-if (!element) throw new Error("The page has no place for a grid.");
+if (!element) throw new Error("The page has no element #grid.");
 
 Reflect.set(globalThis, "gridPage", {
   show: () => timeUntil("Customer 0001", () => contestant.show(element)),

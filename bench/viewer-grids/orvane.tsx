@@ -13,7 +13,7 @@ import "../../src/embedded/grid/grid-widget.css";
 
 configure({ enforceActions: "never" });
 const texts = await loadEmbeddedTexts("english");
-// In the viewer, the font has been loaded long before the user opens a grid.
+// Don't measure the loading of the font. In the viewer, it is loaded long before the user opens a grid.
 await document.fonts.load('11px "Open Sans Variable"');
 
 const { columns, blockSize, count } = server;

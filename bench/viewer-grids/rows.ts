@@ -1,7 +1,7 @@
 import { makeData, type Row } from "../grids/data.ts";
 
 const BLOCK = 100;
-/** The shortest time in which a server could answer, so that mostly the drawing is measured. */
+/** The answers are this fast, so that mostly the drawing is measured. */
 const ANSWER_MS = 5;
 const BELOW = 20;
 

@@ -1,4 +1,4 @@
-/** Proxies close a connection on which nothing is sent. */
+/** How often each stream sends something. Otherwise, proxies would close the connection. */
 const SIGN_OF_LIFE_MS = 30_000;
 /** How often the alert jobs run while a client is listening. */
 const JOBS_MS = 600_000;

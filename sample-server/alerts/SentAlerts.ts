@@ -2,16 +2,16 @@ import type { Company } from "../company/company.ts";
 import { EventStreams } from "./EventStreams.ts";
 import { JOBS, type Job, runJob } from "./sampleAlerts.ts";
 
-/** How far back the history goes when the server starts. */
+/** The age of the oldest alert when the server starts. */
 const HISTORY_DAYS = 9;
 /**
- * Older alerts count as read. No alert in the history is between 3 and 4 days old. So the time at which a
- * test runs makes no difference.
+ * Older alerts are read when the server starts. No job ran between 3 and 4 days ago, so tests have the same
+ * result at any time of day.
  */
 const READ_DAYS = 3.5;
 const MS_PER_DAY = 86_400_000;
 
-/** A run of a job that has found something. */
+/** A run of a job in which at least one member met the criteria. */
 export interface JobRun {
   readonly id: string;
   readonly job: Job;
@@ -27,7 +27,6 @@ export interface SentAlert {
 
 interface Recipient {
   readonly alerts: SentAlert[];
-  /** The jobs from which the user has unsubscribed. */
   readonly unwanted: Set<Job>;
 }
 
@@ -117,7 +116,10 @@ export class SentAlerts {
   }
 }
 
-/** The jobs run at different times after 6:00. Before that time, the last run was yesterday. */
+/**
+ * Returns the time of the latest run that is at least `daysAgo` days old. Jobs run shortly after 6:00, so
+ * early in the morning, the last run was yesterday.
+ */
 function morningOf({ id }: Job, daysAgo: number): Date {
   const morning = new Date();
   morning.setHours(6, id, 0, 0);
@@ -126,7 +128,7 @@ function morningOf({ id }: Job, daysAgo: number): Date {
   return morning;
 }
 
-/** The messages of all runs. Searching the figures takes a while, and they never change. */
+/** Caches the messages, because searching the figures takes a while. */
 const found = new WeakMap<Company, Map<string, string | undefined>>();
 
 function findMessage(company: Company, job: Job, daysAgo: number): string | undefined {

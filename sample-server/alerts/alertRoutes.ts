@@ -13,7 +13,7 @@ export const alertRoutes: SignedInRoutes = {
   "api/notifications/markasread": (call) => mark(call, true),
   "api/notifications/markasunread": (call) => mark(call, false),
   "api/notifications/unsubscribe": unsubscribe,
-  // Only the number of alerts, as text.
+  // Returns only the number of alerts, as text.
   "api/notifications/*": (call) => new Response(String(findSent(call).length)),
   "api/jobs/history/*": showRun,
   "api/jobs/*": showJob,
@@ -89,7 +89,7 @@ function showRun(call: SignedInCall): unknown {
     jobName: job.jobName,
     auxiliaryJobHistoryDetail: {
       dashboardUrl: `${base}/viewer.aspx?${query}`,
-      // Jobs store the id as text.
+      // Real servers send this id as text.
       widgetAlertJobDetail: { widgetId: String(job.widgetId), criteriaFormula: job.criteria },
     },
     auxiliaryNotificationHistoryDetail: describe(call, alert),

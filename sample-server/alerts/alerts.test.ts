@@ -25,7 +25,7 @@ beforeAll(async () => {
   ({ instanceId } = await answer.json());
 });
 
-it("names the stores that set an alert off, and no others", () => {
+it("an alert names exactly the stores that are behind their plan", () => {
   const company = makeCompany();
   const periods = [chooseRange("yearToDate", company.days)];
   const { sales, plan } = MEASURES;
@@ -39,13 +39,13 @@ it("names the stores that set an alert off, and no others", () => {
   );
 });
 
-describe("criteria as a text", () => {
+describe("the readable text of alert criteria", () => {
   const convert = (formula: unknown, query = "to=readableText&from=ast") =>
     post(`api/rules/formulas?${query}`, JSON.stringify(formula), {
       "content-type": "application/json",
     });
 
-  it("are in the words of the measures", async () => {
+  it("contains the names of the measures", async () => {
     const texts = alerts.map(async ({ widgetAlert }) =>
       (await convert(widgetAlert.criteriaFormula)).json(),
     );
@@ -56,20 +56,20 @@ describe("criteria as a text", () => {
   });
 
   it.each([null, {}, [], { type: "and" }, { type: "compare", operator: "toString" }, "x < 1"])(
-    "are refused if they are none: %j",
+    "is refused for an invalid formula: %j",
     async (formula) => {
       expect((await convert(formula)).status).toBe(400);
     },
   );
 
-  it("are for those who have signed in", async () => {
+  it("is refused without a session", async () => {
     const request = { method: "POST", body: "{}" };
     const address = "http://shop.test/server/api/rules/formulas?to=readableText&from=ast";
     expect((await server.answer(new Request(address, request))).status).toBe(403);
   });
 });
 
-it("opens a dashboard with the widget of the alert in front", async () => {
+it("an alert opens its dashboard with its widget in front and loaded", async () => {
   const [{ id, widgetAlert } = { id: "", widgetAlert: {} }] = alerts;
   const open = { resource: "dashboard", action: "open", lazyLoadWidgets: "true", id };
   const fields = { ...open, widgetAlert: JSON.stringify(widgetAlert) };

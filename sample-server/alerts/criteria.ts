@@ -51,7 +51,7 @@ function findMeasure(id: unknown): Measure | undefined {
   return Object.values<Measure>(MEASURES).find((measure) => measure.id === id);
 }
 
-/** Returns a readable text, or undefined if the client has sent something other than criteria. */
+/** Returns a readable text, such as "Plan reached < 90.0%". Undefined if the value is not valid. */
 export function writeCriteria(value: unknown): string | undefined {
   const { type, operands, operator, left, right } = toFields(value);
   if (type === "and" || type === "or") {

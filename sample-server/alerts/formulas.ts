@@ -1,7 +1,7 @@
 import { refuse, type SignedInCall, type SignedInRoutes } from "../routing.ts";
 import { writeCriteria } from "./criteria.ts";
 
-/** Converts formulas into other formats. So far, readable text is the only one. */
+/** Converts the criteria of alerts into readable text. */
 export const formulas: SignedInRoutes = {
   "api/rules/formulas": convert,
 };

@@ -6,7 +6,10 @@ import { ask } from "../company/query.ts";
 import type { SampleDashboard } from "../dashboards/sampleDashboards.ts";
 import { type Criteria, isMet } from "./criteria.ts";
 
-/** An alert job. It searches a dimension for members that meet the criteria. */
+/**
+ * A job that regularly searches a dimension for members that meet the criteria. If there are any, it sends an
+ * alert.
+ */
 export interface Job {
   readonly id: number;
   readonly everyDays: number;

@@ -3,19 +3,19 @@ import type { Member } from "../company/dimensions.ts";
 /** The category that contains each user's private collections. */
 export const PRIVATE_ID = -1;
 
-/** The place of a folder or collection: its category, and the dimension of its members. */
+/** The category of a folder or collection, and the dimension of its members. */
 export interface Shelf {
   readonly categoryId: number;
   /** The two ids of the dimension, such as "1 -1". */
   readonly keyText: string;
-  /** The owner of a private entry. */
+  /** Only private entries have an owner. */
   readonly owner?: string | undefined;
 }
 
 interface Named extends Shelf {
   readonly id: number;
   readonly name: string;
-  /** The id of the folder that contains it, or 0 if it is directly in the category. */
+  /** The id of the folder that contains this entry, or 0 if it is directly in the category. */
   readonly parentId: number;
 }
 
@@ -23,12 +23,12 @@ interface Folder extends Named {
   readonly type: "folder";
 }
 
-/** A saved choice of members. */
+/** A saved selection of members. */
 export interface Collection extends Named {
   readonly type: "collection";
   readonly members: readonly Member[];
   readonly isExclude: boolean;
-  /** The server determines the members again each time. */
+  /** The server determines the members again for each request. */
   readonly isDynamic?: boolean;
 }
 
@@ -36,8 +36,8 @@ export type Entry = Folder | Collection;
 type EntryType = Entry["type"];
 
 /**
- * The folders and collections of all users. On one shelf, all folders have different names, and so do all
- * collections.
+ * The folders and collections of all users. Within a category and dimension, no two folders have the same
+ * name, and no two collections.
  */
 export class Collections {
   #lastId = 0;

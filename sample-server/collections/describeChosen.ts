@@ -1,7 +1,7 @@
 import type { Company } from "../company/company.ts";
 import { describeDimension, findMembers, type WidgetFilter } from "../widgets/drills/selections.ts";
 
-/** Describes a filter whose members were chosen as a collection. Returns undefined for other filters. */
+/** Describes a filter for a collection. Returns undefined for other filters. */
 export function describeChosen(company: Company, filter: WidgetFilter) {
   const { collection, dateSetupId, dimension, isExcluded = false } = filter;
   if (!collection) return undefined;

@@ -5,7 +5,7 @@ import type { Collection } from "./Collections.ts";
 
 /**
  * Makes a dimension of each collection, so that widgets can be grouped by it. Only the members of the
- * collection count in it.
+ * collection have figures there.
  */
 export function makeGroups(
   { dimensions }: Company,
@@ -19,8 +19,8 @@ export function makeGroups(
 }
 
 /**
- * Each group is created only once, because groups are compared by identity. A changed collection is a new
- * object.
+ * Each dimension is created only once, because dimensions are compared by identity. A changed collection is a
+ * new object.
  */
 const made = new WeakMap<Collection, Dimension>();
 

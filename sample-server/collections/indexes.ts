@@ -1,25 +1,25 @@
 import { parse, toFields } from "../widgets/json.ts";
 import type { Collection, Collections } from "./Collections.ts";
 
-/** Identifies members that a client has selected as a collection. Only a saved collection has an `id`. */
+/** Identifies a collection by which a client filters. Only a saved collection has an `id`. */
 export interface Index {
   readonly keyId: number;
   readonly dimId?: number | undefined;
   readonly id?: number | undefined;
-  /** Set if the collection only filters these dates of a widget. */
+  /** Set if the collection only filters some dates of a widget. */
   readonly dateSetupId?: string | undefined;
   /** A random text that distinguishes collections that were not saved. */
   readonly mark?: string | undefined;
 }
 
-/** Returns the key under which clients send the collection, such as "collection_1_null_7". */
+/** Returns the key with which clients identify the collection in requests, such as "collection_1_null_7". */
 export function writeIndex({ keyId, dimId, id, dateSetupId, mark }: Index): string {
   const dimension = dimId !== undefined && dimId >= 0 ? dimId : null;
   const ending = [dateSetupId && `date-${dateSetupId}`, mark].filter((part) => part);
   return ["collection", keyId, dimension, id ?? null, ...ending].map(String).join("_");
 }
 
-/** Until clients know the key, they send four ids instead, such as "1 -1 7 1". This reads both. */
+/** Until clients know this key, they send four ids instead, such as "1 -1 7 1". This function reads both. */
 export function readIndex(name: string): Index | undefined {
   const [, keyId, dimId, id, dateSetupId, mark] =
     name.match(/^collection_(\d+)_(\d+|null)_(\d+|null)(?:_date-([^_]+))?(?:_(\w+))?$/) ??
@@ -39,7 +39,7 @@ export function findCollection(collections: Collections, key: string): Collectio
   return found?.type === "collection" ? found : undefined;
 }
 
-/** The keys of some collections. The client already knows whether these exclude their members. */
+/** The keys of collections of which the client already knows whether they exclude their members. */
 type Told = ReadonlySet<string>;
 
 /** Returns the keys of all collections in these selections. */
@@ -49,8 +49,8 @@ export function listTold(selections: unknown): Told {
 }
 
 /**
- * Adds the members and names of saved collections to everything that a client has selected. `told` contains
- * the collections by which the dashboard was filtered before.
+ * Adds the members and names of saved collections to everything that a client has selected. `knownKeys`
+ * contains the collections by which the dashboard was filtered before.
  */
 export function fillIn(
   collections: Collections,
@@ -91,8 +91,8 @@ function fillSelections(
     Object.fromEntries(found.map(({ key, collection }) => [key, read(collection, key)]));
   const toCodes = ({ members }: Collection) => members.map(({ hostCode }) => hostCode);
   const sent = toFields(isExcluded);
-  // The tree of collections doesn't say which of them exclude their members. So when a user chooses one
-  // there, the client sends false.
+  // The tree of collections doesn't say which of them exclude their members. When a user selects one there,
+  // the client always sends false.
   const isLeftOut = ({ isExclude }: Collection, key: string) => {
     const index = readIndex(key);
     const isKnown = index !== undefined && told.has(writeIndex(index));

@@ -49,7 +49,7 @@ export function listVisible(call: SignedInCall): readonly Collection[] {
     .filter(({ categoryId, owner }) => owner === ownerOf(categoryId, nameUser(call)));
 }
 
-/** Clients send only the key of a saved collection. This adds its members to the selections. */
+/** Clients send only the key of a saved collection. This function adds its members to the selections. */
 export function resolveCollections(call: SignedInCall): SignedInCall {
   const { fields, state } = call;
   const opened = state.opened.get(fields.sid ?? "");
@@ -58,7 +58,7 @@ export function resolveCollections(call: SignedInCall): SignedInCall {
     // Most requests contain no collection, so don't parse them here.
     const hasSome = text !== undefined && /"(collection_|\d+ -?\d+ \d+ )/.test(text);
     if (!hasSome) return undefined;
-    // If a dashboard is opened with selections, the client has them from an earlier opening.
+    // If a dashboard is opened with selections, the client already knows the collections in them.
     const told = listTold(parse(opened ? opened.fields.workspaceFilters : text));
     return { [name]: fillIn(state.collections, listCategories(call), text, told) };
   };
@@ -83,7 +83,7 @@ function retrieve(call: SignedInCall): unknown {
   };
 }
 
-/** A change that a client requests, and where to make it. */
+/** A change that a client requests, and the category, dimension and folder that it concerns. */
 interface Place {
   readonly call: SignedInCall;
   readonly company: Company;
@@ -91,11 +91,11 @@ interface Place {
   readonly dimension: Dimension;
   readonly shelf: Shelf;
   readonly params: Fields;
-  /** The folder that contains the entry, or 0 for the category. */
+  /** The folder that contains the entry, or 0 if the entry is directly in the category. */
   readonly parentId: number;
 }
 
-/** For the web viewer, which sends the same parameters in another format. */
+/** The web viewer sends the same parameters in another format. */
 export function saveCollection(call: SignedInCall, params: Fields): unknown {
   return changeShelf(call, addCollection, params);
 }
@@ -198,7 +198,7 @@ function describeClash(name: string): string {
   return `There is already a “${name}” here.`;
 }
 
-/** Returns the key under which the client must send a collection. */
+/** Returns the key with which the client must identify a collection in requests. */
 function nameSelection({ request, state }: SignedInCall): unknown {
   const { keyId, dimId, collectionId, dateSetupId } = toFields(request.json);
   const dimension = findDimension(state.company, keyId, dimId);

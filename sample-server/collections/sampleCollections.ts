@@ -55,7 +55,7 @@ const PLANS: readonly Plan[] = [
 ];
 
 const DYNAMIC = ["Opened This Year"];
-/** Collections that contain the excluded members. */
+/** These collections contain all members except those in their list. */
 const EXCLUDING = ["Not Rebuilt", "Open All Year"];
 
 export function makeSampleCollections(company: Company): Collections {

@@ -10,7 +10,7 @@ export interface Category {
   readonly hasModifyRights: boolean;
 }
 
-/** Returns the id by which clients name a category in place of a folder. */
+/** Returns the id that clients send in place of a folder's if an entry is directly in a category. */
 export const placeOf = (categoryId: number): number => 1000 + categoryId;
 
 /**

@@ -69,8 +69,7 @@ Pereira Petit Pinto Quinn Ramos Reilly Renard Richter Rojas Roux Santos Schmitt 
 Torres Vega Vermeer Vidal Vogel Walsh Weber Winter Wouters Zanetti Zimmer`.split(/\s+/);
 
 /**
- * Returns a different name for each number below 5,000, because the lengths of the two lists have no common
- * factor.
+ * Each index below 5,000 gives a different name, because the lengths of the two lists have no common factor.
  */
 export function nameCustomer(number: number): string {
   const first = FIRST_NAMES[number % FIRST_NAMES.length];

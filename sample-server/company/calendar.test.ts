@@ -18,7 +18,7 @@ it.each([
   );
 });
 
-it("goes back a year by the calendar", () => {
+it("moves a range back by one year, and 29 February to 28 February", () => {
   expect(formatRange(yearBefore(range("2024-02-29", "2024-12-31")))).toBe(
     "28 Feb 2023 - 31 Dec 2023",
   );

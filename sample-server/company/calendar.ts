@@ -3,7 +3,7 @@ export type Day = number;
 
 export type TimeUnit = "day" | "week" | "month" | "quarter" | "year";
 
-/** Includes both days. */
+/** `last` is included. */
 export interface DateRange {
   readonly first: Day;
   readonly last: Day;
@@ -27,12 +27,15 @@ export function toIsoDate(day: Day): string {
   return new Date(toTime(day)).toISOString().slice(0, 10);
 }
 
-/** The format in which clients get dates. It has no time zone, so that the day is the same everywhere. */
+/**
+ * Returns a date for clients, such as "2026-03-02T00:00:00". Without a time zone, the day is the same
+ * everywhere.
+ */
 export function toIsoTime(day: Day): string {
   return `${toIsoDate(day)}T00:00:00`;
 }
 
-/** Returns the months since January of year 0, so that consecutive months differ by one. */
+/** Consecutive months differ by 1, even across years. */
 export function monthOf(day: Day): number {
   const date = new Date(toTime(day));
   return date.getUTCFullYear() * 12 + date.getUTCMonth();
@@ -67,7 +70,7 @@ const MONTHS_PER_UNIT = { month: 1, quarter: 3, year: 12 } as const;
 
 const SUNDAY = 6;
 
-/** Splits a range into calendar units. The first and the last may be incomplete. */
+/** Splits a range into calendar units, such as months. Only the first and the last part may be incomplete. */
 export function splitRange<Range extends DateRange>(
   range: Range,
   unit: TimeUnit,
@@ -82,7 +85,7 @@ export function splitRange<Range extends DateRange>(
   return parts;
 }
 
-/** Returns the whole calendar unit that contains the day. */
+/** Returns the whole week, month or other unit that contains the day. */
 export function unitAround(day: Day, unit: TimeUnit, weekEnding: number): DateRange {
   if (unit === "day") return { first: day, last: day };
   if (unit === "week") {
@@ -103,7 +106,7 @@ export function formatRange({ first, last }: DateRange): string {
   return first === last ? formatDay(first) : `${formatDay(first)} - ${formatDay(last)}`;
 }
 
-/** Returns the name of a part from `splitRange`, such as "Q1 2025". */
+/** Returns the name of a range from `splitRange`, such as "Q1 2025". */
 export function formatPeriod({ first }: DateRange, unit: TimeUnit): string {
   const month = monthOf(first);
   const year = Math.floor(month / 12);

@@ -2,13 +2,16 @@ import { type DateRange, firstDayOfMonth, LATEST_DAY, monthOf, toDay } from "./c
 import { type Dimension, type DimensionId, makeDimensions } from "./dimensions.ts";
 import { type History, makeHistory } from "./history.ts";
 
-/** The retail chain whose figures the sample dashboards show. It never changes, so callers can share it. */
+/**
+ * The retail chain whose figures the sample dashboards show. The object never changes, so callers can share
+ * it.
+ */
 export interface Company {
   /** From the first day with figures until today. */
   readonly days: DateRange;
   readonly dimensions: ReturnType<typeof makeDimensions>;
   readonly history: History;
-  /** The collections by which widgets can be grouped, as dimensions. */
+  /** Saved collections, as dimensions by which widgets can be grouped. */
   readonly groups?: readonly Dimension[];
 }
 
@@ -26,10 +29,7 @@ export function listDimensions({ dimensions }: Company): readonly Dimension[] {
   return Object.values(dimensions);
 }
 
-/**
- * Returns the name of the dimension in sample dashboards, such as "store". Undefined for one that was made of
- * a collection.
- */
+/** Returns an id such as "store". Undefined if the dimension was made of a collection. */
 export function findDimensionId(
   { dimensions }: Company,
   wanted: Dimension | undefined,
@@ -43,14 +43,14 @@ export function findDimension(
   keyId: unknown,
   dimId: unknown,
 ): Dimension | undefined {
-  // Clients also send -1 for "no dimension".
+  // Clients also send -1 if they mean the key itself.
   const wanted = typeof dimId === "number" && dimId >= 0 ? dimId : undefined;
   return listDimensions(company).find(
     (dimension) => dimension.keyId === keyId && dimension.dimId === wanted,
   );
 }
 
-/** Returns the collections of this dimension's members. */
+/** Returns the dimensions that were made of collections. They contain members of the given dimension. */
 export function listGroups({ groups = [] }: Company, { keyId, dimId }: Dimension): Dimension[] {
   return groups.filter((group) => group.keyId === keyId && group.dimId === dimId);
 }

@@ -5,15 +5,21 @@ export interface Member {
   readonly name: string;
 }
 
-/** Something by which figures can be grouped: a key (store, product, customer), or a property of it. */
+/**
+ * Something by which figures can be grouped: a key (store, product, customer), or a property of it, such as
+ * the region of a store.
+ */
 export interface Dimension {
   readonly key: "store" | "product" | "customer";
   readonly keyId: number;
-  /** Missing if the members are those of the key itself. */
+  /** Missing if the members are those of the key itself, such as the stores. */
   readonly dimId?: number;
   readonly name: string;
   readonly members: readonly Member[];
-  /** For each member of the key, the index of the member here to which it belongs. */
+  /**
+   * For each member of the key, the index of the member here to which it belongs. In the dimension of the
+   * regions, these are the regions of all stores.
+   */
   readonly memberOf: Uint16Array;
   /**
    * Each member of the key is split into this number of members, with equal shares. For example, a customer
@@ -37,12 +43,13 @@ export type DimensionId = keyof ReturnType<typeof makeDimensions>;
  */
 export const CUSTOMERS_PER_STORE = 200;
 
-/** A household has several cards. For sales without a card, the store has several tills instead. */
+/**
+ * Each customer has this number of cards. The customer who represents sales without a card has tills instead.
+ */
 const CARDS_PER_CUSTOMER = 10;
 
 /**
- * Members are sorted by the coarser dimensions: all stores of a region, or all products of a category, follow
- * one another.
+ * Members are sorted by the coarser dimensions. For example, all stores of a region are next to each other.
  */
 export function makeDimensions() {
   const regions = readLines(STORES.trim().split("\n"));
@@ -101,7 +108,7 @@ export function makeDimensions() {
       ...customer,
       dimId: 2,
       name: "Card",
-      // Created only when needed, because there are 50,000 of them.
+      // Created only when needed, because there are 50,000 cards.
       get members() {
         cards ??= dimension(customer, "Card", "K", nameCards(customers)).members;
         return cards;

@@ -6,7 +6,7 @@ import { type Weights, weighCustomers, weighProducts } from "./weights.ts";
 
 export interface History {
   readonly days: DateRange;
-  /** A figure is at the index `(store * departments + department) * days + day`. */
+  /** The index of a figure is `(store * departments + department) * days + day`. */
   readonly counts: Readonly<Record<Count, Float32Array>>;
   readonly products: Weights;
   /**
@@ -112,7 +112,6 @@ interface CalendarDay {
   readonly dayOfYear: number;
   readonly weekday: number;
   readonly isHoliday: boolean;
-  /** Years since the first day. */
   readonly years: number;
   readonly daysToGo: number;
 }

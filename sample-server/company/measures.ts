@@ -20,12 +20,13 @@ export interface Measure {
   readonly id: number;
   readonly name: string;
   readonly unit: "money" | "percent" | "number" | "price";
-  /** The symbol of the currency. By default, the euro. */
+  /** By default, the euro. */
   readonly sign?: string;
   readonly counts: readonly Count[];
-  /** Lower figures are better. */
   readonly isBurden?: boolean;
-  /** Gets the sums of `counts`. Returns NaN if a ratio has no base. */
+  /**
+   * Gets the sums of the `baseFigures`, in their order. The result isn't finite if a ratio has the base 0.
+   */
   readonly compute: (...sums: number[]) => number;
 }
 
@@ -96,10 +97,10 @@ export type MeasureId = keyof typeof MEASURES;
 
 export const EURO = "€";
 
-/** The number of decimal places, unless the user has chosen another. */
+/** The default number of decimal places. */
 export const DECIMALS = { money: 0, percent: 1, number: 0, price: 2 } as const;
 
-/** Returns the whole number, as grids show it, such as "12,345". */
+/** Returns the full number for grids, such as "12,345". */
 export function formatValue(
   value: number,
   unit: Measure["unit"],
@@ -130,7 +131,7 @@ export function formatBriefly(
   return `${sign}${(size / 1_000_000).toFixed(size < 99_950_000 ? 2 : 1)}M`;
 }
 
-/** Much faster than the browser's formatter, which matters in a grid of 300,000 cells. */
+/** Much faster than `Intl.NumberFormat`, which matters in a grid of 300,000 cells. */
 function groupDigits(value: number): string {
   let digits = String(Math.abs(value));
   let text = "";

@@ -1,15 +1,15 @@
 import type { Dimension } from "./dimensions.ts";
 import type { Filter, Row } from "./query.ts";
 
-/** Returns a function that checks by the host code whether a member passes the filter. */
+/** Returns a function that checks whether the member with a host code passes the filter. */
 export function makePassTest({ hostCodes, isExcluded = false }: Filter) {
   const wanted = new Set(hostCodes);
   return (hostCode: string) => wanted.has(hostCode) !== isExcluded;
 }
 
 /**
- * If filters concern a dimension with `parts`, such as cards, returns for each of its members whether it
- * passes.
+ * Returns for each part, such as a card, whether it passes the filters. Undefined if there are no filters for
+ * parts.
  */
 export function findPassing(filters: readonly Filter[]): readonly boolean[] | undefined {
   const own = filters.filter(({ dimension }) => dimension.parts);
@@ -17,7 +17,10 @@ export function findPassing(filters: readonly Filter[]): readonly boolean[] | un
   return own[0]?.dimension.members.map(({ hostCode }) => tests.every((test) => test(hostCode)));
 }
 
-/** Returns for each member of the key the share that passes, from 0 to 1. */
+/**
+ * Returns for each member of the key, such as a customer, the share of its parts that pass the filters, from
+ * 0 to 1.
+ */
 export function toPortions(passing: readonly boolean[], parts: number): Float64Array {
   const portions = new Float64Array(passing.length / parts);
   passing.forEach((passes, position) => {
@@ -28,8 +31,8 @@ export function toPortions(passing: readonly boolean[], parts: number): Float64A
 }
 
 /**
- * Divides the rows of each member of the key among its parts that pass. Each member has `inner` consecutive
- * rows.
+ * Divides the figures of each member of the key equally among its parts that pass the filters. Each member
+ * has `rowsPerMember` consecutive rows.
  */
 export function splitRows(
   rows: readonly Row[],

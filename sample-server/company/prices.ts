@@ -11,12 +11,12 @@ export function listYears({ days }: Company): number[] {
   return Array.from({ length: yearOf(days.last) - first + 1 }, (_, index) => first + index);
 }
 
-/** Returns the year whose prices the client has chosen. Undefined means that amounts are not converted. */
+/** Returns the year whose prices the user has selected. Undefined if amounts must not be converted. */
 export function findPrices(company: Company, name: unknown): number | undefined {
   return listYears(company).find((year) => String(year) === name);
 }
 
-/** Returns the company with all amounts converted to the prices of one year. */
+/** Returns the company with all amounts converted to the prices of this year. */
 export function atPricesOf(company: Company, year: number): Company {
   const { days, history } = company;
   const factors = Float64Array.from(

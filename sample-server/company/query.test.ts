@@ -23,14 +23,14 @@ function expectSame(row: Row | undefined, other: Row | undefined): void {
   }
 }
 
-describe.each(Object.entries<Dimension>(dimensions))("by %s", (_, dimension) => {
+describe.each(Object.entries<Dimension>(dimensions))("figures grouped by %s", (_, dimension) => {
   const [total] = askFor([]);
 
-  it("adds up to the whole", () => {
+  it("returns figures that add up to the total", () => {
     expectSame(addRows(askFor([dimension])), total);
   });
 
-  it("divides the whole between a selection and the rest", () => {
+  it("divides the total between selected and excluded members", () => {
     const hostCodes = dimension.members.slice(0, 3).map(({ hostCode }) => hostCode);
     const [chosen = new Float64Array()] = askFor([], [{ dimension, hostCodes }]);
     const [rest = new Float64Array()] = askFor([], [{ dimension, hostCodes, isExcluded: true }]);
@@ -44,7 +44,7 @@ it.each([
   ["region", "department"],
   ["product", "region"],
   ["segment", "category"],
-] as const)("breaks each %s down by %s", (outer, inner) => {
+] as const)("divides the figures of each %s by %s", (outer, inner) => {
   const size = dimensions[inner].members.length;
   const rows = askFor([dimensions[outer], dimensions[inner]]);
   askFor([dimensions[outer]]).forEach((row, position) => {
@@ -52,7 +52,7 @@ it.each([
   });
 });
 
-it("adds days up to months and months up to years, but takes the stock of the last day", () => {
+it("adds up days to months and years, but uses the last day's stock", () => {
   const sum = (unit: "day" | "month" | "year", filters: Filter[]) => {
     const periods = splitRange(company.days, unit);
     const few = [MEASURES.sales, MEASURES.stock];
@@ -73,7 +73,7 @@ it("adds days up to months and months up to years, but takes the stock of the la
   }
 });
 
-it("tells the same story each time, whatever day it is", () => {
+it("creates the same figures each time, and shows Antwerp's decline whatever the last day is", () => {
   const read = (other: typeof company) =>
     ask(other, { measures, by: [other.dimensions.store], periods: [other.days] });
   expect(read(makeCompany())).toEqual(read(company));

@@ -25,8 +25,8 @@ export interface Question {
 }
 
 /**
- * The sums of one member, or of one combination of members, in each period. For a total, add the rows, and
- * then apply the measure: the margin rate of two stores is not the mean of their rates.
+ * The sums of all base figures in each period, for one member or one combination of members. For a total, add
+ * the rows before you calculate a measure: the margin rate of two stores is not the mean of their rates.
  */
 export type Row = Float64Array;
 
@@ -78,7 +78,7 @@ export function ask(company: Company, asked: Question): Row[] {
   return rows;
 }
 
-/** If the dimension was made of a collection, returns a filter for the members of this collection. */
+/** Empty unless the dimension was made of a collection. */
 export function keepToCollection(dimension: Dimension): Filter[] {
   const { collection } = dimension;
   if (!collection) return [];
@@ -86,7 +86,7 @@ export function keepToCollection(dimension: Dimension): Filter[] {
   return [{ dimension, hostCodes, isExcluded }];
 }
 
-/** Like `ask`, for periods that all have the same filters. */
+/** Like `queryFigures`, but all periods have the same filters. */
 function askAlike(company: Company, question: Question): Row[] {
   const { by = [], filters = [] } = question;
   const passing = findPassing(filters);
@@ -145,8 +145,8 @@ function addUp(
 }
 
 /**
- * Returns the position of each member of the key in the answer. It is negative if a filter excludes the
- * member.
+ * The index of a row in the result is the sum of three offsets: those of its store, product and customer.
+ * Returns the offsets for one of these keys. They are negative for excluded members.
  */
 function placeMembers(
   key: Dimension,
@@ -175,7 +175,10 @@ function placeMembers(
   return places;
 }
 
-/** What to sum. The days are cut into slices in which the weights of products and customers don't change. */
+/**
+ * Which sums to calculate. The days are cut into slices in which the weights of products and customers don't
+ * change.
+ */
 interface Span {
   readonly counts: readonly { readonly count: Count; readonly position: number }[];
   readonly slices: readonly Slice[];
@@ -213,7 +216,7 @@ function makeSpan(
   return { counts, slices };
 }
 
-/** Returns the sums of one store, by the position of its products in the answer. */
+/** Returns the sums of one store, by the offsets of its products (see `findRowOffsets`). */
 function sumProducts(
   history: History,
   dimensions: Company["dimensions"],
@@ -254,7 +257,7 @@ function sumDays(history: History, cell: number, { counts, slices }: Span): Row 
   for (const { count, position } of counts) {
     const daily = history.counts[count];
     slices.forEach(({ first, last, endsPeriod }, slice) => {
-      // Stock must not be added up over days. Only the last day of a period counts.
+      // Stock must not be added up over days, so use only the last day of a period.
       const start = count === "stock" ? last : first;
       if (count === "stock" && !endsPeriod) return;
       let sum = 0;
@@ -279,9 +282,9 @@ interface Shares {
   readonly weights: Weights;
   /** The index of the first member among which the sums are divided. */
   readonly from: number;
-  /** For each member, how much this store differs from others. */
+  /** For each product, how much more or less of it this store sells than others. */
   readonly taste?: Float32Array;
-  /** For each member after `from`, the part of its share that passes the filters. */
+  /** For each member after `from`, the part of its share that passes the filters, from 0 to 1. */
   readonly portions?: Float64Array;
 }
 

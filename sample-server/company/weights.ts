@@ -8,7 +8,7 @@ import { COUNTS, type Count, makeArrays } from "./measures.ts";
  */
 export type Weights = Readonly<Record<Count, Float32Array> & { members: number }>;
 
-/** The weights in the plan are constant, because it doesn't foresee which products will be successful. */
+/** In the plan, the weights are constant, because it doesn't foresee which products will be successful. */
 export function weighProducts(
   names: readonly string[],
   months: number,

@@ -26,12 +26,17 @@ const dates = (applyButtonDate: boolean, minute: number) => ({
 });
 
 it.each<[string, Record<number, object[]>, number[], number[]]>([
-  ["pressed", { 1: [filters(true, 1)], 3: [filters(true, 2)] }, [1, 3], []],
-  ["released", { 1: [filters(true, 1), filters(false, 2)] }, [], [1]],
-  ["never pressed", { 1: [filters(false, 1)] }, [], []],
-  ["replaced by a later one", { 1: [filters(true, 2)], 2: [filters(true, 1)] }, [1], [2]],
-  ["for dates", { 4: [dates(true, 1)], 5: [dates(true, 2)] }, [5], [4]],
-])("reads which buttons are down: %s", (_, steps, pressed, ended) => {
+  ["after a press", { 1: [filters(true, 1)], 3: [filters(true, 2)] }, [1, 3], []],
+  ["after a press and a release", { 1: [filters(true, 1), filters(false, 2)] }, [], [1]],
+  ["if none was ever pressed", { 1: [filters(false, 1)] }, [], []],
+  [
+    "if a later one sets the same filter",
+    { 1: [filters(true, 2)], 2: [filters(true, 1)] },
+    [1],
+    [2],
+  ],
+  ["if a later one sets other dates", { 4: [dates(true, 1)], 5: [dates(true, 2)] }, [5], [4]],
+])("finds the active buttons %s", (_, steps, pressed, ended) => {
   const parameters = new Map(
     Object.entries(steps).map(([id, downLevels]) => [Number(id), { downLevels }]),
   );

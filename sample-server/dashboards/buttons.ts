@@ -4,19 +4,16 @@ import { type Fields, toFields, toList } from "../widgets/json.ts";
 import type { DashboardContent } from "./definition.ts";
 import type { WidgetParameters } from "./parameters.ts";
 
-/** The buttons that set dates or filters of the dashboard, and those that no longer do. */
+/** The buttons whose dates and filters apply to the dashboard, and others that were pressed before. */
 export interface Buttons {
   readonly pressed: readonly ButtonWidget[];
-  /**
-   * These buttons were pressed before. Clients still send the dates and members that the buttons had set, so
-   * these must be removed.
-   */
+  /** Clients still send the dates and members that these buttons had set. The server must ignore them. */
   readonly ended: readonly ButtonWidget[];
 }
 
 /**
- * If several buttons set the same filter or the dates, the one that was pressed last counts. `isOver` returns
- * whether the user has removed what the button had set.
+ * If several buttons set the same filter, or the dates, only the one that was pressed last counts.
+ * `isReverted` returns whether the user has since removed what a button had set.
  */
 export function readButtons(
   { widgets }: Pick<DashboardContent, "widgets">,

@@ -38,7 +38,6 @@ export function changeForGood(
   return { ...shown, makeContent: () => ({ ...content, widgets }) };
 }
 
-/** A batch contains several actions. */
 function readActions(fields: Readonly<Record<string, string>>): readonly Fields[] {
   if (fields.subAction !== "batchUpdate") return [fields];
   return toList(parse(fields.batchDashboardActionParams)).map(toFields);

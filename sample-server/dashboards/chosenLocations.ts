@@ -18,9 +18,8 @@ export function readChosenLocations(company: Company, text: string | undefined):
 }
 
 /**
- * Locations belong to a user, not to a dashboard. So that other users of a saved dashboard see the same
- * figures, this makes a filter for stores of them. If the dashboard's own filter for stores is in use, the
- * locations become a second one.
+ * Adds the stores to which the user limits all dashboards to the filters of a saved dashboard, so that other
+ * users see the same figures. If the dashboard is already filtered by stores, they become a second filter.
  */
 export function turnIntoFilter(
   company: Company,
@@ -34,7 +33,7 @@ export function turnIntoFilter(
   const own = toKeyText(chosen.dimension);
   const isExcluded = toFields(selections.isExcluded)[own] === true;
   const before = readHostCodes(given[own]);
-  // If the dashboard is saved again, the filter already contains these stores.
+  // If the dashboard is saved again, its filter already contains these stores.
   if (!isExcluded && before.join() === chosen.hostCodes.join()) return fields;
   const isTaken = isExcluded || before.length > 0;
   const key = isTaken ? writeIndex({ keyId, dimId, mark: crypto.randomUUID().slice(0, 8) }) : own;

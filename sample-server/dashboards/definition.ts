@@ -11,22 +11,21 @@ export interface DashboardContent {
   readonly slots: readonly (readonly number[])[];
   /** The dimensions by which the whole dashboard can be filtered. */
   readonly filters?: readonly DimensionId[];
-  /** The filters that users may remove. */
   readonly removableFilters?: readonly DimensionId[];
-  /** Filters with the same heading are listed together below it. */
+  /** Filters with the same title are listed together, below this title. */
   readonly filterHeadings?: Readonly<Partial<Record<DimensionId, string>>>;
   /** Filters and members have the flaws of old servers, such as missing names and repeated members. */
   readonly hasUntidyFilters?: boolean;
   readonly header?: string;
   readonly background?: string;
-  /** One of the uploaded images. */
+  /** The name of an uploaded image. */
   readonly backgroundImage?: string;
   /** If set, the server refuses to open the dashboard with this message. */
   readonly errorMessage?: string;
   readonly isExploring?: boolean;
-  /** The state of the widgets when the dashboard was saved or spawned. */
+  /** The state of the widgets when the dashboard was saved, or when the user started to explore it. */
   readonly parameters?: WidgetParameters;
-  /** The year whose prices the whole dashboard used at that time. */
+  /** The year whose prices the whole dashboard used when it was saved. */
   readonly savedPrices?: number | undefined;
   readonly savedDates?: DateChoice | undefined;
 }

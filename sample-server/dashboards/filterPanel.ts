@@ -18,10 +18,10 @@ interface Item {
   readonly members: readonly Member[];
   readonly isExcluded: boolean;
   readonly isRemovable: boolean;
-  /** The dashboard doesn't offer this filter. The user has chosen it in another one. */
+  /** The user has selected this filter in another dashboard. This one doesn't offer it. */
   readonly isAdded: boolean;
   readonly heading: string | undefined;
-  /** The id of the button that has chosen the members. */
+  /** The button that has set the filter. */
   readonly setBy: number | undefined;
 }
 
@@ -47,7 +47,7 @@ function listItems(
     const dimension = company.dimensions[id];
     const chosen = filters.find((filter) => filter.dimension === dimension && !filter.collection);
     return {
-      // The two numbers after the dashboard's own filters belong to its dates and prices.
+      // The two ids after the dashboard's own filters belong to its dates and prices.
       id: isAdded ? all.length + 3 + index : all.indexOf(id) + 1,
       isAdded,
       dimension,
@@ -88,7 +88,7 @@ function describePanel(company: Company, content: DashboardContent, selections: 
     ],
     dateFilter: {
       value: dates ? DATE_CHOICES[dates] : OWN_DATES,
-      // The user can only return to the widgets' own dates after choosing others.
+      // Offer the widgets' own dates only if the user has selected others before.
       dateFilter: { dates: [...(dates ? [OWN_DATES] : []), ...Object.values(DATE_CHOICES)] },
     },
     equivFilter: {

@@ -86,9 +86,14 @@ const overview = "/Published/Sales+Overview";
 const untidy = "/Published/Samples/Untidy+Answers";
 
 it.each([
-  ["names", DATA_SET.standard, "workspaceFilters", (value: string) => ({ value, name: "?" })],
-  ["bare codes", DATA_SET.older, "filterSelections", (value: string) => value],
-] as const)("filters every widget, for a client that sends %s", async (_, index, field, member) => {
+  [
+    "members with their names",
+    DATA_SET.standard,
+    "workspaceFilters",
+    (value: string) => ({ value, name: "?" }),
+  ],
+  ["only host codes", DATA_SET.older, "filterSelections", (value: string) => value],
+] as const)("filters all widgets for clients that send %s", async (_, index, field, member) => {
   const { apply } = await open("/Published/Samples/Charts", index);
   const widgets = makeCharts().widgets.filter(
     (widget): widget is DataWidget =>
@@ -115,7 +120,7 @@ it.each([
   expect(addUp(priced.widgets[0]) / expected).toBeCloseTo(1 / 1.025 ** 2, 5);
 });
 
-test("a filter of 50,000 members costs nothing until somebody opens it", () => {
+test("the members of a large filter are not created until the user opens it", () => {
   const fresh = makeCompany();
   const members = vi.spyOn(fresh.dimensions.card, "members", "get");
   const found = makeDashboards(fresh).find(({ path }) => path === overview);
@@ -126,7 +131,7 @@ test("a filter of 50,000 members costs nothing until somebody opens it", () => {
   expect(members).not.toHaveBeenCalled();
 });
 
-test("members come in pages, with the selected ones on the first", async () => {
+test("members are sent in pages, and the selected ones with the first page", async () => {
   const { page } = await open(overview);
   const card = { group: "workspace", keyId: 3, dimId: 2 };
   const workspaceFilters = write({ dimension: { "3 2": [{ value: "K-49999" }] } });
@@ -139,7 +144,7 @@ test("members come in pages, with the selected ones on the first", async () => {
   expect(last.availableMembers.records.at(-1)).toMatchObject({ hostcode: "K-50000" });
 });
 
-test("only members with figures beside the other filters are offered, unless all are wanted", async () => {
+test("a filter offers only members with figures, unless the client requests all", async () => {
   const { page } = await open(overview);
   const segment = { group: "workspace", keyId: 3, dimId: 1 };
   const customer = { group: "workspace", keyId: 3, dimId: null };
@@ -159,26 +164,29 @@ test.each([
   [{ searchText: "am", descFieldId: 1, isBeginsWith: true }, ["Amsterdam"]],
   [{ searchText: "am", descFieldId: 1, isBeginsWith: true, isCaseSensitive: true }, []],
   [{ searchText: "s-08", descFieldId: 0 }, ["Antwerp"]],
-])("members are found by %j, by old and new clients", async (searchParams, names) => {
-  const read = (members: { name: string }[]) => members.map(({ name }) => name);
-  const { page } = await open(overview);
-  const item = { group: "workspace", keyId: 1, dimId: -1 };
-  expect(read((await page(item, { searchParams })).availableMembers.records)).toEqual(names);
+])(
+  "a search for %j finds the same members for old and new clients",
+  async (searchParams, names) => {
+    const read = (members: { name: string }[]) => members.map(({ name }) => name);
+    const { page } = await open(overview);
+    const item = { group: "workspace", keyId: 1, dimId: -1 };
+    expect(read((await page(item, { searchParams })).availableMembers.records)).toEqual(names);
 
-  const { ask, opened } = await open(overview, DATA_SET.older);
-  const { searchText, descFieldId, ...options } = searchParams;
-  const { options: found } = await ask({
-    action: "listFilterMembers",
-    sid: opened.sid,
-    filterId: "2",
-    memberSearchText: searchText,
-    isHostCodeSearch: String(descFieldId === 0),
-    ...Object.fromEntries(Object.entries(options).map(([name, value]) => [name, String(value)])),
-  });
-  expect(read(found)).toEqual(names);
-});
+    const { ask, opened } = await open(overview, DATA_SET.older);
+    const { searchText, descFieldId, ...options } = searchParams;
+    const { options: found } = await ask({
+      action: "listFilterMembers",
+      sid: opened.sid,
+      filterId: "2",
+      memberSearchText: searchText,
+      isHostCodeSearch: String(descFieldId === 0),
+      ...Object.fromEntries(Object.entries(options).map(([name, value]) => [name, String(value)])),
+    });
+    expect(read(found)).toEqual(names);
+  },
+);
 
-test("without `privateCollections`, clients get longer and longer lists, which begin with all and end with more", async () => {
+test('without `privateCollections`, lists of members start with "All" and end with "more..."', async () => {
   const { ask, opened } = await open(overview, DATA_SET.older);
   const filterSelections = write({ dimension: { "1 -1": ["S-08"] } });
   const list = async (pageSize: string) => {
@@ -198,7 +206,7 @@ interface Item {
   readonly members: readonly { readonly value: string }[];
 }
 
-test("one widget and one of its date setups have filters of their own", async () => {
+test("a widget and one of its date ranges can have separate filters", async () => {
   const { apply, page } = await open("/Published/Samples/Charts");
   const filter = async (...entries: object[]) => {
     const steps = entries.map((dimension) => ({ widgetFilters: { dimension }, dateSetupId: null }));
@@ -230,7 +238,7 @@ test("one widget and one of its date setups have filters of their own", async ()
   expect(later.sums[0] / sumSales(all, yearToDate)).toBeCloseTo(1, 5);
 });
 
-test("filters of some dates leave the other columns alone, and the last one can be taken away", async () => {
+test("a filter for one date range doesn't change the other columns, and can be removed", async () => {
   const { apply } = await open("/Published/Samples/Several+Dates");
   const load = async (dimension: object) => {
     const widgets = write([{ id: 1, downLevels: [{ widgetFilters: { dimension } }] }]);
@@ -255,7 +263,7 @@ test("filters of some dates leave the other columns alone, and the last one can 
   expect(filters.filter(({ group }: Item) => group !== "breadcrumb")).toEqual([]);
 });
 
-test("a widget tells which other one has filtered it", async () => {
+test("a linked widget names the widget that filters it", async () => {
   const { apply } = await open("/Published/Samples/Linked+Widgets");
   const focusPath = [{ keyDim: { keyId: 1, dimensionId: 1 }, hostCodes: ["R-2"] }];
   const widgets = write([{ id: 1, downLevels: [{ focusPath }] }]);
@@ -267,7 +275,7 @@ test("a widget tells which other one has filtered it", async () => {
   });
 });
 
-test("a filter that was taken off the dashboard stays away; others need not be named", async () => {
+test("a removed filter stays removed, but clients can leave out filters that are not removable", async () => {
   const { apply } = await open(overview);
   const list = async (dimension: object) => {
     const { filterList } = await apply({ workspaceFilters: write({ dimension }) });
@@ -279,7 +287,7 @@ test("a filter that was taken off the dashboard stays away; others need not be n
   expect(await list({ "1 1": [] })).toEqual(all.filter((name) => name !== "Segment"));
 });
 
-test("a filter that would let nothing pass is refused, and nothing has changed", async () => {
+test("a filter that excludes all members is refused, and changes nothing", async () => {
   const { apply } = await open(overview);
   const codes = dimensions.region.members.map(({ hostCode }) => hostCode);
   const exclude = (members: string[]) => ({
@@ -295,7 +303,7 @@ test("a filter that would let nothing pass is refused, and nothing has changed",
   expect((await apply(exclude(codes.slice(1)))).widgets).toHaveLength(1);
 });
 
-test("filters that are locked for all dashboards are kept for the user", async () => {
+test("the server stores the filters that the user has locked for all dashboards", async () => {
   const { apply, ask } = await open(overview);
   await apply({
     globalFilterSetDimensions: JSON.stringify({ "1 1": ['{"value":"R-2","name":"Benelux"}'] }),
@@ -313,7 +321,7 @@ test("filters that are locked for all dashboards are kept for the user", async (
   });
 });
 
-test("a server that has grown old encodes codes, leaves out names and repeats members", async () => {
+test("an old server encodes host codes, leaves out names and repeats members", async () => {
   const { apply, page } = await open(untidy);
   const { filterList, equivFilter } = await apply({
     workspaceFilters: write({ dimension: { "2 2": ["G-🍬"] } }),

@@ -20,17 +20,15 @@ import type { DashboardContent } from "./definition.ts";
 export interface Selections {
   readonly filters: readonly WidgetFilter[];
   readonly dates: DateChoice | undefined;
-  /** The year whose prices are used. */
   readonly prices: number | undefined;
-  /** The dimensions by which the dashboard can be filtered. */
   readonly offered: readonly DimensionId[];
   /** The buttons that have set some of these dates and filters. */
   readonly pressed: readonly ButtonWidget[];
 }
 
 /**
- * `selections` is from the filters panel. Buttons of the dashboard may replace parts of it. With
- * `isComplete`, it contains all filters of the panel, even those without members.
+ * `selections` is from the filters panel. Buttons of the dashboard may replace parts of it. `isComplete`
+ * means that it contains all filters of the panel, even those without members.
  */
 export function readDashboardFilters(
   company: Company,
@@ -67,7 +65,10 @@ export function readDashboardFilters(
   };
 }
 
-/** Reads the dates and prices that were chosen for the whole dashboard, without those set by buttons. */
+/**
+ * Reads the dates and prices that the user has selected for the whole dashboard, without those set by
+ * buttons.
+ */
 export function readSaved(
   company: Company,
   { filterSelections, workspaceFilters }: ReceivedRequest["fields"],
@@ -90,7 +91,7 @@ function listRemovals(company: Company, parameters: ReadonlyMap<number, Fields>)
     .map(({ applyDownlevelTime, filterItem }) => {
       const item = toFields(filterItem);
       const time = String(applyDownlevelTime);
-      // A collection has its own filter beside that of its dimension, which remains.
+      // The filter for a collection is separate from the filter for its dimension, which remains.
       const isCollection = readIndex(String(item.identifier)) !== undefined;
       return isCollection
         ? { collection: item.identifier, time }
@@ -98,12 +99,11 @@ function listRemovals(company: Company, parameters: ReadonlyMap<number, Fields>)
     });
 }
 
-/** Whether a step of a widget has removed a filter of the whole dashboard. */
 export function isRemoval({ action, filterItem }: Fields): boolean {
   return action === "removefilteritem" && toFields(filterItem).group === "workspace";
 }
 
-/** Returns the filters that the user has chosen elsewhere, and that this dashboard doesn't offer. */
+/** Returns the filters that the user has selected in other dashboards, and that this one doesn't offer. */
 function findAdded(
   { dimensions }: Company,
   { filters: own = [] }: DashboardContent,

@@ -45,13 +45,13 @@ function addUp(series: { data: { y: number }[] } | undefined): number {
   return (series?.data ?? []).reduce((sum, { y }) => sum + y, 0);
 }
 
-describe("the form of a widget", () => {
+describe("the chart type and mode of a widget", () => {
   const chooseType = (showChartType: string) => {
     const properties = JSON.stringify({ showChartType });
     return JSON.stringify([{ subAction: "updateProperties", properties }]);
   };
 
-  it("is the one that a user chooses, and stays it with the step that the client keeps", () => {
+  it("shows the chart type that the user has selected, also when the client later sends it as a step", () => {
     const batch = { subAction: "batchUpdate", batchDashboardActionParams: chooseType("bar") };
     const [changed] = update(overview, { widgetId: "11", ...batch }).widgets;
     expect(changed).toMatchObject({
@@ -64,7 +64,7 @@ describe("the form of a widget", () => {
     expect(update(overview, { widgetId: "11", widgets }).widgets).toEqual([changed]);
   });
 
-  it("can also be bars where members stand in groups", () => {
+  it("shows grouped members as bars", () => {
     const batch = { subAction: "batchUpdate", batchDashboardActionParams: chooseType("bar") };
     const fields = { widgetId: "1", widgets: inWidget(1, { mode: "chart" }), ...batch };
     const [changed] = update("/Published/Samples/Several+Dates", fields).widgets;
@@ -72,14 +72,14 @@ describe("the form of a widget", () => {
     expect(changed.chart.chart).toMatchObject({ inverted: true });
   });
 
-  it("stays as it is when the chosen one does not exist", () => {
+  it("keeps the chart type if the selected one doesn't exist", () => {
     const downLevels = [{ widgetProperties: '{"showChartType":"pie"}' }, { widgetProperties: "{" }];
     const widgets = inWidget(11, { downLevels });
     const [widget] = update(overview, { widgetId: "11", widgets }).widgets;
     expect(widget.properties.showChartType).toBe("column");
   });
 
-  it("comes with its data, and leaves the other form as fresh as it was", () => {
+  it("sends the data after a switch to the grid or chart, and doesn't mark the other one as outdated", () => {
     const turn = (mode: string, fullWidgetRefresh: string) => {
       const widgets = inWidget(1, { mode });
       return update(overview, { widgetId: "1", widgets, fullWidgetRefresh }).widgets[0];
@@ -100,7 +100,7 @@ describe("the dates of a widget", () => {
     return update(overview, { widgetId: "2", widgets }, undefined, features).widgets[0];
   };
 
-  it("are those that a user has set, and its figures follow", () => {
+  it("shows the figures of the dates that the user has set", () => {
     const [now, before] = ask().chart.series;
     expect(addUp(now) / salesOf(range)).toBeCloseTo(1, 5);
     const lastYear = { first: "2025-03-02", last: "2025-04-12" };
@@ -112,7 +112,7 @@ describe("the dates of a widget", () => {
     ]);
   });
 
-  it("stand in its text as clients look for them with and without `newBreadcrumb`", () => {
+  it("writes the dates into the tooltip as clients expect them with and without `newBreadcrumb`", () => {
     const dates = ["2 Mar 2026 - 12 Apr 2026", "vs. 2 Mar 2025 - 12 Apr 2025"];
     expect(ask().tooltip).toContain(`"toolTipText-DateRange">${dates.join(" ")}</div>`);
     const older = {
@@ -128,8 +128,8 @@ describe("the dates of a widget", () => {
   });
 });
 
-describe("what a widget tells of itself", () => {
-  it("follows what its user has done to it", () => {
+describe("the description of a widget", () => {
+  it("contains the user's group-by, sort order and filters", () => {
     const sort = { item1: "ASCENDING", item2: "change_5", item3: "dataIndex" };
     const downLevels = [{ keyId: 2, dimensionId: null, hostCode: "P-007" }];
     const widgets = inWidget(6, { sort, downLevels });
@@ -157,7 +157,7 @@ describe("what a widget tells of itself", () => {
     expect(tooltipData).not.toHaveProperty("conversionTables");
   });
 
-  it("says what does not count for it, and counts without that", () => {
+  it("says that the dashboard's dates and filters don't apply, and ignores them", () => {
     const workspaceFilters = JSON.stringify({
       dimension: { "1 1": ["R-1"] },
       date: "Last 30 days",
@@ -174,7 +174,7 @@ describe("what a widget tells of itself", () => {
   });
 });
 
-it("finds members to choose from: those that are left, or all that a filter could be about", () => {
+it("a member search respects the user's drill, but for a filter it offers all members", () => {
   const intoBenelux = { keyId: 1, dimensionId: 1, hostCode: "R-2" };
   const widgets = inWidget(1, { downLevels: [intoBenelux] });
   const search = (memberSearchText: string, options = {}) => {
@@ -201,7 +201,7 @@ describe("linked widgets", () => {
     return update(linked, fieldsOf(downLevels), fieldsOf(previous)).widgets;
   };
 
-  it("follow the member in focus, also those out of sight", () => {
+  it("follow the focused member, also if they are not visible", () => {
     const [source, trend, ...others] = ask([focus]);
     const focused = source.swapGrid.records.filter((row: object) => "isFocused" in row);
     expect(focused).toMatchObject([{ member: "Benelux", isFocused: true }]);
@@ -216,7 +216,7 @@ describe("linked widgets", () => {
     ]);
   });
 
-  it("are about all members again after the same step, or after a drill", () => {
+  it("show all members again after the same step, or after a drill", () => {
     const none = JSON.stringify(ask([])[1]);
     const asInCharts = { keyId: 1, dimId: 1, keyDim: { keyId: 1, dimId: 1 }, hostCode: "R-2" };
     expect(JSON.stringify(ask([focus, { focusPath: [asInCharts] }])[1])).toBe(none);
@@ -226,7 +226,7 @@ describe("linked widgets", () => {
   });
 });
 
-it("explores a widget as it was: sorted, drilled and filtered", () => {
+it("explores a widget with its sort order, drills and filters", () => {
   const storeDay = findDashboard("/Published/Store+Manager's+Day");
   const sort = { item1: "ASCENDING", item2: "member", item3: "dataIndex" };
   const widgets = JSON.stringify([
@@ -252,7 +252,7 @@ it("explores a widget as it was: sorted, drilled and filtered", () => {
   expect(names.slice(0, 3)).toEqual(["Appliances", "Cookware", "Knives & Boards"]);
 });
 
-it("leads from a widget to other dashboards, and says which of them are gone", () => {
+it("links a widget to other dashboards, and marks links to missing ones", () => {
   const links = [
     { title: "Benelux in detail", url: expect.stringMatching(/^&id=/), isInvalid: false },
     { title: "", name: "Store Manager's Day", isInvalid: false },

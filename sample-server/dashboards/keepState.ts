@@ -15,7 +15,7 @@ export interface Kept extends Pick<OpenedDashboard, "makeContent"> {
 
 const LOOK = ["layout", "widgetStates", "workspaceFilters", "filterSelections"];
 
-/** Makes the user's steps part of the dashboard, so that it opens in the same state. */
+/** Makes the user's steps part of the dashboard, so that it later opens in the same state. */
 export function keepState(
   company: Company,
   { makeContent }: Pick<OpenedDashboard, "makeContent">,
@@ -35,9 +35,8 @@ export function keepState(
 }
 
 /**
- * Returns the state of the widgets with which the dashboard was saved. If the user has chosen other dates or
- * prices for the whole dashboard, those of single widgets are dropped. Clients don't know them, so users
- * couldn't reset them.
+ * Returns the saved state of the widgets. If the user has since selected other dates or prices for the whole
+ * dashboard, this drops those of single widgets. Clients don't know them, so users couldn't reset them.
  */
 export function listSaved(
   company: Company,
@@ -64,7 +63,6 @@ export function listSaved(
   );
 }
 
-/** Whether the user has pressed a button with dates since the dashboard opened. */
 function pressesDates({ widgets }: ReceivedRequest["fields"]): boolean {
   return [...readParameters(widgets).values()]
     .flatMap(({ downLevels }) => toList(downLevels).map(toFields))
@@ -72,7 +70,7 @@ function pressesDates({ widgets }: ReceivedRequest["fields"]): boolean {
 }
 
 /**
- * Drops the steps that removed filters of the dashboard. Its filters are saved separately, and after such a
+ * Drops the steps that removed filters of the dashboard. These filters are saved separately, and with such a
  * step, users couldn't choose their members again.
  */
 function withoutRemovals(parameters: WidgetParameters): WidgetParameters {

@@ -71,7 +71,10 @@ type Structure =
   | { readonly orientation: Orientation; readonly contains: readonly Structure[] }
   | { readonly widgetIds: readonly number[] };
 
-/** Puts the widgets of each slot into the structure of the layout. Missing slots are empty. */
+/**
+ * Puts the widgets of each slot into the structure of the layout. If there are fewer slots than in the
+ * layout, the others are empty.
+ */
 export function arrangeSlots(
   layout: FixedLayout | "dl",
   slots: readonly (readonly number[])[],
@@ -108,7 +111,7 @@ export const BREAKPOINTS = [
   enabledForMobile: true,
 }));
 
-/** In columns and rows. */
+/** A position and size, in columns and rows of a grid. */
 export interface Place {
   readonly x: number;
   readonly y: number;

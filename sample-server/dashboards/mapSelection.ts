@@ -7,7 +7,7 @@ import { lookInto, setScene } from "./scene.ts";
 
 /**
  * If the user has selected an area on a map, replaces it by what clients send in later requests: a filter of
- * the dashboard, or a step of the widget. Other requests are returned unchanged.
+ * the dashboard, or a step of the widget. Otherwise, returns the fields unchanged.
  */
 export function resolveMapSelection(
   company: Company,

@@ -59,7 +59,10 @@ export function pageMembers(
   };
 }
 
-/** An unsaved collection has the same dimension as the ordinary filter. Only the type distinguishes them. */
+/**
+ * The filter for an unsaved collection has the same dimension as the ordinary filter. Only its type is
+ * different.
+ */
 function findSelected(
   filters: readonly WidgetFilter[],
   dimension: Dimension,
@@ -73,7 +76,7 @@ function findSelected(
   return isUnsaved ? unsaved : own.filter((each) => !each.collection);
 }
 
-/** Without a filter, a client wants the list of all keys and dimensions. */
+/** Answers a request without a filter. The client then needs a list of keys and dimensions. */
 function offerKeyDimensions(company: Company, content: DashboardContent, wanted: Fields): object {
   const dimensions =
     wanted.useSelectedBys === true ? listUsed(company, content) : listDimensions(company);
@@ -89,9 +92,9 @@ function describeUntidily({ hostCode, name }: Member, index: number): object {
   return index % 10 === 6 ? { name, value: hostCode } : { name, hostcode: hostCode, value: null };
 }
 
-/** The filters and dates that apply together with a filter. */
+/** The dates and other filters that apply together with a filter. */
 interface Place {
-  /** The filters of the same kind, which may include this one. */
+  /** All filters of the same group: those of the dashboard, of the widget, or of its dates. */
   readonly filters: readonly WidgetFilter[];
   /** All filters that apply to the same figures. */
   readonly all: readonly Filter[];
@@ -115,8 +118,8 @@ function findPlace(scene: Scene, { filterItem, filterWidgetId, widgetId }: Field
   const filters = drill.filters.filter(
     ({ dateSetupId }) => isOfDates === (dateSetupId !== undefined),
   );
-  // The request doesn't say which dates the filter belongs to, so its other filters only count if there is no
-  // choice.
+  // The request doesn't name the dates to which the filter belongs. So use the filters of the dates only if
+  // they all belong to the same dates.
   const isOfOneDate = isOfDates && new Set(filters.map((each) => each.dateSetupId)).size === 1;
   return { filters, all: isOfOneDate ? [...all, ...filters] : all, range };
 }
@@ -138,7 +141,7 @@ function listWithFigures(company: Company, dimension: Dimension, { all, range }:
 }
 
 /**
- * Like `pageMembers`, for servers without `privateCollections`. Their clients request longer and longer
+ * Like `answerMemberPage`, for servers without `privateCollections`. Their clients request longer and longer
  * lists, which always start with the first member.
  */
 export function listFilterMembers(

@@ -37,8 +37,8 @@ function loaded(answer: { widgets?: readonly { id: number; isLoaded: boolean }[]
 const write = (value: unknown) => JSON.stringify(value);
 const inWidget = (id: number, ...downLevels: object[]) => write([{ id, downLevels }]);
 
-describe("the catalogue", () => {
-  it("gives each dashboard an id and a path of its own, and the same ones each time", () => {
+describe("the sample dashboards", () => {
+  it("have unique ids and paths, which are the same each time", () => {
     expect(new Set(dashboards.map(({ id }) => id)).size).toBe(dashboards.length);
     expect(new Set(dashboards.map(({ path }) => path)).size).toBe(dashboards.length);
     expect(dashboards.length).toBeGreaterThan(5040);
@@ -48,7 +48,7 @@ describe("the catalogue", () => {
     expect(makeDashboards(company).find((other) => other.path === path)?.id).toBe(id);
   });
 
-  it("holds dashboards whose slots hold their widgets, and that say so if they are broken", () => {
+  it("have all widgets in their slots, and a broken one returns an error", () => {
     for (const { makeContent } of dashboards.filter(({ path }) => !path.includes("Cards"))) {
       const { slots, widgets } = makeContent();
       expect(slots.flat().toSorted()).toEqual(widgets.map(({ id }) => id).toSorted());
@@ -58,21 +58,21 @@ describe("the catalogue", () => {
   });
 });
 
-it("has a picture of each layout with all of its slots", () => {
+it("draws all slots of each layout in its thumbnail", () => {
   for (const layout of FIXED_LAYOUTS) {
     const picture = drawThumbnail(find(`Layout ${layout}`));
     expect(picture.match(/rx="4" fill="#fff"/g)).toHaveLength(countSlots(layout));
   }
 });
 
-it("has the pictures that dashboards show, and no others", () => {
+it("has exactly those uploaded images that the dashboards show", () => {
   const names = ["Store Manager's Day", "Returns Desk", "Peak Season", "Plan the Week"];
   const shown = JSON.stringify(names.map((name) => find(name).makeContent()));
   expect(new Set(shown.match(/[\w-]+\.svg/g))).toEqual(new Set(Object.keys(UPLOADED_IMAGES)));
 });
 
 describe("opening a dashboard", () => {
-  it("loads the widget in front of each slot, and announces the others", () => {
+  it("loads the front widget of each slot, and lists the others without data", () => {
     const answer = open("Layout l2x1");
     expect(loaded(answer)).toEqual([1, 4, 5]);
     expect(answer).toMatchObject({
@@ -91,7 +91,7 @@ describe("opening a dashboard", () => {
     expect(loaded(open("Layout l2x1", {}))).toHaveLength(5);
   });
 
-  it("loads what the client had in front, in the form that it had", () => {
+  it("loads the widgets that the client had in front, as the chart or grid that they were", () => {
     const widgetStates = write([{ id: 2, isActive: true, mode: "grid" }]);
     const answer = open("Layout l2x1", { ...LAZY, widgetStates });
     expect(loaded(answer)).toEqual([2, 4, 5]);
@@ -105,7 +105,7 @@ describe("opening a dashboard", () => {
     ]);
   });
 
-  it("keeps to the layout that a user has saved", () => {
+  it("uses the layout that a user has saved", () => {
     const savedLayout = {
       layoutType: "l2x1v",
       layoutStructure: { contains: [{ widgetIds: [3, 5] }, { widgetIds: [2] }] },
@@ -116,7 +116,7 @@ describe("opening a dashboard", () => {
     expect(loaded(answer)).toEqual([2, 3]);
   });
 
-  it("offers its filters in the form that the client knows", () => {
+  it("describes the filters in the format that the client's features require", () => {
     expect(open("Sales Overview", LAZY, { privateCollections: true })).toMatchObject({
       filterList: [
         { type: "filterWidget", keyId: 1, dimId: 1 },
@@ -143,7 +143,7 @@ describe("opening a dashboard", () => {
     });
   });
 
-  it("places widgets without fixed slots on grids, some of them behind tabs", () => {
+  it("places widgets without fixed slots on grids, and some of them in tabs", () => {
     expect(open("Store Manager's Day")).toMatchObject({
       layout: { layoutType: "dl" },
       preferences: { breakpointConfigs: [{ name: "mobile", enabledForMobile: true }, {}, {}] },
@@ -162,13 +162,13 @@ describe("opening a dashboard", () => {
 });
 
 describe("updating a dashboard", () => {
-  it("answers with the widgets that were asked for, or with all", () => {
+  it("returns the requested widgets, or all if the client names none", () => {
     expect(loaded(update("Sales Overview", { widgetId: "7" }))).toEqual([7]);
     expect(loaded(update("Sales Overview", { widgetIds: "[8,2]" }))).toEqual([2, 8]);
     expect(update("Sales Overview", LAZY)).toMatchObject({ name: "Sales Overview", layout: {} });
   });
 
-  it("drills into a member, whose parts the client then shows", () => {
+  it("drills into a member, and returns the members below it", () => {
     const drilled = { keyId: 1, dimensionId: 1, hostCode: "R-2" };
     const widgets = inWidget(1, drilled);
     expect(update("Sales Overview", { widgetIds: "[1]", widgets })).toMatchObject({
@@ -195,7 +195,7 @@ describe("updating a dashboard", () => {
     });
   });
 
-  it("expands rows without the rest of the grid", () => {
+  it("returns only the new rows when the user expands a row", () => {
     const widgets = write([{ id: 4, expandedHostCodes: [[{ hostCode: "D-01" }]] }]);
     const answer = update("Grids", { widgetId: "4", isExpansion: "true", widgets });
     const [widget] = answer.widgets ?? [];
@@ -204,8 +204,8 @@ describe("updating a dashboard", () => {
   });
 
   it.each([
-    ["lets clients fetch those out of sight", "workspaceFilters", "1 1", 0, RECENT],
-    ["sends them at once without `lazyLoadWidgets`", "filterSelections", "1", 10, {}],
+    ["lets clients load the others later", "workspaceFilters", "1 1", 0, RECENT],
+    ["sends all of them at once without `lazyLoadWidgets`", "filterSelections", "1", 10, {}],
   ])("filters all widgets, and %s", (_, field, key, count, features) => {
     const before = { widgetIds: "[6]" };
     const filtered = { ...before, [field]: write({ dimension: { [key]: ["R-1"] } }) };
@@ -222,7 +222,7 @@ describe("updating a dashboard", () => {
     expect(update("Sales Overview", filtered, filtered, features).widgets).toHaveLength(1);
   });
 
-  it("applies the dates and members of pressed buttons, until they are pressed again", () => {
+  it("applies the dates and members of a pressed button until it is pressed again", () => {
     const read = (...downLevels: object[]) => {
       const widgets = inWidget(4, ...downLevels);
       const answer = update("Store Manager's Day", { widgetIds: "[4,9]", widgets });
@@ -239,7 +239,7 @@ describe("updating a dashboard", () => {
     expect(whole.chart.series[0].data[0].y).toBeGreaterThan(chart.chart.series[0].data[0].y * 5);
   });
 
-  it("says what went wrong, and what has no figures", () => {
+  it("returns an error for a broken widget, and a message for one without figures", () => {
     const name = "Dashboard with Troubled Widgets";
     expect(loaded(open(name))).toEqual([1, 2]);
     expect(update(name, { widgetId: "3" })).toMatchObject({
@@ -251,7 +251,7 @@ describe("updating a dashboard", () => {
   });
 });
 
-it("explores a widget on a dashboard of its own, or starts with a new one", () => {
+it("explores a widget in a separate dashboard, or starts with a new one", () => {
   const request = { fields: LAZY, features: NEWER, sid: "s2" };
   expect(openDashboard(company, spawnDashboard(find("Sales Overview"), 4), request)).toMatchObject({
     currentMode: "explore",

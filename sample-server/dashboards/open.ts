@@ -42,7 +42,7 @@ export interface DashboardRequest {
   readonly hasOlderGrids?: boolean;
   /** The currency in which the user wants to see amounts. */
   readonly currencyId?: string;
-  /** Identifies the open dashboard in later requests. */
+  /** Identifies the open dashboard in all requests. */
   readonly sid: string;
   /** The fields of the previous request. Comparing them shows what the user has changed. */
   readonly previousFields?: Readonly<Record<string, string>> | undefined;
@@ -157,8 +157,8 @@ export function updateDashboard(
 }
 
 /**
- * If widgets share their dates, changing them in one widget changes the others. The client names the visible
- * ones.
+ * If widgets share their dates, a change in one of them changes the others. The client lists those that are
+ * visible.
  */
 function listWanted(
   { content }: Scene,
@@ -187,8 +187,8 @@ function renew(scene: Scene, widget: WidgetDefinition, request: DashboardRequest
 }
 
 /**
- * Marks the widget as not loaded. The client then requests it when it becomes visible. Without
- * `lazyLoadWidgets`, clients never do that, so the widget is sent with its data.
+ * Marks the widget as not loaded. The client then requests it when it becomes visible. Without the feature
+ * `lazyLoadWidgets`, clients never do that, so they get the widget with its data.
  */
 function outdate(scene: Scene, widget: WidgetDefinition): WidgetAnswer {
   const { id, type } = widget;
@@ -238,7 +238,7 @@ export function load(scene: Scene, widget: WidgetDefinition, isSwitch = false): 
 function announce(scene: Scene, widget: WidgetDefinition): WidgetAnswer {
   // Clients never request tabs, because these contain only other widgets.
   if (widget.type === "tabWidget") return load(scene, widget);
-  // The user's changes are applied when the figures are calculated.
+  // Pass no parameter, because the user's changes are only applied when the figures are calculated.
   return { ...announceWidget(widget, {}), ...findTab(scene.content, widget) };
 }
 
@@ -256,7 +256,7 @@ function findTab({ widgets }: DashboardContent, { id }: WidgetDefinition) {
   return group && { tabWidgetId: group.id };
 }
 
-/** Sorts the widgets in the order of the slots, because clients assign them in one pass. */
+/** Sorts the widgets in the order of the slots. Clients rely on this order. */
 function listInLayout({ widgets, slots }: DashboardContent): WidgetDefinition[] {
   const order = slots.flat();
   const place = ({ id }: WidgetDefinition) => order.indexOf(id) + 1 || order.length + 1;
@@ -296,7 +296,7 @@ function findSeen(
   states: ReturnType<typeof describeStates>,
   { features, fields }: DashboardRequest,
 ): number[] {
-  // Servers without the feature ignore the field.
+  // Servers without the feature `lazyLoadWidgets` ignore the field.
   const isLazy = features.lazyLoadWidgets && fields.lazyLoadWidgets === "true";
   if (!isLazy) return states.map(({ id }) => id);
   const maximized = states.filter(({ isMaximized }) => isMaximized);

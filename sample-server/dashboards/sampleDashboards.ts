@@ -37,7 +37,7 @@ export interface SampleDashboard {
   isFavorite: boolean;
   lastAccessed: Date | undefined;
   readonly makeContent: () => DashboardContent;
-  /** The layout and filters with which a user has saved it. */
+  /** The layout and filters with which a user has saved the dashboard. */
   readonly look?: Kept["look"];
 }
 
@@ -45,7 +45,7 @@ interface Plan {
   readonly name: string;
   readonly makeContent: () => DashboardContent;
   readonly isFavorite?: boolean;
-  /** How long ago the user last opened it. */
+  /** How long ago the user last opened the dashboard. */
   readonly hoursAgo?: number;
 }
 

@@ -28,7 +28,7 @@ export interface Scene {
   readonly parameters: WidgetParameters;
   readonly selections: ReturnType<typeof readDashboardFilters>;
   readonly surroundings: Surroundings;
-  /** The company at the prices that the user has chosen. */
+  /** The company with all amounts converted to the selected prices. */
   readonly restated: Company;
 }
 
@@ -43,8 +43,7 @@ export function setScene(
   const { fields, features, mapService, hasOlderGrids, currencyId } = request;
   const parameters = readState(company, content, fields);
   const selections = readSelections(company, content, request, parameters);
-  // If a single widget is explored, its dashboard no longer contains the buttons. Their steps are only among
-  // the saved ones.
+  // Include the saved steps. If a single widget is explored, the steps of the buttons are only there.
   const all = [...(content.parameters?.values() ?? []), ...parameters.values()];
   const steps = all.flatMap(listSteps);
   const overruled = selections.dates ? listOverruled(steps) : undefined;
@@ -86,14 +85,14 @@ function readSelections(
   const chosen = features.privateCollections
     ? (workspaceFilters ?? filterSelections)
     : (filterSelections ?? workspaceFilters);
-  // Clients that send `workspaceFilters` only know all filters once the dashboard is open.
+  // Before the dashboard is open, clients don't know all of its filters.
   const isComplete = fields.sid !== undefined && fields.workspaceFilters !== undefined;
   return readDashboardFilters(company, content, parse(chosen), parameters, isComplete);
 }
 
 /**
- * Returns the times of all steps before the last press of a date button, whose dates replace theirs. Clients
- * continue to send these steps, because the user can release the button.
+ * Returns the times of all steps before the last press of a date button, because the button's dates replace
+ * theirs. Clients still send these steps, so that they apply again when the user releases the button.
  */
 function listOverruled(steps: readonly Fields[]) {
   const presses = steps.filter(({ applyButtonDate }) => applyButtonDate === true).map(timeOf);
@@ -143,7 +142,7 @@ function readChanges(fields: DashboardRequest["fields"]) {
     .map(({ properties }) => ({ widgetProperties: properties }));
 }
 
-/** Returns everything besides its own settings that determines what a widget shows. */
+/** Returns everything that determines what a widget shows, except for the widget's own settings. */
 export function surround(scene: Scene, widget: DataWidget): Surroundings {
   const { appliedEquiv } = scene.parameters.get(widget.id) ?? {};
   const { surroundings } = scene;
@@ -155,14 +154,14 @@ export function surround(scene: Scene, widget: DataWidget): Surroundings {
   return { ...surroundings, company, prices, linked: readFocus(scene, widget) };
 }
 
-/** Returns what a widget shows in its current state. Undefined if it has no figures. */
+/** Undefined for widgets without figures, such as buttons. */
 export function lookInto(scene: Scene, widgetId: unknown): WidgetView | undefined {
   const { content, parameters } = scene;
   const widget = content.widgets.filter(isDataWidget).find(({ id }) => id === Number(widgetId));
   return widget && lookAt(widget, parameters.get(widget.id) ?? {}, surround(scene, widget));
 }
 
-/** Returns the focused members of the widgets that this one follows. */
+/** Returns filters for the focused members of the widgets that this one follows. */
 function readFocus({ content, parameters, surroundings }: Scene, widget: DataWidget) {
   const { company, features } = surroundings;
   if (!features.widgetLinking) return [];
@@ -190,14 +189,17 @@ export function refuseFilters(scene: Scene): string | undefined {
   return empty && `Every ${empty.dimension.name} is excluded. Please leave at least one.`;
 }
 
-/** Whether something other than its own steps has changed what the widget shows. */
+/**
+ * Whether the widget shows something else for another reason than its own steps, such as a filter of the
+ * dashboard.
+ */
 export function isOutdated(widget: DataWidget, now: Scene, before: Scene): boolean {
   const write = ({ selections, surroundings }: Scene) =>
     JSON.stringify([selections.dates, selections.prices, surroundings.filters.map(writeFilter)]);
   return write(now) !== write(before) || isChangedByOthers(widget, now, before);
 }
 
-/** Whether another widget has changed this one, which follows it or shares its dates. */
+/** Whether another widget has changed this one, because it follows that widget or shares its dates. */
 export function isChangedByOthers(widget: DataWidget, now: Scene, before: Scene): boolean {
   const write = (scene: Scene) =>
     JSON.stringify([

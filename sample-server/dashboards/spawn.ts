@@ -9,10 +9,9 @@ import { continueFrom, readParameters, type WidgetParameters } from "./parameter
 const NEW_DASHBOARD = "00000000-0000-0000-0000-000000000000";
 
 /**
- * Creates an unsaved dashboard for exploring. It contains one widget of another dashboard, all of its
- * widgets, or a first widget to start with. `widgets` is the state of the widgets, which clients don't send
- * again. `saved` contains the dates and prices for the whole dashboard, and the saved state that still
- * applies.
+ * Creates an unsaved dashboard for exploring. It contains one widget of the source, all of its widgets, or a
+ * first widget to start with. `widgets` is the state of the widgets, which clients don't send again. `saved`
+ * contains the dates and prices for the whole dashboard, and the saved state that still applies.
  */
 export function spawnDashboard(
   source?: OpenedDashboard,
@@ -38,7 +37,7 @@ export function spawnDashboard(
 
 /**
  * An explored widget has no buttons beside it. Clients send the members that buttons had set as filters, but
- * only if the dashboard has these filters. This adds the other members to the widget.
+ * only if the dashboard has these filters. This function adds the other members to the widget.
  */
 function addMembers(
   widget: DataWidget,

@@ -28,7 +28,7 @@ const ROWS: Record<FixedLayout | "dl", readonly number[]> = {
 
 const COLORS = ["#5179d6", "#2f5e8c", "#07bace", "#7588dd", "#2fa675"];
 
-/** Makes the images of similar dashboards look different. */
+/** Makes the thumbnails of similar dashboards look different. */
 interface Look {
   readonly salt: number;
   readonly color: string;
@@ -47,7 +47,7 @@ interface Box {
   readonly height: number;
 }
 
-/** Returns a small SVG image of a dashboard, with a symbol for each widget. */
+/** Returns a small SVG image of a dashboard, with an icon for each widget. */
 export function drawThumbnail({ id, makeContent }: OpenedDashboard): string {
   const { layout, slots, widgets } = makeContent();
   const look = makeLook(id);

@@ -14,7 +14,7 @@ export interface StoredSelections {
   readonly equivSelection: string;
 }
 
-/** All parts are required, so that code that reads a request can't forget one. */
+/** All fields are required, so that code that reads a request can't forget one. */
 interface Sent {
   readonly dimensions: string | undefined;
   readonly excluded: string | undefined;
@@ -84,7 +84,7 @@ export function addGlobalFilter(
   const { dimensionSelections, excludeMap, dateSelection, equivSelection } = globalFilter;
   const given = toFields(parse(fields.workspaceFilters));
   const told = toFields(given.dimension);
-  // A saved dashboard also contains empty filters. These must not replace a locked one.
+  // A saved dashboard also contains empty filters. These must not replace locked ones.
   const isFree = ([key]: [string, unknown]) => [told[key] ?? []].flat().length === 0;
   const pickFree = (locked: object) => Object.fromEntries(Object.entries(locked).filter(isFree));
   const selections = {

@@ -1,7 +1,7 @@
 import { toFields, toList } from "../widgets/json.ts";
 import { makeSampleImages } from "./sampleImages.ts";
 
-/** The location of an image or a folder: the folders above it, and its own name. */
+/** Identifies an image or a folder by the folders above it, and its own name. */
 export interface Place {
   readonly path: readonly string[];
   readonly name: string;
@@ -14,7 +14,7 @@ export interface Picture {
   readonly height?: number;
   /** Distinguishes the image from earlier ones with the same name. */
   readonly version?: string;
-  /** A dashboard shows the image. */
+  /** A dashboard shows the image, so it can't be deleted. */
   readonly isInUse?: boolean;
 }
 
@@ -88,7 +88,7 @@ export class ImageLibrary {
     return this.#waiting.delete(id);
   }
 
-  /** Deletes either all of them or none. */
+  /** Deletes either all of these images and folders, or none. */
   delete(places: readonly Place[]): unknown {
     const paths = places.map(toPath);
     if (paths.some((path) => !this.#pictures.has(path) && !this.#isFolder(path))) return false;
@@ -199,7 +199,7 @@ function show(content: Blob, type: string): Response {
       "content-security-policy":
         "default-src 'none'; img-src data:; style-src 'unsafe-inline'; sandbox",
       "x-content-type-options": "nosniff",
-      // Another image may get the same name.
+      // Another image may later get the same name.
       "cache-control": "no-cache",
     },
   });

@@ -3,7 +3,7 @@ import { ImageLibrary } from "./ImageLibrary.ts";
 
 const file = new File(["<svg><script>alert(1)</script></svg>"], "a.svg");
 
-test("what a drawing holds does not run, wherever it is opened", () => {
+test("scripts in an uploaded drawing don't run when a browser opens it", () => {
   const library = new ImageLibrary();
   library.add(file, "Logos");
   const { headers } = library.find("Logos/a.svg") ?? new Response();
@@ -21,7 +21,7 @@ test.each([
   [".png", ""],
   ["a.png", "Nowhere"],
   ["a%2Fb.png", "Logos"],
-])("%s can't be added", (name, folder) => {
+])('refuses to add "%s" to the folder "%s"', (name, folder) => {
   const answer = new ImageLibrary().add(new File([""], name), folder);
   expect(answer).toMatchObject({ success: false, message: expect.any(String) });
 });

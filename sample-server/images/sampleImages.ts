@@ -1,7 +1,7 @@
 import { UPLOADED_IMAGES } from "../dashboards/pictures.ts";
 import type { Picture } from "./ImageLibrary.ts";
 
-/** The colours that distinguish the images of a product. */
+/** The colours in which a product is drawn. */
 type Colours = readonly string[];
 
 const draw = (width: number, height: number, drawing: string) =>
@@ -108,7 +108,7 @@ const drawings: readonly (readonly [
 
 const TYPE = { type: "image/svg+xml" };
 
-/** Dashboards use the images of the top folder. */
+/** Returns the images of the sample dashboards, which are in the top folder, and those in the subfolders. */
 export function makeSampleImages(): [path: string, picture: Picture][] {
   return [
     ...Object.entries(UPLOADED_IMAGES).map(([name, drawing]): [string, Picture] => [

@@ -3,7 +3,7 @@ import type { Dimension, Member } from "../company/dimensions.ts";
 interface Authored {
   readonly id: number;
   readonly createdBy: string;
-  /** In UTC, even if the "Z" is missing. */
+  /** In UTC, even without a "Z" at the end. */
   readonly createdOn: string;
 }
 
@@ -102,7 +102,7 @@ export class Knowledge {
     return item;
   }
 
-  /** Finds a file by the text after `FILES` in the name of its resource. */
+  /** Finds a file by the text after `FILES_PATH` in the name of its resource. */
   findFile(path: string): File | undefined {
     return this.#files[Number.parseInt(path, 10)];
   }

@@ -9,7 +9,7 @@ import { makeMemberTest, readSearch } from "../widgets/memberTest.ts";
 
 const FIELD = { store: 1, region: 2, sales: 3, change: 4 };
 
-/** In thousands, because clients show the same number by which they sort. */
+/** In thousands, because clients sort by the number as it is shown. */
 const SALES = "Sales (€K)";
 
 /** Returns the stores in an area or near a position, with this year's sales. */

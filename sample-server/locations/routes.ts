@@ -52,7 +52,7 @@ function describeFilter(
   };
 }
 
-/** Returns the members for such a filter. Filters for locations don't belong to a dashboard. */
+/** Returns the members that the user can select in a filter for locations. */
 export function listLocationMembers({ fields, state }: SignedInCall): object {
   const { company } = state;
   const dimensions = listDimensions(company);

@@ -5,16 +5,16 @@ import { LAND } from "./land.ts";
 import { listRoads } from "./roads.ts";
 import { GROWTH_STEPS, SIZE_STEPS, STORE_COLOR } from "./steps.ts";
 
-/** The part of a map that a client requests. Clients put many such images together. */
+/** The part of the map that a client requests as one image. Clients put many such images together. */
 export interface MapView {
   readonly box: Box;
   readonly width: number;
   readonly height: number;
-  /** The step of the legend that the figure of each member has reached, by host code. */
+  /** For each member, the step of the legend that its figure has reached, by host code. */
   readonly steps?: ReadonlyMap<string, number>;
 }
 
-/** `place` converts degrees to a position in the image. `degree` is the width of one degree in pixels. */
+/** Converts degrees to pixels of the image. */
 interface Scale {
   readonly place: (point: Point) => string;
   readonly degree: number;
@@ -127,9 +127,9 @@ function nameRegions(scale: Scale): string {
   return names.map(([name, middle]) => write(name, middle, scale, look)).join("");
 }
 
-/** Half the width of a city, in degrees. */
+/** In degrees. */
 const CITY = 0.09;
-/** Streets are drawn if one degree has at least this width. */
+/** Streets are drawn if one degree is at least this wide. */
 const STREETS_PX = 700;
 
 function drawRoads(company: Company, { box }: MapView, scale: Scale): string {

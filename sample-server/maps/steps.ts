@@ -1,4 +1,4 @@
-/** The change since last year, in percent, with its colour on maps. */
+/** The legend for the change since last year, in percent, with the colours of the regions on maps. */
 export const GROWTH_STEPS = [
   { below: -5, label: "Below -5%", color: "#c0533f" },
   { below: -1, label: "-5% to -1%", color: "#e6a58d" },
@@ -7,13 +7,13 @@ export const GROWTH_STEPS = [
   { below: Number.POSITIVE_INFINITY, label: "5% and more", color: "#4d9a6e" },
 ] as const;
 
-/** The width of a store on maps, in pixels. */
+/** The width of a store on maps, in pixels, for each step of the legend. */
 export const SIZE_STEPS = [10, 16, 24] as const;
 export const STORE_COLOR = "#1d5b73";
 
 type Steps = ReadonlyMap<string, number>;
 
-/** Writes the steps into the address of an image, so that the map service needs no figures. */
+/** The address of an image contains the steps, so that the map service needs no figures. */
 export function writeSteps(steps: Steps): string {
   return [...steps].map(([hostCode, step]) => `${hostCode}:${step}`).join(";");
 }

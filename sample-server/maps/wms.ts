@@ -23,7 +23,10 @@ function answerMap({ fields, state }: Call): Response {
   });
 }
 
-/** Since version 1.3, latitudes come before longitudes. */
+/**
+ * Requests in version 1.3 contain the latitudes before the longitudes. In older versions, it is the other way
+ * round.
+ */
 function readBox(text = "", version: string): Box | undefined {
   const numbers = text.split(",").map(Number);
   const [first = 0, second = 0, third = 0, fourth = 0] = numbers;

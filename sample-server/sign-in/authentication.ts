@@ -30,7 +30,7 @@ function signIn(call: Call): unknown {
   if (obstacle) return obstacle;
   return {
     ...describeSession(call.state.startSession(dataSet, user), call.state.homePathOf(user)),
-    // In the upper and lower case in which the user has typed it.
+    // The name as the user has typed it, in upper or lower case.
     userInfo: { username },
     serverConfig: configureClient(call, dataSet),
   };

@@ -29,8 +29,8 @@ function namesForgotten({ fields, request, state }: Call): boolean {
 }
 
 /**
- * Servers list only some members of a long choice. If a client sends exactly these back, it means the whole
- * choice.
+ * Servers list only some members of a long filter. If a client sends exactly these back, they stand for all
+ * members of the filter.
  */
 function completeChoices<C extends Call>(call: C): C {
   const { fields, state } = call;
@@ -58,8 +58,8 @@ function asksOnly({ fields, state }: Call): boolean {
 }
 
 /**
- * Clients that show one widget at a time get only one, unless the user has changed something. Dashboards with
- * a free layout always show all widgets.
+ * Whether a client that shows one widget at a time requests several. With a free layout, clients always show
+ * all widgets.
  */
 function loadsTooMany({ fields, state }: Call): boolean {
   const opened = state.opened.get(fields.sid ?? "");
@@ -76,7 +76,7 @@ function askForFirst<C extends Call>(call: C): C {
   return { ...call, fields: { ...call.fields, widgetIds: JSON.stringify([first]) } };
 }
 
-/** When a link opens one widget, servers send the front widgets of all slots. */
+/** When a link opens one widget, servers also send the front widgets of the other slots. */
 function sendMore<C extends Call>(call: C): C {
   const { fields, request } = call;
   const isLink = request.operation === "dashboard/update" && !fields.sid && fields.widgetStates;
@@ -92,15 +92,16 @@ function leaveOutTexts(answer: unknown): unknown {
   return widgets ? { ...others, widgets: toList(widgets).filter(hasFigures) } : answer;
 }
 
-/** Leaves out the chosen members from the result of a search. Clients got them with the whole list. */
+/**
+ * From the result of a member search, leaves out the selected members. Clients got them with the whole list.
+ */
 function leaveOutChosen(answer: unknown): unknown {
   const { memberSearchResults } = toFields(answer);
   return memberSearchResults ? { memberSearchResults } : answer;
 }
 
 /**
- * Adds the widgets that the client hasn't requested, as not loaded. Clients must not conclude that these have
- * changed.
+ * Adds all other widgets of the dashboard as not loaded. Clients must not conclude that these have changed.
  */
 function callOthersUnloaded({ fields, state }: Call, answer: unknown): unknown {
   const { widgets, ...others } = toFields(answer);

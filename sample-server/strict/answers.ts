@@ -1,4 +1,4 @@
-/** Answers of which clients need little more than the status. A text is sent unchanged. */
+/** Answers to requests for which clients need little more than the status. A text is sent unchanged. */
 export const fixed: Readonly<Record<string, unknown>> = {
   keepAlive: '<string xmlns="http://schemas.test/texts/">OK</string>',
   "dashboard/favorite": "OK",
@@ -49,7 +49,7 @@ const LISTED = "currentMode imageUrl isDirty isHome isMobileReady lastAccessed";
 
 /**
  * Fields that an object may lack, by the name of the field that contains the object. A name such as
- * `chart.chart` also has the field around that.
+ * `chart.chart` also contains the field around it.
  */
 const OPTIONAL = {
   "authentication/login": `

@@ -7,11 +7,10 @@ export interface Shape {
   /** Used in messages about refused requests. */
   readonly name: string;
   /**
-   * Returns the faults of a value. `place` is where it is in the request. Undefined if the value has a
-   * different type.
+   * Returns the faults of a value. `path` is its position in the request, such as `widgets[0].sort`.
+   * Undefined if the value has a different type.
    */
   readonly compare: (value: unknown, place: string) => Faults | undefined;
-  /** The field may be missing. */
   readonly isOptional?: boolean;
   /** The field must be encoded before the whole form is encoded. */
   readonly isEncoded?: boolean;
@@ -31,7 +30,6 @@ export const number = kind("number", (value) => typeof value === "number");
 export const integer = kind("integer", Number.isInteger);
 export const boolean = kind("boolean", (value) => typeof value === "boolean");
 
-/** Allows only these values. */
 export function just(...values: readonly (string | number | boolean | null)[]): Shape {
   const name = values.map((value) => JSON.stringify(value)).join(" or ");
   return kind(name, (value) => values.some((each) => each === value));
@@ -51,7 +49,6 @@ export function listOf(item: Shape): Shape {
   };
 }
 
-/** Allows only lists with at least one item. */
 export function someOf(item: Shape): Shape {
   const { compare, name } = listOf(item);
   return {
@@ -108,7 +105,7 @@ export function mapOf(item: Shape): Shape {
   return record({ "*": item });
 }
 
-/** For objects that may contain objects of their own shape. */
+/** Finds the shape only when it is needed, so that objects may contain objects of the same shape. */
 export function later(find: () => Shape): Shape {
   return { name: "record", compare: (value, place) => find().compare(value, place) };
 }
@@ -130,7 +127,10 @@ export function findClosest(attempts: readonly Faults[]): Faults {
   return attempts.reduce((best, other) => (other.length < best.length ? other : best));
 }
 
-/** `check` returns the faults in the value of a field. */
+/**
+ * Returns the faults of an object with these field names. `check` returns the faults in the value of one
+ * field.
+ */
 export function compareFields(
   given: readonly string[],
   { "*": any, ...fields }: FieldShapes,

@@ -60,17 +60,20 @@ test.each([
     `widgets: ${encode([{ id: 1, downLevels: [{ isCrossBy: true }] }])}`,
     "isCrossBy stands without",
   ],
-])("a request with %s is refused, and the server says why", async (change, reason) => {
-  const { ask, server } = await start();
-  const [name = "", value] = change.split(": ");
-  const opening: Form = { ...CONTEXT, action: "open", useGlobalFilterSet: false };
-  const { [name]: _, ...others } = opening;
-  const { status, text } = await ask(value === undefined ? others : { ...others, [name]: value });
-  expect([status, JSON.parse(text).errorMessage]).toEqual([400, expect.stringContaining(reason)]);
-  expect(server.refusals).toEqual([JSON.parse(text).errorMessage]);
-});
+])(
+  "refuses a request with a wrong or missing field, and returns the reason: %s",
+  async (change, reason) => {
+    const { ask, server } = await start();
+    const [name = "", value] = change.split(": ");
+    const opening: Form = { ...CONTEXT, action: "open", useGlobalFilterSet: false };
+    const { [name]: _, ...others } = opening;
+    const { status, text } = await ask(value === undefined ? others : { ...others, [name]: value });
+    expect([status, JSON.parse(text).errorMessage]).toEqual([400, expect.stringContaining(reason)]);
+    expect(server.refusals).toEqual([JSON.parse(text).errorMessage]);
+  },
+);
 
-test("what stands in no list is refused, and a bare word does where the status counts", async () => {
+test('refuses unknown requests, and answers a change of a favourite only with "OK"', async () => {
   const { ask, open, server } = await start();
   const { id } = await open();
   const star = { resource: "dashboard", action: "favorite", id, value: true };
@@ -81,7 +84,7 @@ test("what stands in no list is refused, and a bare word does where the status c
   expect(server.refusals).toEqual(["There is no POST kman/.", "There is no POST dashboard/list."]);
 });
 
-test("filters have names and codes of their own, which come back as they were sent", async () => {
+test("filters have different identifiers and host codes, which clients can send back", async () => {
   const { open, update, server } = await start();
   const dashboard = await open();
   const [region] = dashboard.filterList;
@@ -95,7 +98,7 @@ test("filters have names and codes of their own, which come back as they were se
   expect(server.refusals).toEqual([]);
 });
 
-test("who sees one widget at a time gets one, unless something was changed", async () => {
+test("a client that shows one widget at a time gets only one, unless the user has changed something", async () => {
   const { open, update } = await start();
   const dashboard = await open({ requestSingleLayout: true });
   const loaded = async (more: Form = {}) => {
@@ -108,7 +111,7 @@ test("who sees one widget at a time gets one, unless something was changed", asy
   expect(await loaded({ widgets: encode([{ id: 2, mode: "grid" }]) })).toEqual([2, 3]);
 });
 
-test("a widget that has no figures after a change is left out, until it is asked for", async () => {
+test("a widget that has no figures after a change is only sent when the client requests it again", async () => {
   const { open, update } = await start();
   const dashboard = await open();
   const [region] = dashboard.filterList;
@@ -127,7 +130,7 @@ test("a widget that has no figures after a change is left out, until it is asked
   expect([...new Set(others.map(({ isLoaded }) => isLoaded))]).toEqual([false]);
 });
 
-test("what isn't there is null in one record and missing in the next", () => {
+test("empty fields are null in one record and missing in the next", () => {
   const row = { member: "North", hostcode: "N", rowId: "N", groupBy: 1, isExpanded: false };
   const written = toFields(writeBare("dashboard/update", { swapGrid: { records: [row, row] } }));
   const [first, second] = toList(toFields(written.swapGrid).records);
@@ -135,7 +138,7 @@ test("what isn't there is null in one record and missing in the next", () => {
   expect(second).toEqual({ member: "North", hostcode: "N" });
 });
 
-test("members without a figure are left out, and the others say where they stand", () => {
+test("charts leave out points without a figure, and the other points contain their position on the axis", () => {
   const chart = {
     xAxis: [{ categories: ["North", "South", "East"], categoryMemberPaths: [] }],
     series: [{ type: "column", seriesId: "a", data: [{ y: 1 }, { y: 0 }, { y: 2 }] }],

@@ -1,4 +1,4 @@
-/** Servers can colour clients only with these classes. */
+/** With these classes, a server's style sheet sets the colours of clients. */
 export const MIDNIGHT = `.primary-background-color { background-color: #12294d; }
 .primary-section { background-color: #0d1f3c; color: #e8eefb; }
 .primary-header { background-color: #1b3a6b; color: #ffffff; }

@@ -5,12 +5,12 @@ import { writeBareChart } from "./writeBareChart.ts";
 
 const OWN_WORD = "filter";
 
-/** A pasted image, whose data URL is as long as that of a phone's photo. */
+/** A pasted image. Its data URL is as long as that of a photo from a phone. */
 const PASTED = `<img alt="" width="8" height="8" src="data:image/svg+xml;base64,${btoa(
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1 1"><path d="M0 0h1v1H0z"/>${" ".repeat(100_000)}</svg>`,
 )}">`;
 
-/** Changes the format of some objects, by the name of the field that contains them. */
+/** Functions that change the format of objects, by the name of the field that contains the object. */
 const forms: Readonly<Record<string, (record: Fields) => Fields>> = {
   widgets: (widget) => writeBareChart(pastePicture(leaveOutMode(leaveOutAge(widget)))),
   filterList: (filter) => listSome(writeFilter(filter)),
@@ -50,7 +50,7 @@ function toJson(value: unknown): unknown {
   return parse(JSON.stringify(value));
 }
 
-/** `place` is the name of a field and of the one around it, such as `chart.series`. */
+/** `path` is the name of a field and of the one around it, such as `chart.series`. */
 function write(value: unknown, place: string, position: number): unknown {
   if (Array.isArray(value)) return value.map((each, index) => write(each, place, index));
   if (typeof value !== "object" || value === null) return value;
@@ -78,15 +78,12 @@ function writeValue(value: unknown, name: string, field: string): unknown {
   return typeof value === "number" && texts.has(`${field}.${name}`) ? String(value) : value;
 }
 
-/**
- * This server identifies filters by other keys. They still start with the ids of key and dimension, such as
- * "1 -1 filter".
- */
+/** Changes a key such as "1 -1" to "1 -1 filter". Clients may only rely on the two ids at its start. */
 function writeKey(key: string): string {
   return /^\d+ -?\d+$/.test(key) ? `${key} ${OWN_WORD}` : key;
 }
 
-/** Clients send these keys back, and also ids that they got as text. This restores both. */
+/** Clients send back the keys of `extendKey`, and ids that they got as text. This restores both. */
 export function readKeys(text: string): string {
   return text
     .replaceAll(new RegExp(`"(\\d+ -?\\d+) ${OWN_WORD}"`, "g"), '"$1"')
@@ -98,7 +95,7 @@ function leaveOutCategories({ categories: _, ...answer }: Fields): Fields {
   return answer;
 }
 
-/** Servers may send this address without encoding it. */
+/** Servers may send the address of the sign-in page without encoding it. */
 function writePlainly({ orvaneAuthenticationServiceUrl: address, ...params }: Fields): Fields {
   return { ...params, orvaneAuthenticationServiceUrl: decodeURIComponent(String(address)) };
 }
@@ -109,7 +106,7 @@ function liftGridSettings({ exploreAdvanced, ...sections }: Fields): Fields {
   return { ...sections, exploreAdvanced: advanced, gridSettings };
 }
 
-/** Clients get these fields with the tree of collections. */
+/** Leaves out the position of a new collection, because clients get it with the tree of collections. */
 function leaveOutPlace({ identifier: _, folderId: __, ...collection }: Fields): Fields {
   return collection;
 }
@@ -167,14 +164,14 @@ function listSome(filter: Fields): Fields {
   return members.length > LONG_CHOICE ? { ...filter, members: members.slice(0, LISTED) } : filter;
 }
 
-/** Whether a client has sent back exactly the listed members of a long choice. */
+/** Whether a client has sent back exactly the members that `shortenMemberList` has left. */
 export function isListOf(given: readonly unknown[], chosen: readonly unknown[]): boolean {
   const codes = new Set(chosen.map(readCode));
   const isPart = given.every((member) => codes.has(readCode(member)));
   return isPart && given.length === LISTED && chosen.length > LONG_CHOICE;
 }
 
-/** Members that the server has chosen itself, such as those in an area of a map, are sent as codes. */
+/** If the server has selected the members itself, such as those in an area of a map, they are only codes. */
 function readCode(member: unknown): unknown {
   return typeof member === "string" ? member : toFields(member).value;
 }

@@ -5,7 +5,7 @@ import { type Fields, toFields, toList } from "../widgets/json.ts";
  * Fields that servers may leave out in one type of chart, because clients know them or find them elsewhere.
  */
 interface Habits {
-  /** The type of series that don't contain one. */
+  /** The type of all series that don't contain their type. */
   readonly seriesType?: string;
   /** The axis has `names` in place of `categories`. */
   readonly hasNames?: boolean;
@@ -125,7 +125,7 @@ function writeSeries(
   };
 }
 
-/** Servers may also draw lines as curves. */
+/** Servers may send "spline" in place of "line". */
 function nameCurve(type: unknown): unknown {
   return type === "line" ? "spline" : type;
 }
@@ -136,7 +136,7 @@ function tellValueOnce({ colorValue, ...cell }: Fields): Fields {
   return colorValue === undefined || isSize ? cell : { ...cell, colorValue };
 }
 
-/** The remaining points get their position on the axis. */
+/** Leaves out points without a figure. The others then contain their position on the axis. */
 function leaveOutEmptyPoints(points: readonly Fields[]): readonly Fields[] {
   const filled = points.flatMap((point, x) => (point.y === 0 ? [] : [{ x, ...point }]));
   return filled.length < points.length ? filled : points;

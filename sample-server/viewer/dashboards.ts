@@ -10,7 +10,7 @@ import { readPlace } from "./dashboard/places.ts";
 import { isTabGroup } from "./dashboard/tabs.ts";
 import { inPath, orRefuse, type ViewerCall, type ViewerRoutes } from "./routing.ts";
 
-/** Lists and opens dashboards, and changes open ones. These are identified by their `sid`. */
+/** Lists and opens dashboards, and changes open ones, which are identified by their `sid`. */
 export const dashboards: ViewerRoutes = {
   "GET api/dashboards": list,
   "POST api/dashboards/:id/open": (call) => openSaved(call, call.path.id),
@@ -81,7 +81,7 @@ function removeWidget(dashboard: OpenDashboard, { path }: ViewerCall): unknown {
   return {};
 }
 
-/** Selects a member, which linked widgets then follow. Selecting the same member again ends that. */
+/** Selects a member, to which linked widgets are then limited. Selecting the same member again ends that. */
 function selectMember(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
   const widgetId = Number(path.widgetId);
   const { selected } = dashboard.changesOf(widgetId);

@@ -22,7 +22,7 @@ export interface HandlerCall {
 
 type HandlerAction = (call: HandlerCall) => unknown;
 
-/** By the `action` of the request. */
+/** The functions for each `action` of a request. */
 const ACTIONS: Readonly<Record<string, HandlerAction>> = {
   updateWidgetContext,
   updateDashboardContext: spawnWidget,
@@ -72,8 +72,8 @@ function readChecked({ checked = [] }: WidgetChanges, fields: Call["fields"]) {
 }
 
 /**
- * Reads a step down to a member, or up again. The widget then shows other members, so none of them is
- * selected or checked.
+ * Reads whether the user drills down into a member or goes up again. The widget then shows other members, so
+ * none of them is selected or checked.
  */
 function readStep({ downLevels }: WidgetChanges, call: HandlerCall): Partial<WidgetChanges> {
   const step = call.fields.uplevel === "true" ? { isUplevel: true } : readDrill(call.fields);

@@ -5,7 +5,7 @@ import { orRefuse, type ViewerCall, type ViewerRoutes } from "./routing.ts";
 
 const MOST_BYTES = 5_000_000;
 
-/** Lists and changes the uploaded images. The images themselves are public files, see `files.ts`. */
+/** Lists and changes the uploaded images. The images themselves are public, see `fileRoutes`. */
 export const images: ViewerRoutes = {
   "GET api/media/images": ({ state }) => state.images.describe(),
   "POST api/media/images": upload,

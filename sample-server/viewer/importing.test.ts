@@ -60,7 +60,7 @@ test.each([
   ["Layout l1", ["Margin", "Day by Day", "Products"], "l2x2"],
   ["Layout l3x3", ["Margin", "Day by Day", "Products"], "dl"],
 ])(
-  "each widget gets a slot of its own: %s with %j becomes %s",
+  "each copied widget gets its own slot: %s with %j becomes %s",
   async (name, titles, layoutType) => {
     const dashboard = await open(name);
     const { layout, widgets } = await dashboard.bring("Peak Season", titles);
@@ -74,7 +74,7 @@ test.each([
   },
 );
 
-test("a filter for which nothing is chosen takes nobody's choice away", async () => {
+test("copying a filter only replaces the current selection if the copy has members", async () => {
   const { sid } = await open("Sales Overview");
   await ask("POST", `api/dashboards/${sid}/filters`, { dimension: { "1 1": ["R-1"] } });
   const sourceDashboardId = await findId("Returns Desk");
@@ -95,7 +95,7 @@ test("a filter for which nothing is chosen takes nobody's choice away", async ()
   expect(await bring(others)).toMatchObject({ members: [{ value: "R-2" }], isExclude: true });
 });
 
-test("who filters by one thing can still filter by all others", async () => {
+test("a selection in one filter doesn't remove the other filters from the list", async () => {
   const { sid } = await open("Sales Overview");
   const namesOf = ({ filterList }: { filterList: readonly { name: string }[] }) =>
     filterList.map(({ name }) => name);
@@ -105,14 +105,14 @@ test("who filters by one thing can still filter by all others", async () => {
   expect(namesOf(await ask("POST", `api/dashboards/${sid}/filters`, france))).toEqual(before);
 });
 
-test("what stood there stays where it was, also beside a new grid", async () => {
+test("existing widgets keep their positions when a grid is copied into the dashboard", async () => {
   const dashboard = await open("Sales Overview");
   const { widgets } = await dashboard.bring("Grids", ["Stores (Regular)"]);
   const places = placesOf(widgets);
   for (const [id, place] of dashboard.places) expect(places.get(id)).toEqual(place);
 });
 
-test("a group of tabs brings along what stands in it", async () => {
+test("copying a group of tabs also copies the widgets in its tabs", async () => {
   const dashboard = await open("Layout l1");
   const { widgets } = await dashboard.bring("Grids in Tabs", ["In Detail"]);
   const group = widgets.find(({ title }) => title === "In Detail");
@@ -121,7 +121,7 @@ test("a group of tabs brings along what stands in it", async () => {
   expect(titles).toEqual(["Regions", "Departments"]);
 });
 
-test("no widget gets the id of one that was removed", async () => {
+test("a copied widget doesn't get the id of a removed one", async () => {
   const dashboard = await open("Sales Overview");
   await ask("DELETE", `api/dashboards/${dashboard.sid}/widgets`);
   const { widgets } = await dashboard.bring("Peak Season", ["Margin"]);

@@ -93,7 +93,7 @@ function withTabs({ widgets }: DashboardContent, ids: readonly number[]): readon
   return [...ids, ...groups.flatMap(({ tabs }) => tabs.flatMap((tab) => tab.widgets))];
 }
 
-/** Copies get new ids. References between them use these. */
+/** The copies get new ids. References to the old ones in tabs, links and steps are updated. */
 function addWidgets(
   content: DashboardContent,
   source: DashboardContent,

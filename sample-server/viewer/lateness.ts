@@ -10,7 +10,7 @@ export function latenessOf({ path, headers }: Pick<ReceivedRequest, "path" | "he
   return OF_VIEWER.test(path) ? readLateness(headers.cookie) : 0;
 }
 
-/** The code of each view is delayed by the same time. */
+/** The sample viewer also uses this, to delay the code of its views. */
 export function readLateness(cookies = ""): number {
   const [, milliseconds] = /(?:^|; *)orvane-late=(\d+)/.exec(cookies) ?? [];
   return Number(milliseconds ?? 0);

@@ -3,12 +3,12 @@ import { toList } from "../widgets/json.ts";
 import type { OpenDashboard } from "./dashboard/OpenDashboard.ts";
 import { inPath, orRefuse, type ViewerCall, type ViewerRoutes } from "./routing.ts";
 
-/** Sets which widgets follow the focused member of another one. */
+/** Links widgets. A linked widget shows only the member that is selected in another widget, its source. */
 export const linking: ViewerRoutes = {
   "POST api/dashboards/:sid/widgets/:widgetId/widget-linking": inPath(link),
 };
 
-/** Returns all widgets that now follow other ones than before. */
+/** Returns all widgets whose sources have changed. */
 function link(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
   const id = Number(path.widgetId);
   const ids = toList(body.widgetIds).map(Number);

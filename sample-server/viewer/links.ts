@@ -1,12 +1,9 @@
 import type { Call, PublicRoutes } from "../routing.ts";
 
-/**
- * Links to dashboards that users open in a browser. They lead to the phone client. The web viewer has another
- * address.
- */
+/** If users open a link to a dashboard in a browser, it leads to the phone client. */
 export const links: PublicRoutes = { viewer: openClient, "viewer.aspx": openClient };
 
-/** The client is at the root of the same origin. */
+/** The phone client is at the root of the server's origin. */
 function openClient({ request, base }: Call): Response {
   const link = `orvane://${base}/viewer?${new URLSearchParams(request.fields)}`;
   const location = `${new URL(base).origin}/#open/${encodeURIComponent(link)}`;

@@ -3,7 +3,7 @@ import { escapeHtml, showPage, writeSignInForm } from "../pages.ts";
 import type { Call, PublicRoutes } from "../routing.ts";
 import type { ServerState, Session } from "../ServerState.ts";
 
-/** The web viewer has its own sign-in. Its requests contain the session in a cookie. */
+/** The web viewer has its own sign-in. It sends its session as a cookie. */
 export const login: PublicRoutes = {
   "viewer/login": (call) => (call.request.method === "POST" ? signIn(call) : askForName(call)),
   "viewer/logout": signOut,
@@ -11,7 +11,7 @@ export const login: PublicRoutes = {
 
 const COOKIE = "orvane-viewer";
 
-/** Some requests contain the session in a header instead, like all those of the phone client. */
+/** Finds the session by the header `instanceId`, which some requests contain, or by the cookie. */
 export function findSession({ request, state }: Pick<Call, "request" | "state">) {
   const { instanceid, cookie = "" } = request.headers;
   return findIn(state, instanceid) ?? findIn(state, readCookie(cookie));

@@ -6,7 +6,7 @@ import type { OpenDashboard } from "./dashboard/OpenDashboard.ts";
 
 export interface ViewerCall extends Call {
   readonly session: Session;
-  /** The parts of the path that the route names, such as `sid`. */
+  /** The variable parts of the path, such as `sid`. */
   readonly path: Readonly<Record<string, string>>;
   /** The fields of a JSON body. */
   readonly body: Fields;
@@ -35,8 +35,8 @@ export function findViewerRoute(
 }
 
 /**
- * For requests about an open dashboard, which is identified by its handle. An answer with an `errorMessage`
- * gets the status 400.
+ * Passes the open dashboard with this handle to `answer`. If the answer contains an `errorMessage`, it gets
+ * the status 400.
  */
 export function aboutOpen(
   { state, session }: ViewerCall,
@@ -48,7 +48,7 @@ export function aboutOpen(
   return orRefuse(answer(dashboard));
 }
 
-/** Like `aboutOpen`, for routes that contain the handle as `:sid`. */
+/** Like `withOpenDashboard`, for routes that contain the handle as `:sid`. */
 export const inPath =
   (answer: (dashboard: OpenDashboard, call: ViewerCall) => unknown) => (call: ViewerCall) =>
     aboutOpen(call, call.path.sid, (dashboard) => answer(dashboard, call));

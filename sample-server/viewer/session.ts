@@ -1,7 +1,7 @@
 import { ADD_WIDGET_CONFIGS } from "../widgets/dialogs/analysisTypes.ts";
 import type { ViewerCall, ViewerRoutes } from "./routing.ts";
 
-/** What a page needs to know first, and how long its requests took. */
+/** Returns what the page of the web viewer needs at its start, and how long its requests took. */
 export const session: ViewerRoutes = {
   "GET api/session": describeSession,
   "GET api/traces": ({ state }) => state.traces.toJSON(),
@@ -17,11 +17,10 @@ function describeSession({ session: { instanceId, user, dataSet } }: ViewerCall)
     isBuilder: user.isAdmin,
     isAdvancedViewer: user.isAdvancedViewer,
     dataSetId: dataSet.id,
-    /** In this case, the page also passes only the required properties to its views. */
+    /** If this is true, the page passes only the required properties to its views. */
     isStrict: dataSet.isStrict ?? false,
     /** The types into which users can change a widget. */
     widgetTypes: ADD_WIDGET_CONFIGS.filter(({ analysisToolkit }) => analysisToolkit),
-    /** A permission that the user lacks is false. */
     permissions: { engineComparative: true },
   };
 }

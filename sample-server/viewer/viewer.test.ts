@@ -51,13 +51,16 @@ test.each([
   ["/server/viewer/../help/", ""],
   ["javascript:alert(1)", ""],
   ["", ""],
-])("who has signed in comes back, but only to this page: %s", async (wanted, place) => {
-  const answer = await signIn(wanted);
-  expect(answer.status).toBe(303);
-  expect(answer.headers.get("location")).toBe(`${BASE}/${place}`);
-});
+])(
+  "after the sign-in, the browser only returns to a page of the viewer: %s",
+  async (wanted, place) => {
+    const answer = await signIn(wanted);
+    expect(answer.status).toBe(303);
+    expect(answer.headers.get("location")).toBe(`${BASE}/${place}`);
+  },
+);
 
-test("only who is signed in gets an answer, and learns that he or she has to do so again", async () => {
+test("requests without a session get the status 401", async () => {
   expect((await signIn("", "wrong")).status).toBe(401);
   expect((await send("api/session")).status).toBe(200);
   server.expireSessions();
@@ -66,7 +69,7 @@ test("only who is signed in gets an answer, and learns that he or she has to do 
   }
 });
 
-test("a dashboard keeps what was done to it, step by step", async () => {
+test("a grid keeps its sort order, steps, settings and filters in later requests", async () => {
   const { sid } = await open("Grids in Tabs");
   const about = { SID: sid, action: "updateWidgetContext", widgetId: "4" };
   const update = async (fields: object): Promise<Widget> =>
@@ -88,7 +91,7 @@ test("a dashboard keeps what was done to it, step by step", async () => {
   expect(membersOf(widgets.find(({ id }: Widget) => id === 4))).toEqual(["Benelux"]);
 });
 
-test("a long grid comes in pages", async () => {
+test("a long grid is sent in pages", async () => {
   const { sid, widgets } = await open("Sales Overview");
   const first = widgets.find(({ id }: Widget) => id === 6);
   const { totalPages, totalRecords } = first.swapGrid.paging;
@@ -104,7 +107,7 @@ test("a long grid comes in pages", async () => {
   expect(membersOf(last)[0]).not.toBe(membersOf(first)[0]);
 });
 
-test("widgets follow the member that is selected in another one, until that ends", async () => {
+test("linked widgets are limited to the selected member until it is selected again", async () => {
   const { sid, widgets } = await open("Linked Widgets");
   const source = widgets.find((one: Widget) =>
     widgets.some((other: { linkedSourceWidgets?: number[] }) =>
@@ -128,7 +131,7 @@ test("widgets follow the member that is selected in another one, until that ends
   );
 });
 
-test("a widget can be followed by another one, about the month that was chosen in it", async () => {
+test("a widget can be added about the month that the user has selected in another one", async () => {
   const { sid } = await open("Sales Overview");
   const about = { sourceWidgetId: "2", startdate: "Nov 2026", x: "4", y: "5" };
   const answer = await handle({ SID: sid, action: "updateDashboardContext", ...about });
@@ -143,7 +146,7 @@ test("a widget can be followed by another one, about the month that was chosen i
   expect(widgets[0].chart.series[0].data.length).toBeGreaterThan(0);
 });
 
-test("what is refused has changed nothing", async () => {
+test("a refused filter changes nothing", async () => {
   const { sid } = await open("Grids in Tabs");
   const excludeAll = {
     dimension: { "1 1": ["R-1", "R-2", "R-3", "R-4", "R-5", "R-6"] },
@@ -156,7 +159,7 @@ test("what is refused has changed nothing", async () => {
   expect(membersOf(await (await handle(about)).json())).toHaveLength(6);
 });
 
-test("a moved widget is found where it was left, also when the dashboard is opened again", async () => {
+test("a moved widget is at its new position when the dashboard is opened again", async () => {
   const { sid } = await open("Sales Overview");
   const widgets = [{ id: 2, x: 3, y: 1, width: 5, height: 2 }];
   await post(`api/dashboards/${sid}/layout`, { widgets });
@@ -167,7 +170,7 @@ test("a moved widget is found where it was left, also when the dashboard is open
   ]);
 });
 
-test("requests can be made to fail by their action or the form of their path", async () => {
+test("a test can make requests fail by their action or by a pattern for their path", async () => {
   const { sid } = await open("Grids in Tabs");
   server.fail("viewer/DataHandler.ashx/expandrow", { status: 503 });
   server.fail("viewer/api/dashboards/*/layout", { status: 502 });
@@ -178,7 +181,7 @@ test("requests can be made to fail by their action or the form of their path", a
   expect((await post(`api/dashboards/${sid}/layout`)).status).toBe(200);
 });
 
-test("a widget that was put into a tab is there when its dashboard is opened again", async () => {
+test("a widget that was moved into a tab is still there when the dashboard is opened again", async () => {
   const { sid } = await open("Grids in Tabs");
   const idsInTabs = (widgets: { tabs?: { widgets: { widgetId: number }[] }[] }[]) =>
     widgets.flatMap(({ tabs = [] }) =>
@@ -194,7 +197,7 @@ test("a widget that was put into a tab is there when its dashboard is opened aga
   expect((await post(path, { groupId: 3, tab: 7, ...place })).status).toBe(404);
 });
 
-test("widgets follow the sources that they were linked to, and a source follows nobody", async () => {
+test("linking a widget to its sources returns all widgets whose sources have changed", async () => {
   const { sid } = await open("Linked Widgets");
   const link = async (id: number, body: object) => {
     const path = `api/dashboards/${sid}/widgets/${id}/widget-linking`;
@@ -209,7 +212,7 @@ test("widgets follow the sources that they were linked to, and a source follows 
   expect(await link(2, { isSource: false, widgetIds: [] })).toEqual([[2, []]]);
 });
 
-test("what is written into a widget of texts is there for whoever opens the dashboard next", async () => {
+test("a changed text is still there when the dashboard is opened again", async () => {
   const content = "<p>Ask <b>twice</b>.</p>";
   const { sid, widgets } = await open("Returns Desk");
   const write = (id: number) => post(`api/dashboards/${sid}/widgets/${id}/content`, { content });
@@ -222,7 +225,7 @@ test("what is written into a widget of texts is there for whoever opens the dash
   });
 });
 
-test("a figure that was entered is there for whoever opens the dashboard next", async () => {
+test("an entered figure is still there when the dashboard is opened again", async () => {
   const { sid, widgets } = await open("Grids on Large Screens");
   const find = (all: Widget[]) =>
     all.find(({ title }) => title === "Regions with a Forecast") as Widget & {
@@ -236,7 +239,7 @@ test("a figure that was entered is there for whoever opens the dashboard next", 
     expect(find(all).swapGrid.records[0]).toMatchObject({ own_figure: "1,200" });
 });
 
-test("a dashboard opens with what it was saved with, and its filters can be changed from there", async () => {
+test("a dashboard opens with its saved filters, which the user can then change", async () => {
   const [, instanceid = ""] = /=([^;]+)/.exec(cookie) ?? [];
   const ask = async (operation: string, fields: Record<string, string>) => {
     const request = { method: "POST", body: new URLSearchParams(fields), headers: { instanceid } };
@@ -269,7 +272,7 @@ test("a dashboard opens with what it was saved with, and its filters can be chan
   expect(changed.dateFilter.value).toBe("Last 30 days");
 });
 
-test("a button of a dashboard filters all of its widgets until it is pressed again", async () => {
+test("a pressed button filters the widgets of the dashboard until it is pressed again", async () => {
   const { sid, widgets } = await open("Store Manager's Day");
   const button = widgets.find(({ title }: Widget) => title === "Only Antwerp");
   const press = async (applyButtonFilters: boolean) => {

@@ -51,7 +51,7 @@ export function announceWidget(widget: WidgetDefinition, parameter: Fields): Wid
 
 /**
  * Describes the widget as a chart or as a grid. This also marks the other mode as outdated, unless the user
- * has only switched between them (`isSwitch`).
+ * has only switched between them (`isModeSwitch`).
  */
 export function loadWidget(
   widget: DataWidget,
@@ -187,7 +187,7 @@ function describeProperties(widget: WidgetDefinition, parameter: Fields) {
   };
 }
 
-/** Whether a widget that a page draws is shown as a grid. */
+/** For widgets with a page of the designer: whether their grid is shown instead of the page. */
 function showsGrid({ customVisualizationOptions }: Fields): boolean {
   return toFields(customVisualizationOptions).showGrid === true;
 }

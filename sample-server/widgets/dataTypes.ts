@@ -4,7 +4,7 @@ import type { Fields } from "./json.ts";
 interface DataType {
   /** Set if users can add widgets of this type. Clients get the list at the sign-in. */
   readonly listed?: {
-    /** The spelling in this list, which differs from that in widgets. */
+    /** The name of the type in this list. In widgets, it has no capital letters. */
     readonly widgetType: string;
     readonly displayName: string;
     /** Users can't create this type in explore mode. */
@@ -12,15 +12,15 @@ interface DataType {
   };
   /** Widgets of this type can't be opened in explore mode. */
   readonly hasNoExploreMode?: boolean;
-  /** It shows a single figure or its development, but never several members. */
+  /** Shows a single figure or its development, but never several members. */
   readonly hasNoMembers?: boolean;
-  /** Its chart has a time axis. */
+  /** The chart has a time axis. */
   readonly isOverTime?: boolean;
-  /** It shows a single measure, which is the one that the user has made visible last. */
+  /** Shows only the measure that the user has made visible last. */
   readonly hasOneMeasure?: boolean;
   /** The chart types between which users can choose. The first is the default. */
   readonly forms?: readonly ChartForm[];
-  /** Its symbol in the image of a dashboard. By default, columns. */
+  /** The icon in the thumbnails of dashboards. By default, columns. */
   readonly sign?: "ring" | "curve" | "areas";
 }
 

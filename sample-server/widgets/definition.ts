@@ -32,7 +32,7 @@ export interface DataWidget extends Widget {
   readonly listedMeasures?: readonly MeasureId[];
   /** The measures that were visible before the widget got a type that shows a single one. */
   readonly measuresBefore?: readonly MeasureId[] | undefined;
-  /** The number of the user's steps that these lists already contain. */
+  /** The number of the user's steps that `measures` and `listedMeasures` already contain. */
   readonly measureSteps?: number;
   /** The dimension by which the widget is grouped, followed by the levels for drilling down. */
   readonly by?: readonly DimensionId[];
@@ -82,17 +82,17 @@ export interface DataWidget extends Widget {
     readonly isSwapped?: boolean;
     readonly pinned?: readonly string[];
     readonly pageSize?: number;
-    /** The number of rows that appear at first below an expanded one. */
+    /** The number of rows that are at first visible below an expanded one. */
     readonly mostChildren?: number;
     /** Adds rows that compare the page with all members. */
     readonly hasAllSummaries?: boolean;
-    /** The headers have menus for choosing columns. For grids that compare two periods. */
+    /** The headers have menus for choosing columns. Only for grids that compare two periods. */
     readonly hasMenus?: boolean;
-    /** Products have a column with the numbers of their barcodes. */
+    /** Grids of products have a column with the numbers of the barcodes. */
     readonly hasArticleNumbers?: boolean;
     /** Columns that a user has shown or hidden, by their data index. */
     readonly columns?: Readonly<Record<string, boolean>>;
-    /** Columns that are followed by the figures from which they are calculated. */
+    /** Columns that the user has expanded, to see the figures from which they are calculated. */
     readonly expanded?: readonly string[];
     /** Applies the user's column settings. */
     readonly arrange?: (columns: Columns, view: WidgetView) => Columns;
@@ -118,7 +118,6 @@ export interface ContentWidget extends Widget {
 export interface ButtonWidget extends Widget {
   readonly type: "button";
   readonly navigationUrl?: string;
-  /** The path of the dashboard that the button opens. */
   readonly opens?: string;
   /** The dates and members that the button applies to the whole dashboard. */
   readonly dates?: DateChoice;

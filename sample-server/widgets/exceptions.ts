@@ -3,7 +3,7 @@ import type { Dimension } from "../company/dimensions.ts";
 import { ask, type Filter, type Row, valueIn } from "../company/query.ts";
 import type { WidgetView } from "./view.ts";
 
-/** The number of members with a figure, and of those that reach the target. */
+/** How many members reach the target, and how many have a figure at all. */
 export interface Count {
   readonly passed: number;
   readonly all: number;
@@ -14,7 +14,7 @@ export function countedIn({ company, widget }: WidgetView): Dimension {
   return company.dimensions[widget.target?.counted ?? "store"];
 }
 
-/** Returns the figures of the counted members. Those below the same member of `by` follow one another. */
+/** Returns a row for each counted member. The rows below the same member of `by` are consecutive. */
 export function askCounted(
   view: WidgetView,
   by: readonly Dimension[],

@@ -16,7 +16,7 @@ export interface Sort {
   readonly others?: readonly Sort[];
 }
 
-/** Returns the sort order that the user has chosen. By default, the largest figures are first. */
+/** Returns the sort order that the user has selected. By default, the largest figures are first. */
 export function readSort(view: WidgetView, columns: readonly Column[]): Sort {
   const { parameter, measures, hasOlderGrids } = view;
   // The first measure is the main one, even if its column has been moved.

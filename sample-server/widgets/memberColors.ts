@@ -18,8 +18,8 @@ export const COLORS = [
 const OTHERS = "#8E9AA6";
 
 /**
- * Returns the same colour for a member in all charts, if the dimension doesn't have more members than there
- * are colours.
+ * Gives a member the same colour in all charts. Empty if the dimension has more members than there are
+ * colours.
  */
 export function colorOfMember({ members }: Dimension, position: number): { color?: string } {
   if (position < 0) return { color: OTHERS };

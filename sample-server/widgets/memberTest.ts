@@ -11,7 +11,7 @@ export function makeMemberTest(search: Fields): (member: Member) => boolean {
   };
 }
 
-/** Converts separate form fields into the format that `makeMemberTest` needs. */
+/** Converts separate form fields into the format that `makeSearchTest` needs. */
 export function readSearch(text: unknown, how: Fields): Fields {
   const isSet = (name: string) => String(how[name]) === "true";
   return {

@@ -25,10 +25,7 @@ export function writeValue(name: string, column: Column, row: Row): GridRecord {
   };
 }
 
-/**
- * Returns the arrow for all figures of a measure. If it is red, it points down, or up if lower figures are
- * better.
- */
+/** Returns the style of a measure's arrows. A red arrow points down, or up if lower figures are better. */
 export function arrowFor({ isBurden }: Measure): string {
   return isBurden ? "arrow-swapped" : "arrow";
 }
@@ -75,7 +72,7 @@ export function summarize(
   ];
 }
 
-/** Only measures that can be added up have shares. */
+/** Percentages and prices can't be added up, so they have no shares. */
 function writeShares(columns: readonly Column[], part: Row, whole: Row): GridRecord {
   const additive = columns.filter(
     ({ measure: { unit }, rate, write }) =>

@@ -10,7 +10,7 @@ import { makeColumns } from "./grids/columns.ts";
 import { readSort } from "./listing.ts";
 import { drawsMembers, type WidgetView } from "./view.ts";
 
-/** Describes what the widget shows and its settings. Clients show this to the user. */
+/** Describes what the widget shows and its settings, for the information that users can open. */
 export function describeTooltip(view: WidgetView) {
   const { company, widget, range, rangeBefore, by, features } = view;
   const groupBys = listGroupBys(view).map((dimension) => describeDimension(company, dimension));
@@ -53,8 +53,8 @@ function describeOrder(view: WidgetView): string {
 }
 
 /**
- * Groups the filters by dimension, because several may have the same one. Then follow the filters that apply
- * only to some dates.
+ * Lists the filters by dimension, because several may have the same one. Filters that apply only to some
+ * dates are at the end.
  */
 function describeFilters({ company, filters, setups }: WidgetView) {
   const dimensions = [...new Set(filters.map(({ dimension }) => dimension))];

@@ -45,7 +45,7 @@ export interface Surroundings {
   readonly filters: readonly Filter[];
   /** The year whose prices the widget uses. */
   readonly prices?: number | undefined;
-  /** Replaces the widgets' own dates. */
+  /** If set, replaces the widgets' own dates. */
   readonly dates?: DateChoice | undefined;
   /** The focused members of the widgets that this one follows. */
   readonly linked?: readonly LinkedFilter[];
@@ -137,10 +137,7 @@ function filterDates(
   return own.length > 0 ? { first, last, filters: own } : { first, last };
 }
 
-/**
- * Returns the second dimension. After a drill, the widget may already be grouped by it. Then, another one
- * replaces it.
- */
+/** Returns the second dimension. If a drill has grouped the widget by it, returns another one. */
 function findCrossBy({ crossBy, levels }: Drill, { dimensions }: Company): Dimension | undefined {
   const candidates = [crossBy, ...levels, dimensions.department, dimensions.region];
   return candidates.find((dimension) => dimension && dimension !== levels[0]);

@@ -45,7 +45,7 @@ export class Dashboard {
     return toList(this.record.getPath("preferences.breakpointConfigs"));
   }
 
-  /** The settings of the grid, by the names of the breakpoints. */
+  /** The settings of the grid, by breakpoint name. */
   get gridSettings() {
     const byName = <Value>(read: (config: BreakpointConfig) => Value) =>
       Object.fromEntries(this.breakpointConfigs.map((config) => [config.name, read(config)]));
@@ -67,10 +67,7 @@ export class Dashboard {
     return this.widgets.find((widget) => isSameId(widget.id, id));
   }
 
-  /**
-   * Returns the widgets with these ids, such as those in a tab. By default, returns all that are not in a
-   * tab.
-   */
+  /** Returns the widgets of a tab. By default, returns all widgets that are not in a tab. */
   widgetsIn(ids?: readonly unknown[]): readonly ViewerWidget[] {
     if (ids) return ids.flatMap((id) => this.findWidget(id) ?? []);
     const inTabs = new Set(this.widgets.flatMap(({ tabs }) => tabs.flatMap(({ ids }) => ids)));
@@ -83,8 +80,8 @@ export class Dashboard {
   }
 
   /**
-   * Returns the width of a column, as a share of the dashboard's columns. A tab has as many columns as the
-   * dashboard, but less room.
+   * Returns the width of a column in a group of tabs, relative to a column of the dashboard. A tab has as
+   * many columns as the dashboard, but less room.
    */
   #shareOf(group: ViewerWidget | undefined): number {
     return group ? (group.place.size?.width ?? this.#columns) / this.#columns : 1;
@@ -122,7 +119,7 @@ export class Dashboard {
     await this.change(HANDLER, this.#writeForm(fields), this.findWidget(fields.widgetId));
   }
 
-  /** Like `handle`, but rejects if the request fails, for views that show the failure themselves. */
+  /** Like `sendAction`, but rejects if the request fails, for views that show the failure themselves. */
   async save(fields: Readonly<Record<string, unknown>>): Promise<void> {
     this.apply(await this.#viewer.server.send(HANDLER, { body: this.#writeForm(fields) }));
   }
@@ -135,7 +132,7 @@ export class Dashboard {
     return form;
   }
 
-  /** Returns the path for a request about this dashboard. */
+  /** Returns the path for a request about this dashboard, such as `api/dashboards/<sid>/layout`. */
   pathTo(...parts: readonly string[]): string {
     return ["api/dashboards", this.sid, ...parts].join("/");
   }
@@ -144,7 +141,7 @@ export class Dashboard {
   async moveWidget({ layout, layoutItem, oldItem, event }: LayoutChange): Promise<void> {
     if (!layoutItem) return;
     const putBack = this.#place(layout);
-    // The grid already shows its own change. It only notices another one after this has been drawn.
+    // The grid already shows its own layout. It only notices the next one after the page has been drawn.
     await new Promise((resolve) => setTimeout(resolve));
     putBack();
     const settle = event.type === "keydown" ? pushOn : makeRoom;
@@ -165,7 +162,8 @@ export class Dashboard {
   async moveToGrid(change: LayoutChange, item: LayoutItem, target: GridTarget): Promise<void> {
     const widget = this.widgets.find(({ key }) => key === item.i);
     if (!widget) return;
-    // The old grid has moved the widget to another position within itself. This is only temporary.
+    // Until the server has answered, the widget stays on the old grid, at the position to which that grid has
+    // moved it.
     const putBack = this.#place(change.layout);
     // Keep about the same width on the screen.
     const ratio =
@@ -230,8 +228,8 @@ export class Dashboard {
     const isNew = (answer: JsonObject) => !this.findWidget(answer.id);
     for (const answer of answers) this.findWidget(answer.id)?.record.apply(answer);
     const added = answers.filter(isNew).map((answer) => new ViewerWidget(answer));
-    // Sort the widgets row by row, because the Tab key follows this order. If a widget is moved, its place in
-    // the order stays the same until the dashboard is opened again.
+    // Sort the widgets row by row, because the Tab key follows this order. Later moves don't change the order
+    // until the dashboard is opened again.
     added.sort((one, other) => compareRows(one.place, other.place));
     if (added.length === 0) return;
     this.widgets = [...this.widgets, ...added];

@@ -9,7 +9,7 @@ import { DashboardView } from "./DashboardView.tsx";
 
 type Props = { dashboard: Dashboard; viewer: Viewer; isWaiting: boolean };
 
-/** The open dashboard, with its heading and background. */
+/** The open dashboard, with its title and background. */
 export const DashboardPage = observer(function DashboardPage(props: Props) {
   const { dashboard, viewer, isWaiting } = props;
   const description: DashboardDescription = useRecord(dashboard.record);

@@ -19,7 +19,7 @@ export const DashboardPicker = observer(function DashboardPicker({ viewer }: { v
   };
   const openFirst = (event: KeyboardEvent) => {
     if (event.key !== "Enter" || !found[0]) return;
-    // The focus returns to the title. Without this, the same key press would click it.
+    // The focus returns to the title of the dashboard. Otherwise, the same key press would click the title.
     event.preventDefault();
     open(found[0]);
   };

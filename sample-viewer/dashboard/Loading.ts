@@ -1,6 +1,6 @@
 import { observeFields } from "../../src/shared/core/observeFields.ts";
 
-/** What a dashboard or widget is waiting for. Until everything has ended, a loading mask covers it. */
+/** The reasons why a dashboard or widget is loading. While there is one, a loading mask covers it. */
 export class Loading {
   waiting: ReadonlySet<unknown> = new Set();
 

@@ -10,7 +10,7 @@ const makeWidget = () =>
     swapGrid: { columns: { headerMap: {} }, records: [{ rowId: "1" }], message: "None" },
   });
 
-test("an answer tells what it has changed, and leaves all else the same object", () => {
+test("applying an answer returns the changed fields, and leaves all other objects the same", () => {
   const record = makeWidget();
   const hear = vi.fn();
   const stop = record.onApply(hear);
@@ -30,7 +30,7 @@ test("an answer tells what it has changed, and leaves all else the same object",
   ).toEqual({ properties: { hideGridTotals: true }, swapGrid: { records: true, message: true } });
   expect(record.get("selectedBys")).toBe(selectedBys);
   expect(record.getPath("swapGrid.columns")).toBe(columns);
-  // Views notice changed rows by the new object.
+  // Views only notice changed rows if the grid is a new object.
   expect(record.get("swapGrid")).not.toBe(grid);
   expect(record.getPath("swapGrid.message")).toBeUndefined();
   expect(record.getPath("properties.mode")).toBe("grid");
@@ -46,7 +46,7 @@ test("an answer tells what it has changed, and leaves all else the same object",
   expect(hear).toHaveBeenCalledTimes(2);
 });
 
-test("an answer with a part of the grid leaves the rest", () => {
+test("an answer with only a part of the grid leaves its other fields unchanged", () => {
   const record = makeWidget();
   const columns = { headerMap: { member: {} } };
   expect(record.apply({ swapGrid: { columns, records: [] } })).toEqual({
@@ -55,7 +55,7 @@ test("an answer with a part of the grid leaves the rest", () => {
   expect(record.getPath("swapGrid.message")).toBe("None");
 });
 
-test("a grid takes over a further page by itself, and leaves its columns", () => {
+test("the next page of a grid can be applied to the grid itself, and leaves its columns unchanged", () => {
   const record = makeWidget();
   const grid = record.get("swapGrid");
   if (!(grid instanceof ViewerRecord)) throw new Error("The grid is no record.");

@@ -7,15 +7,15 @@ type Listener = (changed: ChangedFields) => void;
 
 /** The grid's fields are compared one by one. If any of them changes, the grid becomes a new object. */
 const GRID = "swapGrid";
-/** Answers may contain only some of the properties. */
+/** Answers may contain only some of the properties. The others stay unchanged. */
 const PROPERTIES = "properties";
 
 /**
- * A dashboard or a widget, as the server has described it. What an answer leaves out or repeats stays the
- * same object, so that views only draw what has changed.
+ * The fields of a dashboard or a widget, as the server has sent them. Fields that an answer leaves out or
+ * repeats remain the same objects, so that views only redraw what has changed.
  */
 export class ViewerRecord implements WidgetRecord {
-  /** All fields. Each change creates a new object. */
+  /** All fields. A change creates a new object. */
   values: Values = {};
   readonly #listeners = new Set<Listener>();
 

@@ -12,7 +12,7 @@ interface Tab {
   readonly ids: readonly number[];
 }
 
-/** A widget of the open dashboard, and its frame in the page. For views, it is a component of the page. */
+/** A widget of the open dashboard, with its element in the page. */
 export class ViewerWidget {
   readonly record: ViewerRecord;
   readonly loading = new Loading();
@@ -50,7 +50,7 @@ export class ViewerWidget {
     return this.record.getPath("properties.mode") === "grid";
   }
 
-  /** The dates of the widget's figures, as text. */
+  /** The dates of the widget's figures, such as "1 Nov 2026 - 30 Nov 2026". */
   get dates(): string {
     const setups = toList(this.record.getPath("context.dateSetupLabels")).map(toObject);
     return setups.map(({ label }) => label).join(" · ");
@@ -68,7 +68,6 @@ export class ViewerWidget {
     this.activeTab = index;
   }
 
-  /** Calls `act` as soon as the widget is visible. */
   whenShown(act: (element: HTMLElement) => void): void {
     const observer = new ResizeObserver(() => {
       if (this.element.offsetHeight === 0) return;
@@ -78,12 +77,12 @@ export class ViewerWidget {
     observer.observe(this.element);
   }
 
-  /** Focuses the first button, which is in the title bar. */
+  /** The widget's title is its first button. */
   focusTitle(): void {
     this.whenShown((element) => element.querySelector("button")?.focus({ preventScroll: true }));
   }
 
-  /** The tabs, if the widget is a group of tabs. */
+  /** Empty if the widget is not a group of tabs. */
   get tabs(): readonly Tab[] {
     const tabs = toList(this.record.get("tabs")).map(toObject);
     return tabs.map(({ tabName, widgets }) => ({

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { pushOn } from "./arrange.ts";
 
-test("each press of a key takes a widget past another one, as far as there are any", () => {
+test("each key press moves a widget past the next one, until there is none", () => {
   const place = (i: string, x: number, y: number, w: number) => ({ i, x, y, w, h: 4 });
   let layout = [
     place("a", 0, 0, 6),

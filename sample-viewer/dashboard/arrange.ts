@@ -33,8 +33,8 @@ export function makeRoom(
 }
 
 /**
- * For a widget that was moved by one row with a key. If the others would push it back, it moves on until it
- * is past the next one.
+ * Returns the layout after the user has moved a widget by one row with a key. If other widgets would push it
+ * back, it moves further, past the next widget.
  */
 export function pushOn(
   layout: GridItems,

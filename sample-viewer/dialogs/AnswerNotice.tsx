@@ -1,6 +1,6 @@
 import type { Answer } from "./useAnswer.ts";
 
-/** Shown until all answers have loaded. If one of the requests has failed, it has a button to try again. */
+/** Shows that some answers are still loading, or that a request has failed, with a button to try again. */
 export function AnswerNotice({ answers }: { answers: readonly Answer[] }) {
   const failed = answers.filter(({ failure }) => failure !== undefined);
   const askAgain = () => {

@@ -9,7 +9,7 @@ export function DatesDialog({ window, viewer, configuration }: HostDialogProps) 
   const { dashboard } = viewer;
   const widget = findSubject(dashboard, configuration);
   const all = toList<string>(dashboard?.record.getPath("dateFilter.dateFilter.dates"));
-  // The first option means the own dates of each widget, so it is only for the whole dashboard.
+  // The first option stands for each widget's own dates, so only the whole dashboard has it.
   const choices = widget ? all.slice(1) : all;
   const [date, setDate] = useState(
     widget ? undefined : dashboard?.record.getPath("dateFilter.value"),

@@ -4,6 +4,6 @@ import type { DialogConfiguration, ViewerWindow } from "../windows/ViewerWindow.
 export interface HostDialogProps {
   readonly window: ViewerWindow;
   readonly viewer: Viewer;
-  /** What the dialog is about, in the format that views use for the web viewer. */
+  /** The properties with which an embedded view or the page has requested the dialog. */
   readonly configuration: DialogConfiguration;
 }

@@ -17,15 +17,16 @@ const heightOfView = () => Math.max(160, innerHeight - FRAME_HEIGHT);
  */
 export function ImportDialog({ window, viewer }: HostDialogProps) {
   const sources = viewer.entries.filter(({ id }) => id !== viewer.dashboard?.id);
-  // Also passed to the view, which may still be loading when the user chooses another dashboard.
+  // The view gets this id as a property and in an event, because it misses events while it is loading.
   const [sourceId, setSourceId] = useState(sources[0]?.id);
   const [search, setSearch] = useState("");
   const wanted = search.trim().toLowerCase();
   const isFound = ({ name }: DashboardEntry) => name.toLowerCase().includes(wanted);
   const found = sources.filter(isFound).slice(0, MOST_SOURCES);
-  // During a search, the chosen dashboard stays in the list.
+  // During a search, the selected dashboard stays in the list.
   const offered = sources.filter((source) => source.id === sourceId || found.includes(source));
-  // Only the view knows the user's choices. The page counts clicks, to notice that there is unfinished work.
+  // Only the embedded view knows what the user has selected. The page counts the clicks, to notice that there
+  // is unfinished work.
   const [choices, setChoices] = useState(0);
   const noteChoice = ({ target }: MouseEvent) => {
     const isChoice = target instanceof Element && target.closest("input, [aria-pressed]");

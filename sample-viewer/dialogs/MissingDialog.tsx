@@ -1,7 +1,10 @@
 import type { HostDialogProps } from "./HostDialogProps.ts";
 import { PlainWindow } from "./PlainWindow.tsx";
 
-/** Replaces dialogs that this page lacks, and lists what they would be about. */
+/**
+ * Shown in place of a dialog that this page doesn't have. Lists the properties with which a view has
+ * requested the dialog.
+ */
 export function MissingDialog({ window, configuration }: HostDialogProps) {
   const { type, ...about } = configuration;
   const facts = Object.entries(about).filter(([, value]) =>

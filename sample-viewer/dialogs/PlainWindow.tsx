@@ -29,9 +29,8 @@ type Props = {
   isDisabled?: boolean | undefined;
   /** The input is already being saved, so the window can close without asking the user. */
   isConfirmed?: boolean;
-  /** A button for another action. */
+  /** A button for another action, beside the main one. */
   otherWay?: ReactNode;
-  /** An error message. */
   message?: string | undefined;
   /** Everything that the user can enter. If it has changed, the window asks the user before it closes. */
   draft?: unknown;
@@ -110,6 +109,6 @@ function keepInSearch(event: KeyboardEvent): void {
   const { key, target } = event;
   if (!(target instanceof HTMLInputElement && target.type === "search")) return;
   if (key === "Enter") event.preventDefault();
-  // The browser itself clears the field.
+  // Escape clears the field. The browser does that itself.
   if (key === "Escape" && target.value !== "") event.stopPropagation();
 }

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import type { Viewer } from "../Viewer.ts";
 
-/** Makes the view in the window import what the user has chosen, and returns the state of the import. */
+/** Makes the embedded view import what the user has selected, and returns the state of the import. */
 export function useImport({ events, messages }: Viewer, onDone: () => void) {
   const [attempt, setAttempt] = useState(makeAttempt);
   const [isWaiting, setWaiting] = useState(false);
@@ -11,15 +11,15 @@ export function useImport({ events, messages }: Viewer, onDone: () => void) {
     let failure: string | undefined;
     const fail = ({ msg }: { msg: string }) => {
       failure = msg;
-      // Widgets behind the window report failures, too. Only the failure of the import is followed by its end
-      // immediately.
+      // Widgets behind the window fire this event, too. The failure belongs to the import if
+      // "importdashboardfinished" follows at once.
       queueMicrotask(() => {
         failure = undefined;
       });
     };
     const finish = () => {
       if (failure === undefined) return onDone();
-      // The user can try again with the same choices.
+      // The user can try again with the same selection.
       setMessage(failure);
       messages.takeBack();
       setWaiting(false);
@@ -41,7 +41,7 @@ export function useImport({ events, messages }: Viewer, onDone: () => void) {
   return { promise: attempt.promise, isWaiting, message, start, forget };
 }
 
-/** The view waits for the promise, and then sends the user's choices. */
+/** The view waits for the promise, and then sends the user's selection. */
 function makeAttempt() {
   let start = () => {};
   const promise = new Promise<void>((resolve) => {

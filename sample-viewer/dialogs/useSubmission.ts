@@ -2,8 +2,8 @@ import { useState } from "react";
 import type { Server } from "../Server.ts";
 
 /**
- * Does the work of a window. The window stays open until then, so that the user can try again after a
- * failure. The work can also return an error message.
+ * Returns a function that does the work of a window, such as saving, and the state of this work. Until it has
+ * succeeded, the window stays open, so that the user can try again. `work` can return an error message.
  */
 export function useSubmission(server: Server) {
   const [isWaiting, setWaiting] = useState(false);

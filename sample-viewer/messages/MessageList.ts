@@ -7,7 +7,7 @@ interface Message {
   readonly isFailure: boolean;
 }
 
-/** The messages of the views and the page. The newest is first. */
+/** The messages of the page and its views, with the newest first. */
 export class MessageList {
   messages: readonly Message[] = [];
   #count = 0;
@@ -24,7 +24,7 @@ export class MessageList {
     this.#add(text, true);
   }
 
-  /** Removes the newest message. Call if the window in which the user works shows it, too. */
+  /** Removes the newest message. Call this if an open window shows the same message. */
   takeBack(): void {
     this.messages = this.messages.slice(1);
   }

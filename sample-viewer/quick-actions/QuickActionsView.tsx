@@ -4,7 +4,7 @@ import { EmbeddedView } from "../EmbeddedView.tsx";
 import type { Viewer } from "../Viewer.ts";
 import { OpenPage } from "./OpenPage.ts";
 
-/** The picker for quick actions, and the key that opens it. */
+/** The picker for quick actions, and the keyboard shortcut that opens it. */
 export const QuickActionsView = observer(function QuickActionsView({ viewer }: { viewer: Viewer }) {
   const { quickActions, hostApi } = viewer;
   const [app] = useState(() => new OpenPage(viewer));

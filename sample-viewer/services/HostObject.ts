@@ -51,7 +51,7 @@ export class HostObject implements HostApi {
   selectWidget(id?: WidgetId, onSelected?: () => void): void {
     const viewer = this.#viewer;
     viewer.choose(id);
-    // In the quick actions, users can choose a widget that is not visible.
+    // In the quick actions, users can select a widget that is not visible.
     if (viewer.quickActions.isOpen) viewer.goToChosen();
     onSelected?.();
   }

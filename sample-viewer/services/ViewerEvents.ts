@@ -2,7 +2,7 @@ import type { EventBus, HostEvents } from "../../src/embedded/host/hostPage.ts";
 
 type Hear = (...event: never) => void;
 
-/** The events of the page, by name. */
+/** Passes events from the embedded views to the page, and back. */
 export class ViewerEvents implements EventBus {
   readonly #listeners = new Map<keyof HostEvents, readonly Hear[]>();
 

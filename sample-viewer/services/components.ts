@@ -24,7 +24,7 @@ export function componentOf(viewer: Viewer, widget: ViewerWidget): WidgetCompone
   const { element, loading, record } = widget;
   return {
     getEl: () => element,
-    // Has its own reason, so that this doesn't end the loading state that a view has set through
+    // "answer" is a separate reason. Otherwise, this could end the loading state that a view has set through
     // `HostObject`.
     setLoading: (isLoading) => (isLoading ? loading.begin("answer") : loading.end("answer")),
     addDialog: (configuration, beside = element, alignment = "t-t?") =>
@@ -47,7 +47,7 @@ export function componentOf(viewer: Viewer, widget: ViewerWidget): WidgetCompone
   };
 }
 
-/** Adds a widget about what the user has chosen in this one. */
+/** Adds a widget about the member or date that the user has selected in this one. */
 function spawn(viewer: Viewer, { id }: ViewerWidget, settings: unknown): void {
   void viewer.dashboard?.handle({
     sourceWidgetId: id,

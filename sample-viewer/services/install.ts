@@ -42,7 +42,7 @@ export function installServices(viewer: Viewer): void {
   globalThis.WebViewer = {
     config: { Runtime: { getSID: () => viewer.dashboard?.sid } },
     createChartView,
-    // Nothing to block: only the top window reacts to a click beside it.
+    // Does nothing, because only the top window reacts to clicks beside it anyway.
     custom: { OrvaneUtil: { registerMaskCloseBlocker: () => undefined } },
   };
   globalThis.orvane = { GlobalEvents: viewer.events };

@@ -4,12 +4,15 @@ import properties from "./optionalProperties.json" with { type: "json" };
 /** The properties that each view can do without, by the name of the view. */
 const optional: Readonly<Record<string, readonly string[]>> = properties;
 
-/** The sample server delays its answers and the code of the views by this time, which it gets in a cookie. */
+/**
+ * How late the strict page reacts. The sample server gets this time in a cookie, and delays its answers and
+ * the code of the views by it.
+ */
 const LATE_MS = 400;
 
 /**
- * With the strict data set, the page treats its views as other pages may: it passes only what they need, and
- * reacts later.
+ * With the strict data set, the page imitates other pages: it passes to its views only the properties that
+ * they need, and reacts later.
  */
 export function actStrictly(viewer: Viewer): void {
   const isStrict = viewer.session.get("isStrict") === true;
@@ -28,7 +31,7 @@ export function actStrictly(viewer: Viewer): void {
       dashboard?.reveal(chosen);
       chosen.focusTitle();
     };
-    // The page selects the widget only later.
+    // Other pages may select the widget only after they have called `onSelected`.
     if (quickActions.isOpen) quickActions.leadTo(follow);
     else setTimeout(() => viewer.choose(id), LATE_MS);
     onSelected?.();

@@ -6,7 +6,7 @@ export interface Tool {
   readonly title: string;
   /** The part of the list in which the tool appears. */
   readonly group: "widget" | "filters" | "dashboard";
-  /** Whether the tool can be used for the chosen widget. By default, it can be used for all. */
+  /** Whether the tool can be used for the selected widget. By default, it can be used for all. */
   readonly fits?: (widget: ViewerWidget) => boolean;
   /** Opens the tool's window. `button` is the button that was clicked. */
   readonly open: (viewer: Viewer, button: Element) => void;

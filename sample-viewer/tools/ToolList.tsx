@@ -7,7 +7,7 @@ import "./tools.css";
 
 type Props = { viewer: Viewer; isWaiting: boolean };
 
-/** All tools. Those that can't be used for the chosen widget are disabled. */
+/** All tools. Those that can't be used for the selected widget are disabled. */
 export const ToolList = observer(function ToolList({ viewer, isWaiting }: Props) {
   const { chosen } = viewer;
   // Draw the list again when the widget changes, because its content decides which tools can be used.

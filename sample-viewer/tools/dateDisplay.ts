@@ -3,7 +3,7 @@ import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
 import type { Viewer } from "../Viewer.ts";
 import { openView, type Tool } from "./Tool.ts";
 
-/** The only dialog about grids that is missing in the menus of the grids. */
+/** Opens the only dialog about grids that the menus of the grids don't contain. */
 export const dateDisplay: Tool = {
   title: "Date Display",
   group: "widget",
@@ -11,7 +11,7 @@ export const dateDisplay: Tool = {
   open: openView("DateDisplayDialog", describeDateDisplay, { width: 300 }),
 };
 
-/** Only headers that can be customised contain dates. */
+/** Whether the widget is a grid with dates in its headers. These are the headers that can be customised. */
 function showsDates({ record, isGrid }: ViewerWidget): boolean {
   const items = ["columns", "rows"]
     .flatMap((axis) => Object.values(toObject(record.getPath(`swapGrid.${axis}.headerMap`))))

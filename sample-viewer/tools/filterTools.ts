@@ -36,8 +36,8 @@ const BENCHMARKS: Readonly<Record<string, string>> = {
 };
 
 /**
- * The sample server can't compare with cohorts. So the page only remembers the choice and shows it in a
- * message.
+ * The sample server can't compare figures with cohorts. So the page only remembers the selection and shows it
+ * in a message.
  */
 function describeBenchmarking({ dashboard, messages }: Viewer, filter: FilterItem): object {
   const benchmarkingOptions = dashboard?.benchmarkingOptions ?? filter.benchmarkingOptions;
@@ -79,7 +79,7 @@ async function openLookups(viewer: Viewer): Promise<void> {
   dialog.showBy();
 }
 
-/** Every recipient gets the figures of the open dashboard, filtered as chosen here. */
+/** Opens the filters that limit which figures each recipient of the dashboard gets. */
 async function openRecipients(viewer: Viewer): Promise<void> {
   const { dashboard, server, windows } = viewer;
   if (!dashboard) return;

@@ -11,13 +11,13 @@ const chooser = (title: string, useNewImageManager: boolean): Tool => ({
   ),
 });
 
-/** The first dialog gets all images at once. The second one requests each folder separately. */
+/** "Image Manager" gets all images at once. "Image Folders" requests each folder separately. */
 export const imageTools: readonly Tool[] = [
   chooser("Image Manager", false),
   chooser("Image Folders", true),
 ];
 
-/** No widget is waiting for an image here. So the page only shows which image the widget would get. */
+/** On this page, no widget uses the selected image. A message shows its path and address. */
 function describeChoice(viewer: Viewer): object {
   return {
     originalSelectedImage: viewer.chosenImage,

@@ -3,7 +3,10 @@ import { toList } from "../../src/shared/core/json.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
 
-/** Describes which widgets of the open dashboard follow which others, and which widgets could be followed. */
+/**
+ * Describes the links between widgets for the dialog in which users change them. A linked widget shows only
+ * the member that is selected in its source.
+ */
 export function describeLinking(dashboard: Dashboard): WidgetLinkingData {
   const { widgets } = dashboard;
   const followersOf = (id: number) =>

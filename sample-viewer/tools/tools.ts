@@ -6,7 +6,7 @@ import { imageTools } from "./imageTools.ts";
 import { describeLinking, hasMembers } from "./linkingData.ts";
 import { openView, type Tool } from "./Tool.ts";
 
-/** Opens one of the page's own dialogs, for the selected widget or for the whole dashboard. */
+/** Returns a function that opens one of the page's own dialogs, for the whole dashboard. */
 const openOwn =
   (type: string): Tool["open"] =>
   ({ windows }) =>
@@ -18,9 +18,8 @@ const openForWidget =
     void windows.openDialog({ type, widgetRecord: chosen?.record }, chosen?.element, "t-t?");
 
 /**
- * All dialogs except those in the menus of grids, with the data of the open dashboard. Each one has a row in
- * the list.
- * `openView` opens one of the embedded views.
+ * The tools in the list. They open all dialogs except those in the menus of grids. `createViewOpener` is for
+ * embedded views, the other functions are for the page's own dialogs.
  */
 export const tools: readonly Tool[] = [
   {

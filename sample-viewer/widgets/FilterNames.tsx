@@ -2,7 +2,7 @@ import { listInForce } from "../dialogs/filters/FilterItem.ts";
 
 type Props = {
   filters: unknown;
-  /** Filters of the dashboard, which are already shown elsewhere and left out here. */
+  /** Filters that are already shown elsewhere, such as those of the dashboard. They are left out here. */
   around?: unknown;
 };
 

@@ -62,7 +62,7 @@ const Drawing = observer(function Drawing({ widget, dashboard, viewer }: WidgetP
     () => makeWidgetHost(widget, dashboard, viewer),
     [widget, dashboard, viewer],
   );
-  // Custom pages are written by designers and show their own errors.
+  // The last message of a custom view, such as an error in the script of its designer.
   const { box } = host.messages;
   const content = viewOf(drawn);
   const View = typeof content === "object" ? drawings[content.view] : undefined;

@@ -20,7 +20,6 @@ export type Place = { readonly beside: Element | undefined; readonly alignment: 
 
 /** A window over the dashboard. Views get it as their `hostContainer`. */
 export class ViewerWindow implements CreatedDialog {
-  /** Unique on this page. */
   readonly id: number;
   readonly content: WindowContent;
   readonly settings: OwnWindowSettings;

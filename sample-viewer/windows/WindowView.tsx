@@ -21,8 +21,8 @@ type Props = { window: ViewerWindow; viewer: Viewer; isOnTop: boolean; children:
 export const WindowView = observer(function WindowView(props: Props) {
   const { window, viewer, isOnTop, children } = props;
   const { className = "", width = 420, height } = window.settings;
-  // The window may grow, because an error message may need more room than the dialog asked for. It may also
-  // be smaller, if the page is.
+  // The window may become higher than the dialog has requested, because an error message may need more room.
+  // On a small page, it is lower.
   const minHeight = height && `min(${height}px, 100% - 16px)`;
   const { ref, place, drag } = usePlace(window);
   useLayoutEffect(() => keepFocusVisibility(() => ref.current?.focus()), [ref]);
@@ -100,7 +100,7 @@ function usePlace(window: ViewerWindow) {
     // The size can still change while the content is loading.
     const observer = new ResizeObserver(put);
     observer.observe(element);
-    // The observer only calls `put` after the first frame, so the window would be visible in the wrong place.
+    // The observer only reacts after the first frame, in which the window would be in the wrong position.
     put();
     addEventListener("resize", put);
     return () => {

@@ -4,11 +4,12 @@ import type { Viewer } from "../Viewer.ts";
 import { WindowView } from "./WindowView.tsx";
 import "./windows.css";
 
-/** Covers the dashboard while a window is open. */
+/** Shows the open windows above the dashboard. Only the top window can be used. */
 export const WindowsView = observer(function WindowsView({ viewer }: { viewer: Viewer }) {
   const { open, top, tapMask } = viewer.windows;
   useEffect(() => {
-    // After a click beside the windows, no element may have the focus.
+    // After a click beside the windows, no element may have the focus. The top window must still react to
+    // keys.
     const lead = ({ key, target }: KeyboardEvent) => {
       if (!top || target !== document.body) return;
       if (key === "Escape") top.leave();

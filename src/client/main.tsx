@@ -40,12 +40,12 @@ async function start(): Promise<Client> {
   putStylesFirst();
   if (import.meta.env.PROD) setTimeout(() => void startServiceWorker(), SERVICE_WORKER_DELAY_MS);
   const client = await Client.open(webDevice());
-  // Load the other pages while the automatic sign-in is running. If that fails, the user gets a message only
-  // when these pages are needed.
+  // Load the other pages during the automatic sign-in. If this fails, `ClientView` loads them again and
+  // reports the failure.
   if (client.entrance.automaticSignIn.isWanted) loadAppView().catch(() => undefined);
   const started = client.start();
-  // The loading dots of the HTML page stay until there is something to show. `flushSync` then shows the first
-  // page before the browser does anything else.
+  // The loading dots of the HTML page stay until there is something to show. `flushSync` then replaces them
+  // at once.
   await Promise.race([started, when(() => client.hasPage)]);
   flushSync(() => root.render(<ClientView client={client} />));
   await started;
@@ -53,8 +53,8 @@ async function start(): Promise<Client> {
 }
 
 /**
- * The HTML page loads the style sheet at its end, so that the loading dots appear first. Moves it into the
- * head, before the style sheets of later pages, which must take precedence.
+ * Moves the client's style sheet into the head, before those of later pages, which must take precedence. The
+ * HTML page loads it at its end, so that the loading dots appear first.
  */
 function putStylesFirst(): void {
   const link = document.querySelector('body > link[rel="stylesheet"]');
@@ -64,7 +64,7 @@ function putStylesFirst(): void {
   document.head.append(first);
 }
 
-/** Shows the HTML page's own failure message, from which the user can try again. */
+/** Shows the failure message of the HTML page, which has a button to try again. */
 function showStartFailure(error: unknown): void {
   log.error("The client could not go on", error);
   root.unmount();
@@ -72,13 +72,13 @@ function showStartFailure(error: unknown): void {
   element.classList.add("has-failed");
 }
 
-// The HTML page of an organisation's own build may set this, too.
+// An organisation's own HTML page may also set this itself.
 if (__IS_BRANDED__) globalThis.USE_CUSTOM_THEME = true;
 const started = start();
 started.catch(showStartFailure);
 
-// Native apps around the client call these functions to pass on links, and requests of other apps. They may
-// do so before there is a page, so wait for the start.
+// Native apps around the client call these functions to pass on links and requests of other apps. They may do
+// so before the client has started.
 Object.assign(globalThis, {
   handleOpenURL: async (link: string, choosesPlace?: boolean, allowsWebSchemes?: boolean) =>
     (await started).links.openUrl(link, { choosesPlace, allowsWebSchemes }),

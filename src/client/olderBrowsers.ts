@@ -20,7 +20,7 @@ Element.prototype.checkVisibility ??= function (this: Element, { checkVisibility
   return !isHidden && this.getClientRects().length > 0;
 };
 
-/** An open dialog would hide a popover that is outside of it. Therefore, a copy is shown in the dialog. */
+/** Popovers and their copies. The copy is in the open dialog, which would hide the popover itself. */
 const copies = new WeakMap<HTMLElement, Element>();
 
 // Available since Safari 17, Chrome 114 and Firefox 125.

@@ -16,7 +16,7 @@ applyStartColours();
 place?.querySelector("a")?.addEventListener("click", async (event) => {
   // The link itself would lead to the start page instead of the current one.
   event.preventDefault();
-  // Everything has loaded, but the client hasn't started. A file may be damaged.
+  // Everything has loaded, but the client hasn't started. One of its files may be damaged.
   if (document.readyState === "complete") {
     // Inserting the elements again restarts the loading dots, so that the user doesn't tap twice.
     place.classList.remove("has-failed");
@@ -25,7 +25,8 @@ place?.querySelector("a")?.addEventListener("click", async (event) => {
   }
   location.reload();
 });
-// Vite fires this event if a part of the client can't be loaded. Only a reload requests that part again.
+// Vite fires this event if a part of the client can't be loaded. The browser requests it again only after a
+// reload, which first waits for `repairFiles`.
 addEventListener("vite:preloadError", () => {
   globalThis.repairFiles = repair;
   void repair();
@@ -41,17 +42,17 @@ else {
 }
 
 /**
- * The server's colours load late. Until then, the page has those of the last visit. Otherwise, a dark client
- * would start with a bright page.
+ * Starts the client in the server's colours of the last visit, because the current ones load late. Otherwise,
+ * a dark client would start with a bright page.
  */
 function applyStartColours(): void {
   try {
-    // The client adds its path to the names of everything that it stores (`ownPath`).
+    // The client adds its path to the keys of everything that it stores (`clientPath`).
     const { pathname } = new URL(".", location.href);
     const name = `${pathname === "/" ? "" : pathname}startColours`;
     document.documentElement.style.cssText = localStorage.getItem(name) ?? "";
   } catch {
-    // If the browser doesn't let this page store anything, it starts in the client's own colours.
+    // The browser doesn't let this page store anything. The client starts in its own colours.
   }
 }
 
@@ -75,7 +76,7 @@ function isTooOld(): boolean {
  */
 async function reloadIfOutdated(): Promise<void> {
   const [visit] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
-  // If the browser doesn't say whether this was a reload, don't reload. Otherwise, this could go on forever.
+  // Without this entry, a reload can't be recognised, and the page could reload forever.
   if (!visit || visit.type === "reload" || navigator.serviceWorker?.controller) return;
   const signal = AbortSignal.timeout(RENEWAL_TIMEOUT_MS);
   if ((await isNewest(signal)) !== false) return;
@@ -83,13 +84,13 @@ async function reloadIfOutdated(): Promise<void> {
   await new Promise(() => {});
 }
 
-/** Undefined if the host doesn't answer. */
+/** Whether this page belongs to the newest version of the client. Undefined if the host doesn't answer. */
 async function isNewest(signal: AbortSignal): Promise<boolean | undefined> {
   const newest = await fetchText(location.href, { cache: "no-cache", signal });
   return newest === "" ? undefined : listFiles().every((file) => newest.includes(file));
 }
 
-/** If several parts fail at the same time, the files are fetched only once. */
+/** Fetches all files of the client again, but only once if several parts fail at the same time. */
 function repair(): Promise<void> {
   repairing ??= refetchFiles().finally(() => {
     repairing = undefined;
@@ -123,7 +124,7 @@ function listFiles(): string[] {
 
 /**
  * Returns an empty text if the request fails. After a lost connection or an error of the host, the request is
- * repeated up to `timesMore` times.
+ * repeated up to `retries` times.
  */
 async function fetchText(address: string, options: RequestInit, timesMore = 0): Promise<string> {
   try {

@@ -135,7 +135,7 @@ const bareDialogs = {
 };
 
 test.each(Object.entries(bareDialogs))(
-  "%s opens, saves and closes without what a page may leave out",
+  "%s opens, saves and closes without any optional properties",
   async (name, view) => {
     const complain = vi.spyOn(console, "error");
     show(view);
@@ -162,7 +162,7 @@ test.each(Object.entries(bareDialogs))(
   },
 );
 
-test("what dialogs still wait for is given up with them", async () => {
+test("a closed dialog aborts its requests", async () => {
   const signals: (AbortSignal | null | undefined)[] = [];
   vi.stubGlobal("fetch", (_: string, { method, signal }: RequestInit) => {
     if (method === "GET") signals.push(signal);
@@ -177,7 +177,7 @@ test("what dialogs still wait for is given up with them", async () => {
   expect(signals.length).toBeGreaterThan(4);
 });
 
-test("a dialog that the page draws for another widget begins anew, and for the same one it stays", async () => {
+test("a dialog starts again for another widget, and keeps its state for the same one", async () => {
   const draw = (widgetId: number | string, dataIndex: string) => {
     const gridData = { sortInfo: { sorts: [{ dataIndex }], availableSorts: [{ id: dataIndex }] } };
     const view = createView(dialogs.MultiSortView, { ...widget, widgetId, hostContainer } as never);
@@ -194,7 +194,7 @@ test("a dialog that the page draws for another widget begins anew, and for the s
   await expect.element(page.getByText("margin", { exact: true }).last()).toBeVisible();
 });
 
-test("what one widget's header says is not drawn for the next one in the same window", async () => {
+test("the header options of one widget are not shown for the next one in the same window", async () => {
   vi.stubGlobal("EmbeddedDialogCreator", {
     createEmbeddedDialog: (view: FunctionComponent, properties: object) => ({
       showBy: () => show(createView(view, properties)),
@@ -216,7 +216,7 @@ test("what one widget's header says is not drawn for the next one in the same wi
   await expect.element(own).not.toBeChecked();
 });
 
-test("what is chosen about one dashboard is not drawn for the next one", async () => {
+test("a selection in one dashboard is not shown for the next one", async () => {
   const draw = (dashboardId: string) => {
     const view = createView(dialogs.MergeCollectionsView, {
       ...{ hostContainer, collections, dashboardId },
@@ -232,7 +232,7 @@ test("what is chosen about one dashboard is not drawn for the next one", async (
   await expect.element(choice).not.toBeChecked();
 });
 
-test("what one recipient gets is not shown for the next one, and stays while the page shows what was applied", async () => {
+test("a recipient's filters stay after they were applied, and are replaced for the next recipient", async () => {
   const draw = (...names: readonly string[]) => {
     const filter = { collectionSubType: "savedCollection", collection: {} };
     const initialFilterItemsArray = names.map((name) => ({ ...filter, name }));
@@ -256,7 +256,7 @@ test("what one recipient gets is not shown for the next one, and stays while the
   await expect.element(dialog.getByText("Coast").first()).not.toBeInTheDocument();
 });
 
-test("an open dynamic filter stays as its user has it, for whatever dates the page draws it, and once it is saved", async () => {
+test("an open dynamic filter keeps the user's changes when its dates change and when it is saved", async () => {
   const draw = (dateSetupId: number, existingDynamicFilter: { filterId?: number } = {}) => {
     const host = { equivs: [], closeView: close, dateSetupId, existingDynamicFilter };
     const body = createView(containers.DynamicFilterBuilderBody);
@@ -272,7 +272,7 @@ test("an open dynamic filter stays as its user has it, for whatever dates the pa
 });
 
 test.each(["its user", "the page"])(
-  "a window that is kept shows the next dynamic filter, whether %s has closed it",
+  "a window that is used again shows the next dynamic filter after %s has closed it",
   async (who) => {
     const draw = (filterId: number | null) => {
       const existingDynamicFilter = { filterId, dynamicFilterName: `Rules ${filterId}` };
@@ -293,7 +293,7 @@ test.each(["its user", "the page"])(
   },
 );
 
-test("of two dates with a filter of one name, the comparison of each is its own", async () => {
+test("two filters with the same name but different dates have separate benchmarking options", async () => {
   const filters = [1, 2].map((dateSetupId) => ({ keyId: 1, name: "Region", dateSetupId }));
   const draw = (filter: (typeof filters)[number] | undefined) =>
     show(
@@ -338,7 +338,7 @@ test.each<[name: string, role: "checkbox" | "radio", last: number, draw: DrawSav
       } as never),
   ],
 ])(
-  "%s keeps what is changed after a save when its page shows what was saved",
+  "%s keeps changes made after a save when the page passes the saved values",
   async (name, role, last, draw) => {
     show(draw([]));
     const dialog = page.getByRole("region", { name });
@@ -352,7 +352,7 @@ test.each<[name: string, role: "checkbox" | "radio", last: number, draw: DrawSav
   },
 );
 
-test("who chooses words of their own for a header goes on by writing them", async () => {
+test('after selecting "User Defined" for a header, the user can type its text at once', async () => {
   const about = { hostContainer, onSave, dateSetupIndex: 0, dateSetupId: 1 };
   show(createView(dialogs.HeaderCustomizationDialog, about));
   const dialog = page.getByRole("region", { name: "Customize Header" });
@@ -369,7 +369,7 @@ test("who chooses words of their own for a header goes on by writing them", asyn
   await expect.poll(() => onSave.mock.lastCall?.[1]).toMatchObject(saved);
 });
 
-test("a widget's links can be changed on while the page shows those that were saved", async () => {
+test("widget links that are changed after a save stay when the page passes the saved ones", async () => {
   const draw = (isSource: boolean) => {
     const items = [1, 2].map((id) => {
       const isOwn = id === widget.widgetId;
@@ -399,7 +399,7 @@ test("a widget's links can be changed on while the page shows those that were sa
   await expect.element(dialog.getByText("Select Source Widgets")).not.toBeInTheDocument();
 });
 
-test("with whom members are compared can be changed on, however the page tells what was saved", async () => {
+test("benchmarking options that are changed after a save stay when the page passes the saved ones", async () => {
   const draw = (benchmarkingOptions?: object) => {
     const filter = { keyId: 1, benchmarkingOptions };
     show(
@@ -434,7 +434,7 @@ test("with whom members are compared can be changed on, however the page tells w
   await expect.element(chosen).not.toBeInTheDocument();
 });
 
-test("the source that the page turns to while its view is coming is the one that is read", async () => {
+test("the import dialog loads the dashboard that the page selected while the dialog was loading", async () => {
   const turn = vi.fn((name: string, hear: (id: string) => void) => {
     expect(element.querySelector(".import-dialog")).toBeNull();
     if (name === "dashboardimportchanged") hear("second");

@@ -18,7 +18,10 @@ const LOAD_TIMEOUT_MS = 10_000;
 /** After this time, the import of this script fails. Views that load later are still shown. */
 const REJECT_AFTER_MS = 30_000;
 
-/** A user who is still here after this time may leave the page open for days. */
+/**
+ * The remaining parts load after this time. A user who is still here by then may leave the page open for
+ * days.
+ */
 const PRELOAD_DELAY_MS = 60_000;
 
 /** The other files are in the same folder as this script. */
@@ -39,7 +42,7 @@ function addLink(rel: "stylesheet" | "modulepreload", href: string): Promise<unk
   const link = Object.assign(document.createElement("link"), { rel, href });
   const ended = new Promise((resolve) => {
     link.onload = resolve;
-    // Show the views even without their styles.
+    // Without their styles, the views are still usable.
     link.onerror = resolve;
     setTimeout(resolve, LOAD_TIMEOUT_MS);
   });
@@ -78,6 +81,6 @@ const tooLate = new Promise<never>((_, reject) => {
   setTimeout(() => reject(new Error("The embedded views haven't come")), REJECT_AFTER_MS);
 });
 const coming = Promise.race([loadViews(), tooLate]);
-// The page may load this script twice, from different addresses.
+// If the page loads this script twice, from different addresses, keep the first views.
 globalThis.EmbeddedViews ??= makeViewsStandIn(coming);
 await coming;

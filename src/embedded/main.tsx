@@ -29,7 +29,7 @@ const embeddedViews = {
   mount,
   unmount,
 
-  /** For the page's own lists of filters. */
+  /** For the lists of filters that the host page draws itself. */
   applyAnonymousFilter,
   canRemoveFilterItem,
 };

@@ -114,7 +114,7 @@ function leave({ exchange }: { readonly exchange: Exchange }, save: () => Promis
 const OLD = { id: 1, title: "Old", widget: { id: 1 }, widgets: [{ id: 1 }] };
 
 test.each(Object.keys(saves))(
-  "a dashboard shows and tells nothing of the %s that were saved in the last one",
+  "%s saved in the previous dashboard are not shown in the next one",
   async (name) => {
     for (const status of [200, 500]) {
       // The user must know that a typed figure was not saved.
@@ -139,7 +139,7 @@ test.each(Object.keys(saves))(
   },
 );
 
-test("a page that names no dashboard has one alone, and shows what was saved there", async () => {
+test("a page without dashboard handles has only one dashboard, and shows what was saved there", async () => {
   vi.stubGlobal("RuntimeConfig", {});
   const saving = saves.links?.()();
   await vi.waitFor(() => expect(answers).toHaveLength(1));
@@ -170,15 +170,18 @@ const gestures: Readonly<Record<string, (grid: GridWidget) => () => unknown>> = 
   },
 };
 
-test.each(Object.keys(gestures))("%s changes nothing in the next dashboard", async (name) => {
-  for (const atEnd of ["7", "8"]) {
-    handle.mockClear();
-    answers.length = 0;
-    sid = "7";
-    const end = gestures[name]?.(makeGrid());
-    sid = atEnd;
-    await end?.();
-    await new Promise((resolve) => setTimeout(resolve, 300));
-    expect(handle.mock.calls.length + answers.length).toBe(atEnd === "7" ? 1 : 0);
-  }
-});
+test.each(Object.keys(gestures))(
+  "if another dashboard opens meanwhile, %s changes nothing there",
+  async (name) => {
+    for (const atEnd of ["7", "8"]) {
+      handle.mockClear();
+      answers.length = 0;
+      sid = "7";
+      const end = gestures[name]?.(makeGrid());
+      sid = atEnd;
+      await end?.();
+      await new Promise((resolve) => setTimeout(resolve, 300));
+      expect(handle.mock.calls.length + answers.length).toBe(atEnd === "7" ? 1 : 0);
+    }
+  },
+);

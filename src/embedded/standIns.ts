@@ -27,7 +27,7 @@ function resolveStandIn(views: Views, given: unknown): never {
 /** A view that will be mounted as soon as the real views have loaded. */
 interface AwaitedView {
   readonly view: unknown;
-  /** Records the events that the page fires until then. */
+  /** Records the events that the page fires before the view is mounted. */
   readonly missed: PageListener;
 }
 

@@ -5,7 +5,7 @@ import type { ChangedFields, WidgetRecord } from "./host/hostPage.ts";
 
 const { createView, mount, unmount, states, containers, dialogs } = EmbeddedViews;
 
-/** A record that only has its fields. */
+/** A record of a host page that has only the required methods. */
 class Bare implements WidgetRecord {
   [field: string]: unknown;
 
@@ -146,24 +146,27 @@ const views = {
 
 afterEach(() => vi.restoreAllMocks());
 
-test.each(Object.entries(views))("a page that offers nothing else shows %s", async (_, view) => {
-  const complain = vi.spyOn(console, "error");
-  const thrown = vi.fn();
-  addEventListener("error", thrown);
-  vi.spyOn(globalThis, "fetch").mockImplementation(async () => new Response("", { status: 404 }));
-  const element = document.body.appendChild(document.createElement("div"));
-  element.style.height = "400px";
-  mount(createView(states.AppState, {}, view), element);
-  const isShown = () =>
-    element.querySelector(".embedded-view > *") !== null &&
-    element.querySelector(".embedded-part") === null;
-  await expect.poll(isShown).toBe(true);
-  unmount(element);
-  element.remove();
-  removeEventListener("error", thrown);
-  expect(thrown).not.toHaveBeenCalled();
-  expect(complain).not.toHaveBeenCalled();
-});
+test.each(Object.entries(views))(
+  "%s appears in a page that provides only what the view requires",
+  async (_, view) => {
+    const complain = vi.spyOn(console, "error");
+    const thrown = vi.fn();
+    addEventListener("error", thrown);
+    vi.spyOn(globalThis, "fetch").mockImplementation(async () => new Response("", { status: 404 }));
+    const element = document.body.appendChild(document.createElement("div"));
+    element.style.height = "400px";
+    mount(createView(states.AppState, {}, view), element);
+    const isShown = () =>
+      element.querySelector(".embedded-view > *") !== null &&
+      element.querySelector(".embedded-part") === null;
+    await expect.poll(isShown).toBe(true);
+    unmount(element);
+    element.remove();
+    removeEventListener("error", thrown);
+    expect(thrown).not.toHaveBeenCalled();
+    expect(complain).not.toHaveBeenCalled();
+  },
+);
 
 /** These dialogs contain lists that scroll, which have no height of their own. */
 test.each([
@@ -172,7 +175,7 @@ test.each([
   "DiagnosticsDialog",
   "AdvancedLookupCompareView",
 ] as const)(
-  "%s has room in a window that is as high as its content, and its buttons in a low one",
+  "%s shows its lists in a window without a fixed height, and its buttons in a low window",
   async (name) => {
     vi.spyOn(globalThis, "fetch").mockImplementation(async () => new Response("", { status: 404 }));
     const element = document.body.appendChild(document.createElement("div"));
@@ -190,7 +193,7 @@ test.each([
   },
 );
 
-test("widgets of the page hear double clicks, also on what the first click has drawn anew", async () => {
+test("widgets of the page get double clicks, even if the first click redraws them", async () => {
   const own = document.createElement("div");
   const draw = () => {
     own.innerHTML = "<p>Benelux</p>";

@@ -7,7 +7,7 @@ import { lazyView } from "./window/lazyView.tsx";
 
 /* All views, by the names that host pages use. The code of most views is loaded when they are first drawn. */
 
-/** State that is shared by the views inside. All of these must be inside `AppState`. */
+/** These components hold state that the views inside them share. All of them must be inside `AppState`. */
 export const states = {
   AppState,
   WidgetState,
@@ -17,7 +17,7 @@ export const states = {
   DynamicFilterState: lazyView(
     () => import("./dynamic-filters/DynamicFilterBuilderBody.tsx"),
     "DynamicFilterState",
-    // A new filter has no id until it is saved.
+    // A new filter has no id until it is saved. Its first id must not restart the view.
     ({ existingDynamicFilter }) => [existingDynamicFilter?.filterId].filter(Boolean),
   ),
   // Not loaded later, because it must hear the page's events while its view is loading.

@@ -5,7 +5,7 @@ import { DeskKeyboard, ScreenKeyboard } from "./keyboards.ts";
 import { type Place, pause, type Reach } from "./Reach.ts";
 
 /**
- * The time until a finger reaches an element that has appeared, and the length of a tap. Both are random
+ * The time until a finger reaches an element that has appeared, and the length of a tap. Both are random,
  * between these limits.
  */
 const HEED_MS = [300, 400] as const;
@@ -32,7 +32,9 @@ export class Hand<Thing> {
   readonly #chance = randomFrom(readSeed());
   readonly #screenKeyboard: ScreenKeyboard;
   readonly #deskKeyboard: DeskKeyboard;
-  /** The last action was a click. Text is then typed on a desktop keyboard, and otherwise on a phone's. */
+  /**
+   * Whether the last action was a click. Text is then typed on a desktop keyboard, otherwise on a phone's.
+   */
   #isAtDesk = false;
   #pointer: Place = [0, 0];
 
@@ -47,24 +49,24 @@ export class Hand<Thing> {
     return this.#press(thing, isPlace(thing) ? HASTY_TAP_MS : this.#between(TAP_MS));
   }
 
-  /** Taps twice where one tap is meant, as many people do. With `beside`, the second tap lands there. */
+  /** Taps twice although one tap is enough, as many people do. With `beside`, the second tap is there. */
   async doubleTap(thing: Thing | Place, beside?: Place): Promise<void> {
     const place = await this.#aim(thing);
     const downAt = Date.now();
     await this.#press(place, HASTY_TAP_MS, downAt);
     await pause(DOUBLE_TAP_MS - HASTY_TAP_MS);
-    // The page gets this time for the second tap, even if it received the first one late.
+    // The second tap always has the same distance in time from the first one, even on a busy machine.
     await this.#press(beside ?? place, HASTY_TAP_MS, downAt + DOUBLE_TAP_MS);
   }
 
-  /** Makes a long press, or holds a key such as "Enter", which then repeats. */
+  /** Makes a long press on an element, or holds a key such as "Enter", which then repeats. */
   hold(thing: Thing | Place | string, ms = LONG_PRESS_MS): Promise<void> {
     return typeof thing === "string" ? this.#deskKeyboard.hold(thing, ms) : this.#press(thing, ms);
   }
 
   /**
-   * Returns a finger that presses, moves and lifts separately, at exact positions. These are relative to
-   * where the element is now, even if it moves later.
+   * Returns a finger that presses, moves and lifts in separate calls, at exact positions. These are relative
+   * to where the element is now, even if it moves later.
    */
   fingerOn(thing: Thing) {
     const box = this.#reach.boxOf(thing);
@@ -120,8 +122,7 @@ export class Hand<Thing> {
   }
 
   /**
-   * Types into the focused element. A phone's keyboard may leave the last word unfinished, or add a space
-   * after it.
+   * Types into the focused element. A phone's keyboard may leave the last word unfinished, or add a space.
    */
   type(text: string): Promise<void> {
     return (this.#isAtDesk ? this.#deskKeyboard : this.#screenKeyboard).type(text);
@@ -167,12 +168,12 @@ export class Hand<Thing> {
     const end = Date.now() + PATIENCE_MS;
     let obstacle: string | undefined;
     do {
-      if (Date.now() > end) throw new Error(`Nobody can reach ${thing}: ${obstacle}`);
+      if (Date.now() > end) throw new Error(`The hand can't reach ${thing}: ${obstacle}`);
       obstacle = await this.#reach.runOn(thing, findObstacle);
     } while (obstacle);
   }
 
-  /** The browser gets `time` as the time of the touch, even if a busy machine sends the touch later. */
+  /** Sends a touch with the time at which it should happen. A busy machine may send it later. */
   async #touch(
     type: "touchStart" | "touchMove" | "touchEnd",
     places: readonly Place[],

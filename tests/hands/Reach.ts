@@ -12,7 +12,7 @@ interface Box {
 /** The page that a `Hand` uses. */
 export interface Reach<Thing> {
   readonly send: CDPSession["send"];
-  /** Runs a function in the page. The function can only use what it gets as `given`. */
+  /** Runs a function in the page. It can only use its argument, and nothing from outside. */
   run<Given, Result>(inPage: (given: Given) => Result, given: Given): Promise<Result>;
   /** Waits for the element, and runs a function in the page with it. */
   runOn<Result>(thing: Thing, inPage: (element: Element) => Promise<Result>): Promise<Result>;

@@ -35,7 +35,7 @@ export function readField() {
   };
 }
 
-/** Notes when the word that is being typed ends. The page may end it, for example by moving the focus. */
+/** Watches whether the page ends the word that is being typed, for example by moving the focus. */
 export function watchWord(): void {
   Reflect.set(window, "isWordOpen", true);
   const end = () => Reflect.set(window, "isWordOpen", false);
@@ -50,8 +50,8 @@ export function isWordOpen(word: string): boolean {
 }
 
 /**
- * Returns why a finger can't reach the element now, or undefined if it can. Scrolls to the element if it is
- * out of view.
+ * Returns why a finger can't reach the element now, or undefined if it can. Scrolls to an element that is out
+ * of view.
  */
 export async function findObstacle(thing: Element): Promise<string | undefined> {
   const look = () =>
@@ -65,10 +65,10 @@ export async function findObstacle(thing: Element): Promise<string | undefined> 
   const readPlace = () => JSON.stringify(thing.getBoundingClientRect());
   const before = readPlace();
   const { intersectionRatio = 0 } = (await look()) ?? {};
-  if (readPlace() !== before) return "It moves";
+  if (readPlace() !== before) return "The element is moving";
   const { x, y, width, height } = thing.getBoundingClientRect();
   const hit = document.elementFromPoint(x + width / 2, y + height / 2);
   if (thing.contains(hit) || hit?.closest("label")?.control === thing) return undefined;
   if (intersectionRatio < 0.5) thing.scrollIntoView({ block: "center", inline: "center" });
-  return `${hit?.outerHTML} lies over it`;
+  return `${hit?.outerHTML} covers the element`;
 }

@@ -22,9 +22,7 @@ const CODES: Readonly<Record<string, number>> = {
   F2: 113,
 };
 const MODIFIERS: Readonly<Record<string, number>> = { Alt: 1, Control: 2, Meta: 4, Shift: 8 };
-/**
- * Pages get this name and code in place of the actual key, if a phone's keyboard has handled the key itself.
- */
+/** If a phone's keyboard has handled a key itself, pages get this name and code instead of the key's own. */
 const USED = { key: "Unidentified", windowsVirtualKeyCode: 229 };
 const KEY_MS = 30;
 const FIRST_REPEAT_MS = 250;
@@ -80,7 +78,7 @@ export class DeskKeyboard {
   }
 }
 
-/** A phone's keyboard. It writes whole words, and can change each word until something follows it. */
+/** Simulates a phone's keyboard. It writes whole words, and can still change the last one. */
 export class ScreenKeyboard {
   readonly #page: Page;
   readonly #keys: DeskKeyboard;
@@ -94,7 +92,8 @@ export class ScreenKeyboard {
   }
 
   /**
-   * At random, the last word stays unfinished, or is completed with a space, as after a tap on a suggestion.
+   * Leaves the last word unfinished, or completes it with a space, as after a tap on a suggestion. This is
+   * random.
    */
   async type(text: string): Promise<void> {
     await this.#closeWord();
@@ -132,7 +131,7 @@ export class ScreenKeyboard {
     }
   }
 
-  /** Pages learn only that a key was pressed, not which one. */
+  /** Presses a key without telling the page which one. */
   async #strike(write: () => Promise<unknown>): Promise<void> {
     await this.#page.send("Input.dispatchKeyEvent", {
       type: "rawKeyDown",

@@ -1,6 +1,6 @@
 import type { DashboardContent } from "../definition.ts";
 
-/** For users who save the stores and products that they often need as collections. */
+/** A dashboard for users who save the stores and products that they often need as collections. */
 export function makeOwnChoices(): DashboardContent {
   return {
     layout: "l2x2",

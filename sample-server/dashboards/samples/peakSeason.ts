@@ -10,7 +10,9 @@ function makeFigure(index: number, widget: Omit<DataWidget, "id" | "type">): Dat
   return { ...widget, id: index + 1, type: "gauge", properties };
 }
 
-/** The weeks before Christmas, with a different arrangement for phones, tablets and desktops. */
+/**
+ * A dashboard for the weeks before Christmas. Phones, tablets and desktops arrange its widgets differently.
+ */
 export function makePeakSeason(): DashboardContent {
   const widgets: WidgetDefinition[] = [
     makeFigure(0, {
@@ -78,8 +80,8 @@ export function makePeakSeason(): DashboardContent {
 }
 
 /**
- * Has one widget in each tab. On phones, the user swipes between them. Wider pages show the names of the
- * tabs.
+ * Creates tabs with one widget each. On phones, the user swipes between them. Wider pages show the names of
+ * the tabs.
  */
 function makeBreakdown(): TabWidget {
   return {
@@ -128,7 +130,7 @@ const BREAKDOWNS: readonly DataWidget[] = [
   },
 ];
 
-/** Has several widgets in a tab, and a different background for each tab. */
+/** Creates tabs with several widgets, and a different background for each tab. */
 function makeReminders(): TabWidget {
   return {
     id: 11,

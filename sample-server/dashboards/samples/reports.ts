@@ -5,7 +5,7 @@ import type { DashboardContent } from "../definition.ts";
 const STORES = ["region", "store", "department", "category", "product"] as const;
 const PRODUCTS = ["department", "category", "product", "region", "store"] as const;
 
-/** The figures that the chain's management needs first every morning. */
+/** A dashboard with the figures that the chain's management needs first every morning. */
 export function makeSalesOverview(): DashboardContent {
   return {
     layout: "l3x2b",
@@ -117,7 +117,7 @@ export function makeSalesOverview(): DashboardContent {
   };
 }
 
-/** Creates the same report for any part of the chain, such as a region, a department or a quarter. */
+/** Creates the same report for different parts of the chain, such as a region, a department or a quarter. */
 export function makeReport(
   by: readonly [DimensionId, ...DimensionId[]],
   about: Pick<DataWidget, "members" | "dates"> = {},

@@ -2,7 +2,7 @@ import type { WidgetDefinition } from "../../widgets/definition.ts";
 import type { DashboardContent } from "../definition.ts";
 import { placeOnGrids } from "../layouts.ts";
 
-/** For the staff who handle returns: how much is returned, from where, and what to check. */
+/** A dashboard for the staff who handle returns: how much is returned, from where, and what to check. */
 export function makeReturns(): DashboardContent {
   const widgets: WidgetDefinition[] = [
     {
@@ -43,7 +43,7 @@ export function makeReturns(): DashboardContent {
           { x: 8, y: 3, width: 4, height: 3 },
         ),
         hideForPhone: true,
-        // An old editor has written an empty object where others have a list.
+        // Some old dashboards have an empty object here, where others have a list.
         breakpoints: {},
       },
     },

@@ -71,7 +71,7 @@ export function makeGrids(): DashboardContent {
   };
 }
 
-/** One chart of each kind. */
+/** A dashboard with one chart of each kind. */
 export function makeCharts(): DashboardContent {
   const widgets = numberWidgets([
     {
@@ -279,7 +279,7 @@ const GAUGES = [
   { ...GAUGE, title: "Number", properties: { chartSeriesType: "numeric" } },
 ] as const;
 
-/** Each slot has one widget, except for the first. That one has three, between which users can swipe. */
+/** The first slot has three widgets, between which users can swipe. All others have one. */
 export function makeLayoutSample(layout: FixedLayout): DashboardContent {
   const regions = ["R-1", "R-2", "R-3", "R-4", "R-5", "R-6"];
   const count = countSlots(layout) + 2;

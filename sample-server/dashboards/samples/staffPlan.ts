@@ -3,7 +3,7 @@ import type { DashboardContent } from "../definition.ts";
 import { type Place, place, placeOnGrids } from "../layouts.ts";
 import { writeVisitorCalendar } from "./visitorCalendar.ts";
 
-/** For planning the staff of a store: shows when customers come, and what they buy. */
+/** A dashboard for planning the staff of a store. It shows when customers come, and what they buy. */
 export function makeStaffPlan(): DashboardContent {
   const widgets: WidgetDefinition[] = [
     {
@@ -108,7 +108,6 @@ const PLAIN = {
   borderColor: "#2F5E8C",
 };
 
-/** For buttons that open another website. */
 const LEAVING = {
   ...PLAIN,
   iconFile: "leave.svg",

@@ -36,8 +36,8 @@ function sum(points: readonly { readonly y: number | null }[] = []): number {
   return points.reduce((total, { y }) => total + (y ?? 0), 0);
 }
 
-describe("charts over members", () => {
-  it("show each member once, with the code that a drill needs", () => {
+describe("charts by member", () => {
+  it("show each member once, with the host code for drilling", () => {
     const view = look({ by: ["region", "store"], isCompared: true });
     const { xAxis, series } = drawMembers(view, region);
     expect(series.map(({ name, yAxis }) => [name, yAxis])).toEqual([
@@ -50,7 +50,7 @@ describe("charts over members", () => {
     expect(sum(series[0]?.data) / readSales(view)).toBeCloseTo(1, 6);
   });
 
-  it("page through many members, and turn to the one that the user goes to", () => {
+  it("show members in pages, and open the page of the member that the user has searched for", () => {
     const { product } = company.dimensions;
     const draw = (goToHostcode?: string) =>
       drawMembers(look({ by: ["product"] }, { goToHostcode }), product);
@@ -65,7 +65,7 @@ describe("charts over members", () => {
     expect(far.series[0]?.data[place]?.hostCode).toBe(hidden);
   });
 
-  it("tell where the member that the user goes to is, whatever their kind", () => {
+  it("return the index of the member that the user has searched for, whatever their type", () => {
     const view = look({ by: ["region", "store"] }, { goToHostcode: "R-2" });
     const pie = drawMix(view, region);
     expect(pie.series[0]?.data[pie.paging.selectedIndex]).toMatchObject({ hostCode: "R-2" });
@@ -74,7 +74,7 @@ describe("charts over members", () => {
     expect(drawGroups(view, region).paging.selectedIndex).toBeGreaterThan(0);
   });
 
-  it("give measures of different units an axis each, and keep fixed limits", () => {
+  it("have an axis for each unit, and the limits that the designer has set", () => {
     const measures = ["sales", "marginRate", "cost"] as const;
     const view = look({ measures, by: ["region"], limits: { max: 5 } });
     const { yAxis, series } = drawMembers(view, region);
@@ -105,7 +105,7 @@ describe("charts over members", () => {
 });
 
 describe("charts over time", () => {
-  it("place last year's figures at this year's dates", () => {
+  it("show last year's figures at this year's dates", () => {
     const view = look({ type: "trend", dates: "last12Months", isCompared: true });
     const { xAxis, series } = drawTrend(view);
     expect(xAxis[0]).toMatchObject({ type: "datetime", timeUnit: "monthly" });
@@ -126,7 +126,7 @@ describe("charts over time", () => {
     expect(sum(before?.data.slice(0, 1)) / readSales(firstWeek)).toBeCloseTo(1, 6);
   });
 
-  it("have a point for each period that the user has chosen, as far as there are figures", () => {
+  it("have a point for each period that the user has selected, up to the last day with figures", () => {
     const draw = (resolution: Resolution) => {
       const range = { first: toDay("2026-10-01"), last: toDay("2026-12-31") };
       const setup = { id: "1", resolution, weekEnding: 6, preset: 0, range, isComplete: false };
@@ -144,7 +144,7 @@ describe("charts over time", () => {
     expect(days.every(({ y }) => Number(y) > 0)).toBe(true);
   });
 
-  it("name quarters and years, as the client has no format for them", () => {
+  it("send the names of quarters and years, because clients have no format for them", () => {
     const { xAxis, series } = drawTrend(look({ dates: "allYears", unit: "quarter" }));
     expect(xAxis[0]).toMatchObject({ timeUnit: "period" });
     expect(xAxis[0]?.periodData).toHaveLength(16);
@@ -154,7 +154,7 @@ describe("charts over time", () => {
     });
   });
 
-  it("join small shares, so that all of them make up the whole", () => {
+  it("combine small shares, so that the sum stays the same", () => {
     const view = look({ type: "sharetrend", by: ["department"] });
     const { series } = drawMembersOverTime(view, department);
     expect(series.map(({ name }) => name).at(-1)).toBe("Others");
@@ -165,7 +165,7 @@ describe("charts over time", () => {
   });
 });
 
-it("shows members of few in the same colours, stacked as well as side by side", () => {
+it("gives a member the same colour in a stack and in a pie", () => {
   const view = look({ by: ["region"], crossBy: "department" });
   const stacks = drawMembers(view, region).series.map(({ name, ...series }) => [name, series]);
   const { data } = drawMix(look({ type: "mix" }), department).series[0] ?? {};
@@ -176,7 +176,7 @@ it("shows members of few in the same colours, stacked as well as side by side", 
 describe("exception charts", () => {
   const target = { atLeast: 100, counted: "store" } as const;
 
-  it("count who misses the target", () => {
+  it("count the members that reach the target and those that miss it", () => {
     const view = look({ measures: ["planRate"], by: ["region"], target });
     const { series } = drawExceptions(view, region);
     // Clients recognise these series by their colours.
@@ -188,14 +188,14 @@ describe("exception charts", () => {
     expect(series[1]?.data[0]?.y).toBeGreaterThan(0);
   });
 
-  it("have the order of their grid", () => {
+  it("are sorted like their grid", () => {
     const sort = { item1: "ASCENDING", item2: "de_passed" };
     const view = look({ measures: ["planRate"], by: ["region"], target }, { sort });
     const passed = drawExceptions(view, region).series[0]?.data.map(({ y }) => y) ?? [];
     expect(passed).toEqual(passed.toSorted((one, other) => one - other));
   });
 
-  it("leave out whom there was nothing to expect of", () => {
+  it("leave out members that have no plan in a period", () => {
     const view = look({ measures: ["planRate"], dates: "allYears", unit: "year", target });
     const { series, tooltipDataMap } = drawExceptionsOverTime(view);
     const counts = [0, 1, 2, 3].map((index) =>
@@ -208,7 +208,7 @@ describe("exception charts", () => {
   });
 });
 
-it("makes pies of parts that are a whole together", () => {
+it("combines the small parts of a pie, so that the sum stays the same", () => {
   const view = look({ type: "mix", properties: { chartSeriesType: "doughnut" } });
   const [pie] = drawMix(view, store).series;
   expect(pie).toMatchObject({ type: "pie", stacking: "normal" });
@@ -217,13 +217,13 @@ it("makes pies of parts that are a whole together", () => {
   expect(sum(pie?.data) / readSales(view)).toBeCloseTo(1, 6);
 });
 
-it("leads from last year to this year by the steps of a waterfall", () => {
+it("starts a waterfall with last year's total, and ends it with this year's", () => {
   const [{ data } = { data: [] }] = drawWaterfall(look({}), department).series;
   expect(data).toHaveLength(12);
   expect(sum(data.slice(0, -1)) / (data.at(-1)?.y ?? 0)).toBeCloseTo(1, 6);
 });
 
-it("shows one value on a gauge, no further than its scale goes", () => {
+it("limits the value of a gauge to its scale, but writes the exact one", () => {
   const view = look({ type: "gauge", measures: ["marginRate"], scale: [0, 10, 20, 30] });
   const { series, yAxis } = drawGauge(view);
   const [point] = series[0]?.data ?? [];
@@ -233,7 +233,7 @@ it("shows one value on a gauge, no further than its scale goes", () => {
   expect(describeRanges(view)?.yellow).toEqual({ display: true, min: 10, max: 20 });
 });
 
-it("puts the cells of a cross tab into those of the first dimension", () => {
+it("nests the cells of a cross tab in those of the first dimension", () => {
   const view = look({ by: ["region"], crossBy: "store", isCompared: true });
   const { series, xAxis } = drawCells(view, region, store);
   const data = series[0]?.data ?? [];
@@ -245,7 +245,7 @@ it("puts the cells of a cross tab into those of the first dimension", () => {
   expect(data.map(({ name }) => name)).toEqual(xAxis[0]?.names);
 });
 
-it("describes the points of a scattergram line by line", () => {
+it("describes a point of a scattergram with one line for each value", () => {
   const view = look({ measures: ["sales", "marginRate"] });
   const [{ data } = { data: [] }] = drawScattergram(view, store).series;
   expect(data).toHaveLength(25);

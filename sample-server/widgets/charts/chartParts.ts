@@ -74,7 +74,7 @@ export function listLargest(
   return listMembers(view, dimension, periods).sort((one, other) => size(other) - size(one));
 }
 
-/** Combines all but the largest members, so that the sum stays the same. */
+/** Combines the smallest members into "Others", so that the sum stays the same. */
 export function joinSmallest(members: readonly MemberRow[], most: number): MemberRow[] {
   if (members.length <= most) return [...members];
   const rest = members.slice(most - 1).map(({ row }) => row);

@@ -35,7 +35,7 @@ export function describeWidgetTypes(hasMultiBy: boolean): Record<string, unknown
   );
 }
 
-/** Returns the widget with the chart type that the user has chosen last, if it exists. */
+/** Returns the widget with the chart type that the user has selected last, if it exists. */
 export function applyChartType(widget: DataWidget, { downLevels }: Fields): DataWidget {
   const { forms } = DATA_TYPES[widget.type];
   if (!forms) return widget;

@@ -33,8 +33,8 @@ export function drawCells(view: WidgetView, by: Dimension, crossBy: Dimension) {
       // A cell can't have a negative size.
       value: Math.round(Math.abs(value)),
       ...(value < 0 && { className: "negativeDataPoint" }),
-      // Clients only show this text when the user taps a cell. It contains the change, because the colour
-      // shows that.
+      // Clients only show this text when the user taps a cell. It includes the change, which the colour of
+      // the cell shows.
       description: widget.isCompared && changeText ? `${text} (${changeText})` : text,
       ...(widget.isCompared && {
         colorValue: Number.isFinite(changed) ? Math.round(changed * 10) / 10 : null,
@@ -43,7 +43,7 @@ export function drawCells(view: WidgetView, by: Dimension, crossBy: Dimension) {
     };
   };
   const colorOf = (index: number) => (widget.isCompared ? {} : colorOfMember(crossBy, index));
-  // If there are too many members for different colours, the colour shows the size.
+  // If the dimension has more members than there are colours, the colour shows the size.
   const isColoredBySize = !widget.isCompared && !("color" in colorOf(0));
   const cells = by.members.flatMap((member, position) => {
     const own = rows.slice(position * size, (position + 1) * size);

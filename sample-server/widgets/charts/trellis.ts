@@ -19,7 +19,7 @@ export function makeTrellis(view: WidgetView, type: ChartType) {
   const [measure] = view.measures;
   const inRows = <Item>(items: readonly Item[]) =>
     Array.from({ length: rows }, (_, row) =>
-      // If there are fewer members than places, the remaining places are null.
+      // If there are fewer members than cells, the remaining cells are null.
       Array.from({ length: columns }, (_, column) => items[row * columns + column] ?? null),
     );
   return {
@@ -45,7 +45,7 @@ export function makeTrellis(view: WidgetView, type: ChartType) {
   };
 }
 
-/** Adds the colours that the legend, which all charts share, must show. */
+/** Sets the colours of all series, because the shared legend shows them, too. */
 function colorSeries(chart: Fields): Fields {
   const series = toList(chart.series)
     .map(toFields)

@@ -80,7 +80,7 @@ function writeRange(setup: DateSetup, { first, last }: DateRange, known: DateRan
     ...dates,
     startPeriodIndex: find(first),
     endPeriodIndex: find(last),
-    // Servers send years as numbers or as text.
+    // Some servers send years as numbers, others as text.
     startPeriodYear: String(yearOf(first)),
     endPeriodYear: String(yearOf(last)),
   };

@@ -49,7 +49,7 @@ export function readDateChange(dateSetup: string | undefined): Fields[] {
 }
 
 /**
- * Returns the widget with the dates that the user has chosen for it, or for a widget that shares its dates.
+ * Returns the widget with the dates that the user has selected for it, or for a widget that shares its dates.
  */
 export function applyDates(
   widget: DataWidget,

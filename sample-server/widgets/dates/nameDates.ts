@@ -19,12 +19,12 @@ export function nameDates({ company, range, rangeBefore }: WidgetView) {
     : { now: formatRange(range), before: formatRange(rangeBefore) };
 }
 
-/** Returns the text for the earlier dates, for use within a text. */
+/** Returns the text for the earlier dates, for use after other words, such as "last year". */
 export function nameBefore(view: WidgetView): string {
   return nameDates(view).before.replace("Last", "last");
 }
 
-/** If only some members count in a period, adds these to its name. */
+/** If only some members count in the period, adds their names to the text. */
 export function nameFiltered(name: string, { filters = [] }: Period): string {
   return [name, ...filters.map((filter) => nameMembers(filter))].join(", ");
 }

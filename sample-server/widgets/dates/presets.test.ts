@@ -17,21 +17,21 @@ function settleDates(given: Partial<DateSetup>, isWhole = false) {
 }
 
 test.each([RESOLUTION.month, RESOLUTION.quarter, RESOLUTION.week])(
-  "the last period is complete already (%s)",
+  "the last period is always complete (resolution %s)",
   (resolution) => {
     const [last] = settleDates({ resolution });
     expect(settleDates({ resolution, isComplete: true })[0]).toBe(last);
   },
 );
 
-test("whole periods before a range end before it begins", () => {
+test("whole periods for comparison end before the current range starts", () => {
   const weeks = { resolution: RESOLUTION.week, preset: YEAR_TO_DATE };
   const [now, before] = settleDates(weeks, true);
   expect(now).toBe("1 Jan 2026 - 20 Dec 2026");
   expect(before).toMatch(/ - 28 Dec 2025$/);
 });
 
-test("a whole month is compared with the whole one before, a part with as much of that", () => {
+test("a whole month is compared with the whole month before, and part of a month with the same days", () => {
   const part = { preset: 1 };
   expect(settleDates({})).toEqual(["1 Nov 2026 - 30 Nov 2026", "1 Oct 2026 - 31 Oct 2026"]);
   expect(settleDates(part)).toEqual(["1 Dec 2026 - 20 Dec 2026", "1 Nov 2026 - 20 Nov 2026"]);

@@ -6,7 +6,7 @@ import type { WidgetView } from "../view.ts";
 import { RESOLUTION, type Resolution, UNITS } from "./periods.ts";
 
 /**
- * Returns the unit in which the widget shows its dates: the one that the user has chosen with the dates, or
+ * Returns the unit in which the widget shows its dates: the one that the user has selected with the dates, or
  * the widget's own.
  */
 export function findUnit(widget: DataWidget): TimeUnit | undefined {
@@ -43,8 +43,8 @@ export function listParts(
 }
 
 /**
- * Returns the periods with which the parts are compared. Weeks start on different dates each year, so the
- * earlier ones are counted from the first day of their range.
+ * Returns the periods with which `periods` are compared. Weeks start on different dates each year, so earlier
+ * weeks are counted from the first day of their range.
  */
 export function listPartsBefore(
   { rangeBefore: range, widget }: WidgetView,

@@ -39,7 +39,7 @@ export function describeToolkit(type: DataTypeName, hasMultiBy: boolean) {
 }
 
 function describeGroupViews(hasMultiBy: boolean) {
-  // Without `multiBy`, a single entry means this arrangement and its opposite.
+  // Without `multiBy`, clients get the swapped arrangement from this entry, too.
   if (!hasMultiBy) return [{ item1: "Standard", item2: "firstBy", item3: "measure", item4: false }];
   return [
     { title: "Standard", rowsGroupedBy: "firstBy", columnsGroupedBy: "measure" },
@@ -47,12 +47,12 @@ function describeGroupViews(hasMultiBy: boolean) {
   ];
 }
 
-/** Changes the type of the widget, but not what it is about. */
+/** Changes the type of the widget, but keeps its measures and group-bys. */
 export function switchAnalysisType(widget: DataWidget, { newWidgetType }: Fields): DataWidget {
   const found = TYPES.find(({ widgetType }) => widgetType === newWidgetType);
   if (!found || found.isFixed) return { ...widget, failure: "There is no such analysis." };
   const { type } = found;
-  // The chart type and the second dimension belong to the previous type.
+  // Drop the settings that only fit the previous type.
   const { crossBy, drawnAs, limits, properties = {}, ...kept } = widget;
   const { chartSeriesType, graphOrientation, showPercent, ...others } = properties;
   const by = widget.by ?? (["region", "store", "department"] as const);
@@ -67,7 +67,7 @@ export function switchAnalysisType(widget: DataWidget, { newWidgetType }: Fields
   return type === "scattergram" ? { ...changed, measures: addSecond(changed.measures) } : changed;
 }
 
-/** Points need two measures for their position. */
+/** A scattergram needs two measures. */
 function addSecond(measures: DataWidget["measures"]): DataWidget["measures"] {
   const [first, ...others] = measures;
   const second: MeasureId = first === "marginRate" ? "sales" : "marginRate";

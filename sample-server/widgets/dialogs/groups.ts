@@ -13,7 +13,7 @@ export const CUBES = [
 export interface Groups {
   /** The dimension by which the widget is grouped, followed by the levels for drilling down. */
   readonly levels: readonly Dimension[];
-  /** The second dimension, if there is one. */
+  /** The second dimension, such as that of the columns in a cross tab. */
   readonly crossBy?: Dimension;
   /** Dimensions whose members are expanded in a grid. */
   readonly expanded: readonly Dimension[];
@@ -25,8 +25,8 @@ export const CROSS_BY = -1;
 
 export function canGroupBy(cubeId: number, { key, parts }: Dimension): boolean {
   const cube = CUBES.find(({ id }) => id === cubeId);
-  // A dimension with `parts`, such as cards, only contains shares of other members. Widgets can't be grouped
-  // by it.
+  // Dimensions with `partsPerMember`, such as cards, only contain shares of other members. Widgets can't be
+  // grouped by them.
   return !parts && cube?.keys.some((known) => known === key) === true;
 }
 

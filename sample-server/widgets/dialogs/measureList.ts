@@ -23,7 +23,7 @@ function listOf({ hiddenExceptions = [], listedMeasures = [], measures }: DataWi
   return { listed, shown: measures, hiddenExceptions };
 }
 
-/** Returns the widget with the measures that the user has chosen in its steps. */
+/** Returns the widget with the measures that the user has selected in its steps. */
 export function applyMeasures(widget: DataWidget, parameter: Fields): DataWidget {
   const steps = toList(parameter.downLevels)
     .map(toFields)
@@ -49,7 +49,7 @@ function forgetMeasure(widget: DataWidget, measure: MeasureId): DataWidget {
   return widget.type === "gauge" ? { ...others, title: MEASURES[measure].name } : others;
 }
 
-/** Makes the steps about measures part of the widget, so that other changes can follow. */
+/** Stores the result of the steps about measures in the widget, so that other changes can follow. */
 export function settleMeasures(widget: DataWidget, parameter: Fields): DataWidget {
   const measureSteps = toList(parameter.downLevels).length;
   return { ...applyMeasures(widget, parameter), measureSteps };
@@ -126,7 +126,7 @@ export function fitMeasures(widget: DataWidget): DataWidget {
     const listed = listedMeasures ?? measures;
     return { ...widget, listedMeasures: listed, measures: [shown], measuresBefore };
   }
-  // If the user has since chosen another measure or removed some, keep that.
+  // If the user has since selected another measure or removed some, keep that.
   const isSame = measures.length === 1 && measuresBefore.includes(shown);
   const [first = shown, ...more] = isSame
     ? measuresBefore.filter((id) => listedMeasures?.includes(id) ?? true)

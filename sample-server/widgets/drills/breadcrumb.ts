@@ -11,7 +11,7 @@ import {
   type WidgetFilter,
 } from "./selections.ts";
 
-/** The dimensions by which users can filter a widget, unless its designer has chosen others. */
+/** The dimensions by which users can filter a widget, unless its designer has selected others. */
 const USUAL_FILTERS: readonly DimensionId[] = ["store", "department", "segment"];
 
 /** Returns the active filters of a widget, then its group-by, and then the filters that are not in use. */
@@ -113,7 +113,7 @@ function listUnused(view: WidgetView) {
 }
 
 function describeMembers({ features }: WidgetView, filter: Filter): string {
-  // With `newBreadcrumb` alone, clients find the names themselves.
+  // With `newBreadcrumb` alone, clients expect host codes, and look up the names.
   const hasNames = !features.newBreadcrumb || features.filterBreadcrumbMemberNameFix;
   return nameMembers(filter, ({ hostCode, name }) => (hasNames ? name : hostCode));
 }

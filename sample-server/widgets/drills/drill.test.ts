@@ -20,44 +20,44 @@ const intoCell = {
 };
 
 it.each([
-  ["nothing", [], "Region", []],
-  ["a member", [intoBenelux], "Store", ["R-2"]],
-  ["a row below another", [intoGhent], "Department", ["R-2", "S-09"]],
-  ["a cell of two dimensions", [intoCell], "Department", ["R-2", "D-03"]],
-  ["one level up", [intoGhent, { isUplevel: true }], "Store", ["R-2"]],
-  ["further up than there is", [{ isUplevel: true }], "Region", []],
+  ["no step", [], "Region", []],
+  ["a drill into a member", [intoBenelux], "Store", ["R-2"]],
+  ["a drill into a row below another", [intoGhent], "Department", ["R-2", "S-09"]],
+  ["a drill into a cell of two dimensions", [intoCell], "Department", ["R-2", "D-03"]],
+  ["a step up by one level", [intoGhent, { isUplevel: true }], "Store", ["R-2"]],
+  ["a step up from the top level", [{ isUplevel: true }], "Region", []],
   [
-    "up to a member",
+    "a step up to a member",
     [intoGhent, { isUplevel: true, keyName: "Store", dimensionName: "Region" }],
     "Store",
     ["R-2"],
   ],
   [
-    "another view",
+    "another group-by",
     [intoBenelux, { isViewBy: true, keyName: "Product", dimensionName: "Department" }],
     "Department",
     ["R-2"],
   ],
   [
-    "a member cleared",
+    "the removal of one member from the path",
     [intoGhent, { keyName: "Store", dimensionName: "Region" }],
     "Department",
     ["S-09"],
   ],
   [
-    "the path cleared",
+    "the removal of the whole path",
     [{ isViewBy: true, keyName: "Store", dimensionName: "Region" }, { isClearAll: true }],
     "Region",
     [],
   ],
   [
-    "members searched for",
+    "a search for members",
     [{ keyId: 1, dimensionId: 1, isViewBy: true, isMemberSearch: true, hostCodes: ["R-1", "R-2"] }],
     "Region",
     ["R-1", "R-2"],
   ],
   [
-    "all members that were searched for",
+    "a drill into all members that were searched for",
     [
       { keyId: 1, dimensionId: 1, isViewBy: true, isMemberSearch: true, hostCodes: ["R-1", "R-2"] },
       {
@@ -71,13 +71,13 @@ it.each([
     ["R-1", "R-2"],
   ],
   [
-    "a filter removed",
+    "the removal of a filter",
     [intoBenelux, { action: "removefilteritem", filterItem: { keyId: 1, dimId: 1 } }],
     "Store",
     [],
   ],
-  ["what nobody knows", [{ keyId: 99, hostCode: "X" }, null, "text"], "Region", []],
-] as const)("follows a user to %s", (_, entries, by, hostCodes) => {
+  ["unknown steps", [{ keyId: 99, hostCode: "X" }, null, "text"], "Region", []],
+] as const)("replays %s", (_, entries, by, hostCodes) => {
   const drill = replay(company, [region, store, department], entries);
   expect(drill.levels[0]?.name).toBe(by);
   expect(drill.steps.flatMap((step) => step.hostCodes)).toEqual(hostCodes);

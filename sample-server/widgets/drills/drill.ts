@@ -70,7 +70,7 @@ function follow(company: Company, drill: Drill, entry: Fields): Drill {
   return isSamePlace ? moved : { ...moved, focus: [] };
 }
 
-/** Clients send the same step to focus a member and to end that. */
+/** Clients send the same step to focus a member and to end this focus. */
 function toggleFocus(drill: Drill, focus: readonly Filter[]): Drill {
   const isSame = listCodes(focus) === listCodes(drill.focus);
   return { ...drill, focus: isSame ? [] : focus };
@@ -87,7 +87,7 @@ export function isFocused({ focus }: Drill, path: readonly Member[]): boolean {
 
 function move(company: Company, drill: Drill, entry: Fields): Drill {
   if (entry.isClearAll) return { ...drill, steps: [] };
-  // This step contains all filters of the widget, even if only one of them was edited.
+  // Clients send all filters of the widget, even if the user has edited only one.
   if (entry.widgetFilters) {
     const keptFilters = Object.keys(toFields(toFields(entry.widgetFilters).dimension));
     return { ...drill, filters: readSelections(company, entry.widgetFilters), keptFilters };
@@ -107,8 +107,8 @@ function move(company: Company, drill: Drill, entry: Fields): Drill {
 }
 
 /**
- * If the user drills into all members that the widget shows, the step doesn't contain them. They are those of
- * an earlier step.
+ * If the user drills into all members that the widget shows, the step contains none. This function takes them
+ * from an earlier step.
  */
 function takeUp(drill: Drill, step: Filter): Filter {
   if (step.hostCodes.length > 0) return step;
@@ -163,11 +163,11 @@ function regroup(drill: Drill, levels: readonly Dimension[]): Drill {
   return { ...drill, levels, order };
 }
 
-/** Applies a step that the user has chosen for a filter in the widget's breadcrumb. */
+/** Applies what the user has done with a filter in the widget's breadcrumb. */
 function changeFilter(company: Company, drill: Drill, { action, filterItem }: Fields): Drill {
   const item = toFields(filterItem);
   const dimension = readDimension(company, item);
-  // Filters of the whole dashboard are sent with its selections.
+  // Filters of the whole dashboard are not part of the widget's state.
   if (!dimension || item.group === "workspace") return drill;
   if (action === "upleveltofilteritem") return returnTo(drill, dimension);
   const steps = without(drill.steps, dimension);
@@ -210,7 +210,10 @@ function readSteps(company: Company, drill: Drill, parts: readonly unknown[]): F
   });
 }
 
-/** Steps may lack the collection by which the widget is grouped. This finds it by its dimension. */
+/**
+ * If the widget is grouped by a collection, clients may send only its dimension. This function finds the
+ * collection.
+ */
 function placeIn({ order }: Drill, named: Dimension | undefined): Dimension | undefined {
   if (!named || order.includes(named)) return named;
   return order.find((dimension) => toKeyText(dimension) === toKeyText(named)) ?? named;

@@ -69,7 +69,7 @@ it.each<Omit<DataWidget, "id" | "title" | "measures">>([
   { type: "gauge" },
   { type: "crosstab", crossBy: "department" },
   { type: "crosstab", crossBy: "segment", properties: { chartSeriesType: "column" } },
-])("the children of a member add up to it: %o", (kind) => {
+])("the figures below a member add up to its own: %o", (kind) => {
   const widget = { ...common, ...kind };
   expect(addUp(widget, []) / salesOf()).toBeCloseTo(1, 5);
   expect(addUp(widget, [intoBenelux]) / salesOf([region, "R-2"])).toBeCloseTo(1, 5);
@@ -78,7 +78,7 @@ it.each<Omit<DataWidget, "id" | "title" | "measures">>([
 });
 
 it.each(["comparative", "trend", "gauge", "crosstab"] as const)(
-  "grouped by a collection, a widget is about its members alone: %s",
+  "a %s widget that is grouped by a collection shows only its members",
   (type) => {
     const widget = { ...common, type, ...(type === "crosstab" && { crossBy: "segment" as const }) };
     const [collection] = makeSampleCollections(company).entries.filter(isCollection);
@@ -93,18 +93,18 @@ it.each(["comparative", "trend", "gauge", "crosstab"] as const)(
   },
 );
 
-describe("a member with any code", () => {
+describe("members with unusual host codes", () => {
   const unusual = [...category.members, ...product.members].filter(({ hostCode }) =>
     /[^\w-]/.test(hostCode),
   );
   const widget = { ...common, type: "mix", by: ["category", "product", "region"] } as const;
 
-  it("has some Japanese letters, an emoji and percent signs", () => {
+  it("include Japanese letters, an emoji and percent signs", () => {
     const codes = unusual.map(({ hostCode }) => hostCode);
     expect(codes).toEqual(["G-K%2FB", "G-珈琲・茶", "G-🍬", "P-100%"]);
   });
 
-  it.each(unusual)("can be drilled into in each way: $hostCode", ({ hostCode }) => {
+  it.each(unusual)("can be drilled into with steps of all formats: $hostCode", ({ hostCode }) => {
     const dimension: Dimension = hostCode.startsWith("G") ? category : product;
     const keyDim = { keyId: dimension.keyId, dimId: dimension.dimId };
     const ways = [
@@ -119,7 +119,7 @@ describe("a member with any code", () => {
   });
 });
 
-it("goes down by several members, and across to another dimension", () => {
+it("drills into several members, and then groups by another dimension", () => {
   const intoTwo = {
     keyDimension: { keyId: 1, dimensionId: 1 },
     hostCodes: ["R-1", "R-2"],
@@ -136,7 +136,7 @@ it("goes down by several members, and across to another dimension", () => {
   });
 });
 
-it("stays a level down when its members are all chosen again", () => {
+it("stays on the lower level when the user selects all members again", () => {
   const cleared = { ...intoBenelux, hostCode: "*****ALL MEMBERS*****", hostCodes: [] };
   const widget = { ...common, type: "comparative" } as const;
   expect(addUp(widget, [cleared]) / salesOf()).toBeCloseTo(1, 5);
@@ -145,7 +145,7 @@ it("stays a level down when its members are all chosen again", () => {
   });
 });
 
-it("tells a chart of one member which one that is, until a drill leads below it", () => {
+it("names the only member that a chart shows, until the user drills into it", () => {
   const widget = { ...common, type: "gauge" } as const;
   const search = { keyId: 1, dimensionId: 1, isViewBy: true, isMemberSearch: true };
   const shown = [{ ...search, hostCodes: ["R-2"] }];

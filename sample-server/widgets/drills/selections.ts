@@ -4,13 +4,16 @@ import type { Dimension, DimensionId, Member } from "../../company/dimensions.ts
 import type { Filter } from "../../company/query.ts";
 import { type Fields, toFields, toList } from "../json.ts";
 
-/** Clients send this code for "no selection". */
+/** Clients send this code if all members are selected. */
 export const ALL_MEMBERS = "*****ALL MEMBERS*****";
 
 /** A filter of a widget. With a `dateSetupId`, it applies only to these dates of the widget. */
 export interface WidgetFilter extends Filter {
   readonly dateSetupId?: string;
-  /** Set if the members were chosen as a collection. Such a filter exists beside that of its dimension. */
+  /**
+   * Set if the user has selected a collection. Its filter exists beside an ordinary filter for the same
+   * dimension.
+   */
   readonly collection?: ChosenCollection;
 }
 
@@ -21,7 +24,6 @@ interface ChosenCollection {
   readonly categoryId?: number;
   readonly isDynamic?: boolean;
   readonly name?: string;
-  /** The name of its category. */
   readonly category?: string;
 }
 
@@ -104,7 +106,7 @@ function readKey(key: string, collection: unknown) {
   return { keyId: Number(keyId), dimId: Number(dimId), ...(dateSetupId && { dateSetupId }) };
 }
 
-/** Returns the codes of the chosen members. Empty if all are chosen. */
+/** Returns the codes of the selected members. Empty if all are selected. */
 export function readHostCodes(value: unknown): string[] {
   const codes = toList(value).map((member) =>
     typeof member === "string" ? member : readHostCode(toFields(member)),
@@ -122,7 +124,7 @@ export function findMembers({ dimension, hostCodes }: Filter): Member[] {
   return wanted.size === 0 ? [] : dimension.members.filter(({ hostCode }) => wanted.has(hostCode));
 }
 
-/** Like `findMembers`, for texts. If the members no longer exist, their codes are used as names. */
+/** Like `findFilterMembers`, for texts. If the members no longer exist, uses their codes as names. */
 export function listMembers(filter: Filter): readonly Member[] {
   const members = findMembers(filter);
   if (members.length > 0) return members;
@@ -131,7 +133,7 @@ export function listMembers(filter: Filter): readonly Member[] {
 
 const MOST_NAMES = 3;
 
-/** Returns a short text for the members of a filter. */
+/** Returns a short text, such as "Dublin, Cork" or "5 members". */
 export function nameMembers(filter: Filter, nameOf = ({ name }: Member) => name): string {
   const members = listMembers(filter);
   const text =
@@ -142,8 +144,9 @@ export function nameMembers(filter: Filter, nameOf = ({ name }: Member) => name)
 }
 
 /**
- * Returns the member if the widget shows a single one after these steps. Otherwise, the code means all
- * members. This also applies after a drill into a member, because the widget then shows the members below it.
+ * Returns the only member that the widget shows after these steps. If there are several, the code is
+ * `ALL_MEMBERS`. This is also the case after a drill into one member, because the widget then shows those
+ * below it.
  */
 export function selectMember(steps: readonly Filter[], by?: Dimension): Member {
   const last = steps.at(-1);
@@ -153,7 +156,7 @@ export function selectMember(steps: readonly Filter[], by?: Dimension): Member {
   return isOne ? member : { hostCode: ALL_MEMBERS, name: nameMembers(last) };
 }
 
-/** Whether the user has chosen several members of the dimension by which the widget is grouped. */
+/** Whether the user has selected several members of the dimension by which the widget is grouped. */
 export function isAboutSeveral(steps: readonly Filter[], by: Dimension | undefined): boolean {
   const last = steps.at(-1);
   return last !== undefined && last.dimension === by && findMembers(last).length > 1;

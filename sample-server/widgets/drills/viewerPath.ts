@@ -2,7 +2,7 @@ import type { Filter } from "../../company/query.ts";
 import type { WidgetView } from "../view.ts";
 import { ALL_MEMBERS, describeDimension, findMembers } from "./selections.ts";
 
-/** Returns the members into which the user has drilled, and at the end the group-by. */
+/** Returns the members into which the user has drilled, followed by the group-by. */
 export function describePath(view: WidgetView, levels: readonly object[]) {
   const { company, drill, by, features } = view;
   const isAtEnd = ({ dimension }: Filter) => dimension === by;
@@ -21,7 +21,7 @@ export function describePath(view: WidgetView, levels: readonly object[]) {
   }));
   if (!by) return members;
   const chosen = drill.steps.find(isAtEnd);
-  // Users can't choose other members for a collection in a widget.
+  // If the widget is grouped by a collection, users can't search for other members.
   const canSearch = features.widgetMemberSearch === true && !by.collection;
   const groupBy = {
     isByPathItem: true,

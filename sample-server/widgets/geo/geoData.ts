@@ -31,8 +31,8 @@ export function makeGeoData(view: WidgetView) {
         bbox,
         steps: gradeRegions(view, regions),
       }),
-      // Servers may send layers that are not in use. If clients considered its area, they would show half of
-      // the world.
+      // Servers may send layers that are not in use. Clients must ignore the area of this one, which is half
+      // of the world.
       { index: index.outlets, layerType: "marker", geoInfo: { bbox: [80, -170, -80, 170] } },
       describeLayer(view, {
         index: index.stores,

@@ -7,7 +7,7 @@ import { findMembers, toKeyText } from "../drills/selections.ts";
 import { type Fields, parse, toFields, toList } from "../json.ts";
 import { listMembers, type WidgetView } from "../view.ts";
 
-/** A fingertip is this many times as wide as the square that clients send for a tap. */
+/** Clients send a small square for a tap. A fingertip is this many times as wide. */
 const FINGER = 7;
 
 /** Describes the regions and stores in an area that the user has selected on a map. */

@@ -46,7 +46,7 @@ export function makeDateGrid(view: WidgetView) {
   };
 }
 
-/** Sorts the periods by date, because their names would be in alphabetical order. */
+/** Sorts the periods by date. By name, "Apr 2026" would be before "Jan 2026". */
 function sortDates(dates: readonly MemberRow[], sort: Sort): readonly MemberRow[] {
   if (sort.column) return sortMembers(dates, sort);
   return sort.isAscending ? dates : dates.toReversed();

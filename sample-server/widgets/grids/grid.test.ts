@@ -37,7 +37,7 @@ function sum(values: readonly number[]): number {
 }
 
 describe("a regular grid", () => {
-  it("names each column in its headers, and has a value for it in each row", () => {
+  it("has a header for each column, and a value for it in each row", () => {
     const { columns, records, rowTotals } = makeGrid(look({}, {}, { rowTotalsSeparate: true }));
     const leaves = columns.headerTrees.flatMap((tree) =>
       tree.children ? tree.children.map(({ id }) => id) : [tree.id],
@@ -57,7 +57,7 @@ describe("a regular grid", () => {
     });
   });
 
-  it("ends with rows for all members, among the others without `rowTotalsSeparate`", () => {
+  it("ends with a total and an average, in the same list without `rowTotalsSeparate`", () => {
     const { records } = makeGrid(look());
     const rows = records.filter(({ groupBy }) => groupBy === 1);
     const [total, average] = records.slice(rows.length);
@@ -69,9 +69,9 @@ describe("a regular grid", () => {
   });
 
   it.each([
-    ["largest first", undefined, "this_1", -1],
-    ["as asked for", { item1: "ASCENDING", item2: "change_1", item3: "dataIndex" }, "change_1", 1],
-    ["other way round", { item1: "DESCENDING", item2: "change_1" }, "change_1", -1],
+    ["largest first by default", undefined, "this_1", -1],
+    ["ascending", { item1: "ASCENDING", item2: "change_1", item3: "dataIndex" }, "change_1", 1],
+    ["descending", { item1: "DESCENDING", item2: "change_1" }, "change_1", -1],
   ])("sorts its rows: %s", (_, sort, field, sign) => {
     const { records, sortInfo } = makeGrid(look({ by: ["store"] }, { sort }));
     const values = readColumn(records.slice(0, 25), field);
@@ -79,14 +79,17 @@ describe("a regular grid", () => {
     expect(sortInfo).toEqual({ field, direction: sign < 0 ? "DESC" : "ASC" });
   });
 
-  it.each(["ASCENDING", "DESCENDING"])("ends with stores that can't be compared: %s", (item1) => {
-    // Porto opened in 2025, so there are no earlier figures to compare with.
-    const widget: Partial<DataWidget> = { by: ["store"], dates: "lastYear" };
-    const { records } = makeGrid(look(widget, { sort: { item1, item2: "change_1" } }));
-    expect(records[24]).toMatchObject({ member: "Porto", change_1: "" });
-  });
+  it.each(["ASCENDING", "DESCENDING"])(
+    "ends with stores that have no earlier figures: %s",
+    (item1) => {
+      // Porto opened in 2025, so there are no earlier figures to compare with.
+      const widget: Partial<DataWidget> = { by: ["store"], dates: "lastYear" };
+      const { records } = makeGrid(look(widget, { sort: { item1, item2: "change_1" } }));
+      expect(records[24]).toMatchObject({ member: "Porto", change_1: "" });
+    },
+  );
 
-  it("gives the same rows in one long page as in several short ones", () => {
+  it("returns the same rows in a long page as in a short one", () => {
     const widget: Partial<DataWidget> = { by: ["product"], grid: { pageSize: 20 } };
     const short = makeGrid(look(widget)).records;
     const long = makeGrid(look(widget, { gridPageSize: 70 })).records;
@@ -98,7 +101,7 @@ describe("a regular grid", () => {
     expect(all).toHaveLength(180 + 2);
   });
 
-  it("makes the page long enough for the member that the user goes to", () => {
+  it("makes the page long enough for the member that the user has searched for", () => {
     const widget: Partial<DataWidget> = { by: ["product"], grid: { pageSize: 10 } };
     const { hostcode } = makeGrid(look(widget, { gridPageSize: 180 })).records[99] ?? {};
     const { records, paging } = makeGrid(look(widget, { goToHostcode: hostcode }));
@@ -106,7 +109,7 @@ describe("a regular grid", () => {
     expect(records[99]).toMatchObject({ hostcode });
   });
 
-  it("keeps pinned members apart, those of the widget or those of the user", () => {
+  it("lists pinned members separately, whether the designer or the user has pinned them", () => {
     const widget: Partial<DataWidget> = { by: ["store"], grid: { pinned: ["S-01", "S-08"] } };
     const own = makeGrid(look(widget));
     expect(own.pinnedData?.records.map(({ member }) => member)).toEqual(["Dublin", "Antwerp"]);
@@ -144,7 +147,7 @@ function addSales(first: string, last: string, passes: (store: number) => boolea
 }
 
 describe("the grid of a chart", () => {
-  it("over time has its periods, each beside the year before", () => {
+  it("shows each period of a trend beside the year before", () => {
     const range = { first: toDay("2026-10-01"), last: toDay("2026-12-31") };
     const setup = { resolution: RESOLUTION.month, weekEnding: 6, preset: 0, isComplete: false };
     const { by: _, ...all } = stores;
@@ -175,7 +178,7 @@ describe("the grid of a chart", () => {
     );
   });
 
-  it("by two dimensions has a column for each member of the second", () => {
+  it("shows a column for each member of the second dimension", () => {
     const view = look({
       type: "crosstab",
       by: ["department"],
@@ -198,7 +201,7 @@ describe("an expanded row", () => {
   const benelux = [{ hostCode: "R-2", description: "Benelux" }];
   const ghent = [...benelux, { hostCode: "S-09", description: "Ghent" }];
 
-  it("has children that add up to it, on each level", () => {
+  it("has the sum of the rows below it, on each level", () => {
     const { expansions, columns } = expandRows(look({}, { expandedHostCodes: [benelux, ghent] }));
     expect(expansions.map(({ path }) => path)).toEqual([benelux, ghent]);
     expect(columns.map(({ dataIndex, groupBy }) => [dataIndex, groupBy])).toEqual([
@@ -225,7 +228,7 @@ describe("an expanded row", () => {
     });
   });
 
-  it("stays expanded when the grid is sorted anew", () => {
+  it("stays expanded when the user sorts the grid", () => {
     const sort = { item1: "ASCENDING", item2: "member", item3: "dataIndex" };
     const { records, ...grid } = makeGrid(look({}, { expandedHostCodes: [benelux], sort }));
     expect(records.slice(0, 7).map(({ member, member_2: second }) => second ?? member)).toEqual([
@@ -244,7 +247,7 @@ describe("an expanded row", () => {
     });
   });
 
-  it("has no column as long as a filter hides it, and stays expanded", () => {
+  it("has no column while a filter hides it, but stays expanded", () => {
     const view = look({}, { expandedHostCodes: [benelux] });
     const filters = [{ dimension: company.dimensions.store, hostCodes: ["S-01"] }];
     const { expandedHostCodes, ...grid } = makeGrid({ ...view, filters });
@@ -252,7 +255,7 @@ describe("an expanded row", () => {
     expect(grid).not.toHaveProperty("expansionColumns");
   });
 
-  it("has its path as a text for clients that keep lists of members", () => {
+  it("has its path as text for clients with `usesMemberList`", () => {
     const features = { usesMemberList: true };
     const [first] = makeGrid(look({}, {}, features)).records;
     expect(first?.path).toBe(JSON.stringify(benelux));
@@ -261,7 +264,7 @@ describe("an expanded row", () => {
   });
 });
 
-it("orders the columns for clients that add some", () => {
+it("returns the order of the columns for clients that add some", () => {
   expect(orderColumns(look())).toEqual({
     "": ["member", "this", "last", "change"],
     this: ["this_1", "this_8"],
@@ -270,7 +273,7 @@ it("orders the columns for clients that add some", () => {
   });
 });
 
-it("turns a swapped grid around", () => {
+it("exchanges the rows and columns of a grid, but keeps the figures", () => {
   const regular = makeGrid(look()).records.filter(({ groupBy }) => groupBy === 1);
   const { records, rows, columns, byName } = makeSwappedGrid(look());
   expect(byName).toBe("Region");
@@ -292,7 +295,7 @@ it("turns a swapped grid around", () => {
   }
 });
 
-it("marks higher returns as bad news where dates are compared", () => {
+it("colours higher returns red when the user compares dates", () => {
   const selectedDateRanges = ["Oct 2026", "Nov 2026"].map((date, id) => {
     return { id, startDate: date, endDate: date };
   });

@@ -35,7 +35,7 @@ export function makeGrid(view: WidgetView) {
     rows.flatMap((row) => writeMember(grid, [], row, expanded));
   const records = write(page);
   const more: GridRecord = { rowType: "more", rowId: "more", member: "more..." };
-  // If there is a single row for everything, it is already a total.
+  // Without a group-by, the only row is already the total.
   const hasTotals = view.by !== undefined && members.length > 0;
   const totals = hasTotals ? summarize(grid, members, [...pinnedMembers, ...page]) : [];
   const areTotalsApart = view.features.rowTotalsSeparate === true;

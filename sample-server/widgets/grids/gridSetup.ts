@@ -66,7 +66,7 @@ function listComparisons({ widget }: WidgetView, { measure: { id, counts } }: Co
   ];
 }
 
-/** Returns the widget with the columns that the user has chosen in these menus. */
+/** Returns the widget with the columns that the user has selected in these menus. */
 export function applyGridSetup(widget: DataWidget, gridSetup: string | undefined): DataWidget {
   const { addedOrRemovedMeasures, measureExpansion } = toFields(parse(gridSetup));
   const changes = toList(addedOrRemovedMeasures).map(toFields);

@@ -3,7 +3,7 @@ import { describeArticleNumbers } from "../articleNumbers.ts";
 import type { WidgetView } from "../view.ts";
 import type { ColumnGroup } from "./columns.ts";
 
-/** Returns the field with the names of a level's members. The first level is 1. */
+/** Returns the field with the names of a level's members, such as "member_2". The first level is 1. */
 export function nameLevel(level: number): string {
   return level === 1 ? "member" : `member_${level}`;
 }
@@ -18,7 +18,7 @@ export function describeLevel(dimension: Dimension, level: number) {
   };
 }
 
-/** Returns the headers of the columns that describe the members. */
+/** Returns the headers of the columns before the figures, such as that of the members' names. */
 function describeMembers(view: WidgetView): readonly RowHeader[] {
   return view.by ? [describeLevel(view.by, 1), ...describeArticleNumbers(view)] : [];
 }

@@ -2,7 +2,7 @@ import { type Fields, toFields } from "../json.ts";
 
 const PREFIX = "series_";
 
-/** Adds the ids by which clients of older servers sort columns. */
+/** Adds ids such as "series_this_1", by which clients of older servers sort columns. */
 export function nameSeries(grid: object): Fields {
   const { columns, rows, ...others }: Fields = toFields(grid);
   return {
@@ -22,7 +22,7 @@ function nameAll(headers: unknown): Fields {
   return { ...others, headerMap: Object.fromEntries(named) };
 }
 
-/** Converts a sort order with such an id into the format of newer servers. */
+/** Converts a sort order with an id such as "series_this_1" into the format of newer servers. */
 export function readSeries(sort: unknown): Fields {
   const { item2, ...others } = toFields(sort);
   const isNamed = typeof item2 === "string" && item2.startsWith(PREFIX);

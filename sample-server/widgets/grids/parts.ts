@@ -13,7 +13,7 @@ export interface Part {
   readonly before?: Period | undefined;
 }
 
-/** Returns the periods of the grid, and one part for all of them together. */
+/** Returns a part for each period of the grid, and one for the total. */
 export function splitByPeriods(view: WidgetView, unit: TimeUnit): readonly Part[] {
   const { range, rangeBefore, widget } = view;
   const periods = listParts(view, unit);
@@ -33,7 +33,7 @@ export function splitByPeriods(view: WidgetView, unit: TimeUnit): readonly Part[
 /** A grid with more columns would be hard to read. */
 const MOST_MEMBERS = 20;
 
-/** Returns the members of the second dimension, and one part for all of them together. */
+/** Returns a part for each member of the second dimension, and one for the total. */
 export function splitByMembers({ range }: WidgetView, crossBy: Dimension): readonly Part[] {
   const { members } = crossBy;
   const split = (id: string, text: string, hostCodes: readonly string[]) => {

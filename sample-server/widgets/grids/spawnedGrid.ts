@@ -16,7 +16,7 @@ interface Selected {
   readonly members: readonly MemberRow[];
   readonly filters: readonly Filter[];
   readonly range: WidgetView["range"];
-  /** The condition that all of them meet, as text. */
+  /** The condition that all members meet, as text. */
   readonly condition: string;
 }
 
@@ -52,7 +52,7 @@ export function spawnGrid(view: WidgetView, wanted: Fields, pageSize: string | u
     isLoaded: true,
     properties: { mode: "grid" },
     swapGrid: { ...grid, columns: { ...columns, headerMap: withoutSort(columns.headerMap) } },
-    // Clients show what a box contains as filters, and what a figure counts as a condition.
+    // Clients describe the members of a box by filters, and the members behind a figure by a condition.
     tooltipData: { exceptionCondition: isBox ? "" : condition },
     filters: isBox
       ? condition.split("\n").map((displayText) => ({ group: "widget", displayText }))

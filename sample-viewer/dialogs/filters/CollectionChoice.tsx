@@ -8,7 +8,7 @@ type Props = {
   server: Server;
   chosen: readonly FilterItem[];
   onChange: (chosen: readonly FilterItem[]) => void;
-  /** Whether the collection can be combined with the chosen ones. */
+  /** Whether the collection can be combined with the selected ones. */
   fits?: (collection: FilterItem) => boolean;
 };
 
@@ -42,7 +42,7 @@ type ChoicesProps<Choice> = {
   onToggle: (choice: Choice) => void;
 };
 
-/** Collections and other items with a name and a dimension, each with a check box. */
+/** A list of items, such as collections, with their dimensions. Each has a check box. */
 export function NamedChoices<Choice extends JsonObject>(props: ChoicesProps<Choice>) {
   const { all, isChosen, isDisabled = () => false, onToggle } = props;
   return (

@@ -46,7 +46,7 @@ export function CollectionsDialog({ window, viewer, configuration }: HostDialogP
   );
 }
 
-/** Collections and rules may have the same ids. This returns different ones. */
+/** Collections and rules may have the same ids. This returns different texts for them. */
 function nameId({ collection, filterTreeFilter }: JsonObject): string {
   return `${toObject(collection).id} ${toObject(filterTreeFilter).filterId}`;
 }

@@ -37,7 +37,7 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
     existingDashboardFiltersList: ofAll,
     existingWidgetFiltersList: [
       ...ofWidget,
-      // The filters of recipients apply to each widget.
+      // The filters of recipients apply to all widgets.
       ...toList<IncludedItem>(recipients.value).map((item) => ({
         ...item,
         displayText: nameItem(item),

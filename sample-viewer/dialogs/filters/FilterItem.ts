@@ -7,8 +7,8 @@ export interface FilterItem {
   /** Missing if the members are those of the key itself. */
   readonly dimId?: WidgetId;
   /**
-   * The two ids in one text, such as "1 -1". Filters that apply only to some dates also contain the id of
-   * these.
+   * `keyId` and `dimId` in one text, such as "1 -1". If the filter applies only to some dates, the text also
+   * contains their id.
    */
   readonly identifier?: string;
   readonly name?: string;
@@ -24,7 +24,7 @@ interface FilterMember {
   readonly name: string;
 }
 
-/** Returns the filters whose members can be chosen one by one. */
+/** Returns the filters whose members can be selected one by one. */
 export function readFilterItems(given: unknown): readonly FilterItem[] {
   return toList(given)
     .filter(isObject)
@@ -36,7 +36,7 @@ export function isFilterItem(item: JsonObject): item is FilterItem {
   return ["number", "string"].includes(typeof item.keyId) && Array.isArray(item.members);
 }
 
-/** With more names, the text would have no room for the rest. */
+/** If there are at least two more names, the description of a filter contains only this many. */
 const MOST_NAMES = 5;
 
 export function describeItem({

@@ -61,7 +61,7 @@ export function FiltersDialog({ window, viewer, configuration }: HostDialogProps
   );
 }
 
-/** If the user chooses the members, these are no longer selected by rules. */
+/** If the user selects the members, these no longer depend on rules. */
 const pick = ({ members, isExclude }: FilterItem) => ({
   members,
   isExclude,

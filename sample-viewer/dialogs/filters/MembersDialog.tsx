@@ -18,7 +18,7 @@ interface Dimension {
 
 const NOTHING: FilterItem = { keyId: 1, members: [], isExclude: false };
 
-/** Lets the user choose members of a dimension. The view that has opened the dialog gets them as a filter. */
+/** Lets the user select members of a dimension. The view that has opened the dialog gets them as a filter. */
 export function MembersDialog({ window, viewer, configuration }: HostDialogProps) {
   const { filterItem, filterItems, filterUpdateProxy, applyButtonText, disableApply } =
     configuration;
@@ -48,12 +48,12 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
     const { displayText, dimensionDescription } = choices[chosen] ?? {};
     const texts = { name: displayText, displayText: describeItem(item), dimensionDescription };
     const report = (filters: readonly object[]) => {
-      // If the previous filter was made from rules, it stays, and the chosen members are in a new one after
+      // If the previous filter was made from rules, it stays, and the selected members are in a new one after
       // it.
       const made = filters.at(-1);
       const { setFilters } = toObject(filterUpdateProxy);
       const changed = { ...made, ...texts, selected: true };
-      // Other pages may also report the remaining filters of the view, and the strict page imitates them.
+      // With the strict data set, also pass on the other filters of the view, as other pages may do.
       const reportsAll = viewer.session.get("isStrict") === true && useFilterItemSelections;
       const others = reportsAll ? toList(filterItems).filter((other) => other !== filterItem) : [];
       if (typeof setFilters === "function") setFilters([...others, changed]);
@@ -101,7 +101,7 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
         key={`${item.keyId} ${item.dimId}`}
         item={item}
         server={viewer.server}
-        // The filter that is being created would not contain a later choice.
+        // Ignore changes while the filter is being created, because it wouldn't contain them.
         onChange={(changed) => isWaiting || setItem(changed)}
       />
       {isWaiting && <output className="viewer-hint">{RESOURCES?.LOADING}</output>}

@@ -4,7 +4,7 @@ import { PlainWindow } from "../PlainWindow.tsx";
 import { CollectionChoice } from "./CollectionChoice.tsx";
 import type { FilterItem } from "./FilterItem.ts";
 
-/** Lets the user choose the collections to merge. All must have the same dimension. */
+/** Lets the user select the collections to merge. All must have the same dimension. */
 export function MergeChoiceDialog({ window, viewer }: HostDialogProps) {
   const [collections, setCollections] = useState<readonly FilterItem[]>([]);
   const [first] = collections;

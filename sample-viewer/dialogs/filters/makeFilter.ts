@@ -3,7 +3,7 @@ import type { FilterItem } from "./FilterItem.ts";
 
 interface Wish {
   readonly item: FilterItem;
-  /** The filter that is changed, if it is not a new one. */
+  /** The filter that is replaced. Undefined for a new filter. */
   readonly before: FilterItem | undefined;
   /** The other filters of the view that has opened the dialog. */
   readonly others: unknown;
@@ -12,7 +12,7 @@ interface Wish {
 }
 
 /**
- * Lets the embedded views make a filter of the chosen members. Returns an error message if this fails, and
+ * Lets the embedded views make a filter of the selected members. Returns an error message if this fails, and
  * otherwise undefined.
  */
 export async function makeFilter(viewer: Viewer, wish: Wish): Promise<string | undefined> {

@@ -18,7 +18,7 @@ export async function applyRules(
   return undefined;
 }
 
-/** Call when saved rules have changed. Applies them again wherever they are in use. */
+/** After a change of saved rules, applies them again to the dashboard and all widgets that use them. */
 export async function renewRules(viewer: Viewer, saved: unknown): Promise<void> {
   const { dashboard, messages, server } = viewer;
   const { filterId } = toObject(saved);

@@ -15,27 +15,30 @@ test.each([
   [120, 120],
   [-5, 60],
   [0, 1800],
-])("told to ask every %s seconds, the client asks every %i", async (told, expected) => {
-  const { app, server } = await startClient();
-  const { response } = app.session;
-  if (!response) throw new Error("Nobody has signed in.");
-  app.session.response = {
-    ...response,
-    serverConfig: { alerts: { unreadCountPollingIntervalSeconds: told } },
-  };
-  const asked = () => server.requestsFor(COUNT).length;
-  await expect.poll(asked).toBe(1);
-  app.alerts.start();
-  await expect.poll(asked).toBe(2);
-  const before = asked();
-  vi.advanceTimersByTime(expected * 1000 - 1000);
-  await app.connection.requestData({ resource: "home" });
-  expect(asked()).toBe(before);
-  vi.advanceTimersByTime(1000);
-  await expect.poll(asked).toBe(before + 1);
-});
+])(
+  "if the server sends an interval of %s seconds, the client requests the count every %i",
+  async (told, expected) => {
+    const { app, server } = await startClient();
+    const { response } = app.session;
+    if (!response) throw new Error("Nobody has signed in.");
+    app.session.response = {
+      ...response,
+      serverConfig: { alerts: { unreadCountPollingIntervalSeconds: told } },
+    };
+    const asked = () => server.requestsFor(COUNT).length;
+    await expect.poll(asked).toBe(1);
+    app.alerts.start();
+    await expect.poll(asked).toBe(2);
+    const before = asked();
+    vi.advanceTimersByTime(expected * 1000 - 1000);
+    await app.connection.requestData({ resource: "home" });
+    expect(asked()).toBe(before);
+    vi.advanceTimersByTime(1000);
+    await expect.poll(asked).toBe(before + 1);
+  },
+);
 
-test("one sign-in after another asks once a minute, and nobody asks after a logout", async () => {
+test("requests the count once a minute, also after a second sign-in, and never after a logout", async () => {
   const { client, server } = await startClient();
   const { login, entrance } = client;
   // Each sign-in also requests the count at once.
@@ -59,7 +62,7 @@ test("one sign-in after another asks once a minute, and nobody asks after a logo
   expect(server.requests).toEqual([]);
 });
 
-test("a server without alerts is not asked for any", async () => {
+test("requests nothing from a server that doesn't support alerts", async () => {
   const { app, device, server } = await startClient({ dataSet: DATA_SET.older });
   vi.advanceTimersByTime(3_600_000);
   const asked = server.requests.filter(({ path }) => path.startsWith("api/"));
@@ -69,7 +72,7 @@ test("a server without alerts is not asked for any", async () => {
   expect(device.push.notices).toEqual([]);
 });
 
-test("the badge tells what the server counts", async () => {
+test("the badge shows the server's count, and ignores invalid answers", async () => {
   const { app, server } = await startClient();
   await expect.poll(() => app.alerts.unreadCount).toBeGreaterThan(0);
   const { unreadCount } = app.alerts;
@@ -90,7 +93,7 @@ test("the badge tells what the server counts", async () => {
   expect(app.alerts.badge).toBeUndefined();
 });
 
-test("where no server sends alerts to browsers, those that come are counted, and listed for who looks", async () => {
+test("if the server can't send alerts to browsers, the badge and the open list are polled", async () => {
   const hash = "#alerts";
   const { app, device, server } = await startClient({ dataSet: DATA_SET.strict, hash });
   const { history } = app.alerts;
@@ -105,7 +108,7 @@ test("where no server sends alerts to browsers, those that come are counted, and
   expect([device.push.notices, server.refusals]).toEqual([[], []]);
 });
 
-test("the device is made known, and hears of an alert once, also after a second sign-in", async () => {
+test("registers the device, and shows each alert once, also after a second sign-in", async () => {
   const { client, device, server } = await startClient();
   const registered = () => server.requestsFor("api/alerts/registration");
   const listening = () => server.requestsFor("api/alerts/events").length;
@@ -147,7 +150,7 @@ test("the device is made known, and hears of an alert once, also after a second 
   expect(device.push.notices).toEqual([]);
 });
 
-test("an alert that is tapped while nobody is signed in opens after the sign-in", async () => {
+test("an alert that is tapped while no user is signed in opens after the sign-in", async () => {
   const first = await startClient();
   await expect.poll(() => first.server.requestsFor("api/alerts/events").length).toBe(1);
   first.server.runAlertJobs();
@@ -166,7 +169,7 @@ test("an alert that is tapped while nobody is signed in opens after the sign-in"
   await expect.poll(() => client.app?.dashboards.current?.widgetAlert).toBeDefined();
 });
 
-test("an alert whose session was lost on the way opens once there is a new one", async () => {
+test("an alert opens although the session has expired", async () => {
   const { app, device, server } = await startClient();
   await expect.poll(() => server.requestsFor("api/alerts/events").length).toBe(1);
   server.runAlertJobs();
@@ -176,7 +179,7 @@ test("an alert whose session was lost on the way opens once there is a new one",
   await expect.poll(() => app.dashboards.current?.widgetAlert).toBeDefined();
 });
 
-test("what came while the line was down is counted once it is back, also if the clock was set back", async () => {
+test("counts alerts that were sent while the connection was lost, even if the clock was set back", async () => {
   const { app, server } = await startClient();
   await expect.poll(() => server.requestsFor("api/alerts/events").length).toBe(1);
   await expect.poll(() => app.alerts.unreadCount).toBeGreaterThan(0);
@@ -193,7 +196,7 @@ test("what came while the line was down is counted once it is back, also if the 
 });
 
 test.each([503, 500, 200])(
-  "after a restart, clients listen again one after the other, also if a host has a page (%i) first",
+  "after a restart of the server, clients reconnect one by one, also after a page with status %i",
   async (status) => {
     const { server } = await startClient();
     await startClient({ server });
@@ -214,7 +217,7 @@ test.each([503, 500, 200])(
 );
 
 test.each(["online", "resume"] as const)(
-  "after a long time without a line, alerts come again at once (%s)",
+  "after a long time without a connection, the client receives alerts again at once (%s)",
   async (event) => {
     const { device, server } = await startClient();
     const listeners = () => server.requestsFor("api/alerts/events").length;
@@ -231,7 +234,7 @@ test.each(["online", "resume"] as const)(
   },
 );
 
-test("who comes back to the client sees what was read elsewhere", async () => {
+test("resuming the client updates the badge if alerts were read on another device", async () => {
   const { device, server, app } = await startClient();
   const { app: other } = await startClient({ server });
   await expect.poll(() => app.alerts.unreadCount).toBeGreaterThan(0);
@@ -243,7 +246,7 @@ test("who comes back to the client sees what was read elsewhere", async () => {
   await expect.poll(() => app.alerts.unreadCount).toBe(unreadCount - 1);
 });
 
-test("an alert that stands in no list still says what it is about", async () => {
+test("an alert that isn't in the user's list opens with its subject and message", async () => {
   const { app, server } = await startClient();
   server.fail("api/jobs/history/*/*", {
     status: 200,
@@ -261,7 +264,7 @@ test("an alert that stands in no list still says what it is about", async () => 
   expect(server.requestsFor("api/notifications/markasread")).toEqual([]);
 });
 
-test("the question whether to go to another server stays open when the marking fails", async () => {
+test("an error while marking the alert doesn't close the question whether to open another server", async () => {
   const { app, server } = await startClient();
   const { messages, texts } = app;
   server.fail("api/jobs/history/*/*", {

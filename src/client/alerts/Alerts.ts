@@ -13,7 +13,7 @@ const MIN_INTERVAL_MS = 60_000;
 /** A timer with a longer interval would fire continuously. */
 const MAX_INTERVAL_MS = 2 ** 31 - 1;
 
-/** The alerts that the server has sent to the user. */
+/** Receives the user's alerts and counts the unread ones. */
 export class Alerts {
   readonly #app: App;
   readonly #running = new LatestRequest();
@@ -27,7 +27,7 @@ export class Alerts {
     observeFields(this);
   }
 
-  /** The number of unread alerts, as badges show it. Undefined if there are none. */
+  /** For example, "5" or "99+". Undefined if there are no unread alerts. */
   get badge(): string | undefined {
     if (this.unreadCount === 0) return undefined;
     return this.unreadCount > MAX_SHOWN ? `${MAX_SHOWN}+` : String(this.unreadCount);
@@ -58,7 +58,7 @@ export class Alerts {
     this.#counting.abort();
   }
 
-  /** Loads the number of unread alerts. Without an answer, the badges stay as they are. */
+  /** If the request fails, the badges keep the old number. */
   async pollUnreadAlertCount(): Promise<void> {
     const { connection, user } = this.#app;
     const path = `api/notifications/${encodeURIComponent(user.userName)}/count`;
@@ -77,7 +77,9 @@ export class Alerts {
     this.unreadCount = count;
   }
 
-  /** Opens the history, or the alert whose run and result group are in the address. */
+  /**
+   * Opens the list of notifications. If the argument contains the run of an alert, opens that alert instead.
+   */
   openFromRoute(argument: string): void {
     const [jobRunHistoryId, resultGroupId] = argument.split("/").map(decodeUri);
     if (jobRunHistoryId) {

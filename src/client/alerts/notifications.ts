@@ -12,7 +12,7 @@ import { formatDate } from "../../shared/text/dateFormats.ts";
 export interface AlertNotification {
   readonly id: string;
   readonly notificationDetailId?: string;
-  /** The run of the alert that has sent this message. Needed to open the dashboard. */
+  /** The run of the alert that has sent this message. It is needed to open the dashboard. */
   readonly jobRunHistoryId?: string;
   readonly jobDetailId?: string;
   readonly resultGroupId?: string;
@@ -48,7 +48,10 @@ export const readNotification: Reader<AlertNotification> = readObject<AlertNotif
   "id",
 );
 
-/** The notification that is part of an alert's run. If it isn't in the user's list, it has no id. */
+/**
+ * Reads the notification in the history of an alert's run. It has no id if the user's list doesn't contain
+ * it.
+ */
 export const readPartialNotification = readObject<Partial<AlertNotification>>(readers);
 
 export function newestFirst(

@@ -48,7 +48,7 @@ export async function openAlert(app: App, run: AlertRun): Promise<void> {
   const { alerts, messages, routes, texts } = app;
   const isNamedByAddress = routes.isLoading;
   const answer = await askJobHistory(app, run);
-  // The address still names the alert, so it opens in the next session.
+  // After a lost session, the alert opens again, because the address still contains it.
   if (!answer.ok && answer.message === "") return;
   // Going back must lead to the list of notifications, and not open the alert again.
   if (isNamedByAddress) routes.redirect("alerts");
@@ -82,8 +82,8 @@ async function openDashboard(app: App, history: JobHistory): Promise<void> {
   const { jobName } = history;
   await app.links.openUrl(dashboardUrl, {
     allowsWebSchemes: true,
-    // An alert is already limited to certain places. It must not change the place that the user has chosen
-    // for all dashboards.
+    // An alert is already limited to certain locations. It must not change the location that the user has
+    // selected for all dashboards.
     choosesPlace: false,
     more: {
       ...(widgetId !== undefined && { showWidget: widgetId }),

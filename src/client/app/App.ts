@@ -34,7 +34,7 @@ export class App {
   readonly features: Features;
   readonly session: Session;
   readonly mainPage: MainPageState;
-  /** Panels wait until the user has closed the help topic that covers the page. */
+  /** Panels open only after the user has closed the help topic that covers them. */
   readonly layers = new FloatingLayers(() => this.home.help.topic !== undefined);
   readonly routes: Routes;
   readonly pages: Pages;
@@ -61,7 +61,7 @@ export class App {
     this.mainPage = entrance.mainPage;
     const history = new UserHistory(entrance, () => this.backAction, this.closed);
     const leave = (go: () => void) => this.pages.leaveIfConfirmed(go);
-    // Must be added before the listener of `Routes`. Otherwise, this would close messages of the next page.
+    // This listener must run before that of `Routes`. Otherwise, it would close messages of the next page.
     history.moved.on("moved", this.closeOverlays, this.closed);
     this.routes = new Routes(history, routeTable(this), leave, this.closed);
     this.pages = new Pages(this);
@@ -88,7 +88,7 @@ export class App {
     this.mainPage.events.on("login", this.#closeLayers, this.closed);
   }
 
-  /** Aborts when the user has left. This ends all listeners, timers and requests of this app. */
+  /** Aborts when the app closes, which ends all its listeners, timers and requests. */
   get closed(): AbortSignal {
     return this.#closing.signal;
   }
@@ -101,7 +101,7 @@ export class App {
   openFirstPage(): void {
     const { alerts, home, session, mainPage } = this;
     const isHere = this.#hasLoadedPages && mainPage.active === "home" && !mainPage.isOfflineMode;
-    // After a lost connection, everything that is open stays as it was.
+    // The user has signed in again after a lost connection. Everything stays open.
     if (isHere && session.response) {
       this.#onReconnected(session.response);
       return;
@@ -110,7 +110,7 @@ export class App {
     if (session.isLoggedIn) alerts.start();
     if (mainPage.isOfflineMode) this.#goOffline();
     else this.#openStartPage();
-    // The other pages are also loaded if the user has signed in on an offline page and stays there.
+    // Everything below needs a session. A signed-in user has one on offline pages, too.
     if (!session.isLoggedIn) return;
     if (session.response) home.settings.onSignedIn(session.response);
     void home.help.showTopicOnFirstVisit("home");
@@ -146,7 +146,7 @@ export class App {
   readonly #onShown = (page: PageName): void => {
     if (page !== "dashboardView") return;
     const { current } = this.dashboards;
-    // The server doesn't know that a copy on the device was opened.
+    // The server can't list a copy on the device as a recent dashboard.
     this.catalogue.userDashboards.markAsRecent(
       current?.isOffline ? undefined : current?.description.id,
     );
@@ -162,18 +162,18 @@ export class App {
   };
 
   /**
-   * What the back button does instead of leaving the page: it closes the uppermost panel or message.
-   * Undefined if it should leave the page.
+   * What the back button does instead of leaving the page, such as closing the uppermost panel. Undefined if
+   * it should leave the page.
    */
   get backAction(): (() => void) | undefined {
-    // While another page is loading, going back cancels that, and `leavePage` closes its messages.
+    // While another page is loading, the back button cancels it.
     if (this.routes.isLoading) return undefined;
     const stay = () => undefined;
     const { box, closeBox } = this.messages;
     // A message that must be answered blocks the back button.
     if (box) return box.isFirm ? stay : closeBox;
     const { current } = this.dashboards;
-    // Unfinished work waits behind the sign-in page, so the back button must not leave its page.
+    // A dashboard with unfinished work stays open behind the sign-in page, so don't leave it.
     if (this.mainPage.active === "login") {
       return current?.hasUnfinishedWork ? stay : undefined;
     }
@@ -189,19 +189,18 @@ export class App {
   }
 
   /**
-   * Called when the user keeps unfinished work instead of going offline. The work needs a session, so the
-   * client tries to renew the lost one.
+   * The user keeps unfinished work instead of going offline. It can only be saved with a session, so this
+   * tries to renew the lost one.
    */
   readonly #stayOnline = (): void => {
     this.mainPage.isOfflineMode = false;
     void this.entrance.guard.checkSession();
   };
 
-  /** Called when the connection is back. Loads what could not be loaded without a connection. */
+  /** Loads everything that could not be loaded while the connection was lost. */
   readonly #onReconnected = (response: LoginResponse, { isNew } = { isNew: true }): void => {
     this.home.settings.onSignedIn(response);
-    // If the session is not new, this is the response to the old sign-in. Its filter sets may have changed
-    // since.
+    // A continued session still has the response to its first sign-in. Its filter sets may be outdated.
     if (isNew) this.filters.saved.replaceList(response.userFilterSets);
     this.alerts.start();
     if (this.pages.shown !== "dashboardView") this.home.loadOutdated();
@@ -211,9 +210,9 @@ export class App {
   };
 
   /**
-   * Opens the page that was loading when the connection was lost. In the same session, its answer may already
-   * be there: the timeout lets that open the page first. In a new session, a new request replaces the old one
-   * at once. Otherwise, both would be sent.
+   * Opens the page that was loading when the connection was lost. In a continued session, the answer to the
+   * first request may already have arrived, so let it open the page. In a new session, the request must be
+   * replaced at once. Otherwise, it would be sent, too.
    */
   #openPendingPage(isNew: boolean): void {
     const { closed, routes } = this;
@@ -223,8 +222,8 @@ export class App {
   }
 
   /**
-   * Call when something other than a tap on the page opens another one, for example a notification. Closes
-   * all panels and messages, because they belong to the current page.
+   * Closes all panels and messages of the current page. Call this before something other than a tap on the
+   * page opens another one, such as a notification.
    */
   readonly closeOverlays = (): void => {
     this.#closeLayers();
@@ -232,7 +231,10 @@ export class App {
     if (!box?.isFirm) closeBox();
   };
 
-  /** Also called before the sign-in page appears, because an open dialog would block that page. */
+  /**
+   * Closes all panels, but no messages. Also called before the sign-in page appears, because an open dialog
+   * would block that page.
+   */
   readonly #closeLayers = (): void => {
     this.layers.closeAll();
     this.home.help.closeTopic();

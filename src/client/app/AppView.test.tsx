@@ -38,7 +38,7 @@ const focused = () => {
   return element?.getAttribute("aria-label") ?? element?.getAttribute("data-item-id");
 };
 
-test("keyboards and screen readers go on from the list that has come", async () => {
+test("the focus moves to each new list, and to the results of a search", async () => {
   const { app } = await show();
   app.routes.go("dashboards");
   await expect.poll(focused).toBe("Dashboards");
@@ -59,7 +59,7 @@ test("keyboards and screen readers go on from the list that has come", async () 
     .toBe("Search Results For nothing like it, No results found for the search specified.");
 });
 
-test("after the message, they go on from the page that stands in for a failed one", async () => {
+test("after a failed request, the focus moves to the title of the page, and then to the reloaded list", async () => {
   const { app, server } = await show();
   server.fail("dashboard/list", { status: 500 });
   app.routes.go("dashboards");
@@ -70,7 +70,7 @@ test("after the message, they go on from the page that stands in for a failed on
   await expect.poll(focused).toBe("Dashboards");
 });
 
-test("they go on from the dashboard to which a link in another one has led", async () => {
+test("a link to another dashboard moves the focus to that dashboard's title", async () => {
   vi.stubGlobal("disableHelpAutoLaunch", true);
   onTestFinished(() => void vi.unstubAllGlobals());
   const { app } = await show();
@@ -82,7 +82,7 @@ test("they go on from the dashboard to which a link in another one has led", asy
   await expect.poll(focused).toBe("# Store Manager's Day");
 });
 
-test("they go on from the button that opened the filters, also after the first look at their help", async () => {
+test("closing the filters returns the focus to the button that opened them, even if their help was shown", async () => {
   const { app } = await show();
   app.routes.go(routeTo({ path: "/Published/Sales+Overview" }));
   await expect.poll(() => app.pages.shown).toBe("dashboardView");
@@ -96,7 +96,7 @@ test("they go on from the button that opened the filters, also after the first l
   await expect.poll(focused).toBe("Menu: Dashboard");
 });
 
-test("they stay on a page whose toolbar gives way to another", async () => {
+test("when the toolbar with the focused button is replaced, the focus moves to the title of the page", async () => {
   const { open, save, ...started } = await startOffline();
   await save(await open(), "Train", "Sales");
   const { app } = await show(Promise.resolve(started));
@@ -105,7 +105,7 @@ test("they stay on a page whose toolbar gives way to another", async () => {
   await expect.poll(focused).toBe("# Offline Dashboards");
 });
 
-test("they stay on the page whose empty folder was deleted by a button in it", async () => {
+test("when an empty folder is deleted with the button in it, the focus moves to the title of the page", async () => {
   const { place, open, look, ...started } = await startOffline();
   for (const folder of ["Train", "Plane"]) await place(await open(), folder);
   const { app } = await show(Promise.resolve(started));
@@ -117,9 +117,9 @@ test("they stay on the page whose empty folder was deleted by a button in it", a
 });
 
 test.each<[string, (app: App) => unknown]>([
-  ["for what is looked for from the start", ({ home }) => home.search.open()],
+  ["for a search on the home page", ({ home }) => home.search.open()],
   [
-    "for what is looked for among all dashboards",
+    "for a search in all dashboards",
     async ({ catalogue, routes }) => {
       routes.go("dashboards");
       await expect.poll(focused).toBe("Dashboards");
@@ -138,25 +138,28 @@ test.each<[string, (app: App) => unknown]>([
       );
     },
   ],
-])("a field %s keeps all letters when its user has to wait or turns the phone", async (_, open) => {
-  onTestFinished(() => page.viewport(390, 844));
-  const { app } = await show();
-  await open(app);
-  const field = () => document.activeElement as HTMLInputElement;
-  await expect.poll(() => field().matches("input")).toBe(true);
-  await hand.press(..."Sal");
-  const release = app.mask.show();
-  await expect.poll(() => field().matches("input")).toBe(false);
-  release();
-  await expect.poll(() => field().matches("input")).toBe(true);
-  await hand.press(..."es ");
-  await page.viewport(844, 390);
-  await expect.poll(() => field().matches("input")).toBe(true);
-  await hand.press(..."now");
-  expect(field().value).toBe("Sales now");
-});
+])(
+  "a field %s keeps its text and the focus after a loading mask and when the phone is turned",
+  async (_, open) => {
+    onTestFinished(() => page.viewport(390, 844));
+    const { app } = await show();
+    await open(app);
+    const field = () => document.activeElement as HTMLInputElement;
+    await expect.poll(() => field().matches("input")).toBe(true);
+    await hand.press(..."Sal");
+    const release = app.mask.show();
+    await expect.poll(() => field().matches("input")).toBe(false);
+    release();
+    await expect.poll(() => field().matches("input")).toBe(true);
+    await hand.press(..."es ");
+    await page.viewport(844, 390);
+    await expect.poll(() => field().matches("input")).toBe(true);
+    await hand.press(..."now");
+    expect(field().value).toBe("Sales now");
+  },
+);
 
-test("nothing stays open behind the sign-in, where it would keep that from reacting", async () => {
+test("when the sign-in page appears, all open dialogs close, because they would block it", async () => {
   const { app } = await show();
   app.home.settings.onSignedIn({ instanceId: "1", passwordResetMsg: "Expired" });
   app.pages.isMenuOpen = true;
@@ -165,7 +168,7 @@ test("nothing stays open behind the sign-in, where it would keep that from react
   await expect.poll(() => document.querySelector("dialog:modal")).toBeNull();
 });
 
-test("nor does what waits there until its help is read", async () => {
+test("when the sign-in page appears, panels that wait behind their help topic close, too", async () => {
   const { app } = await show();
   app.routes.go(routeTo({ path: "/Published/Sales+Overview" }));
   await expect.poll(() => app.pages.shown).toBe("dashboardView");
@@ -190,7 +193,7 @@ test.each<[string, (app: App, device: FakeDevice) => unknown]>([
     },
   ],
 ])(
-  "a %s that is tapped elsewhere leaves nothing open, and no question about the page before",
+  "a %s from outside the client closes all panels and messages of the current page",
   async (_, tap) => {
     const { app, device } = await show();
     await expect.poll(() => app.pages.shown).toBe("homeTab");
@@ -204,7 +207,7 @@ test.each<[string, (app: App, device: FakeDevice) => unknown]>([
   },
 );
 
-test("a password that has to be changed is no matter offline, and asked for after that", async () => {
+test("the dialog for an expired password is hidden offline, and returns with the connection", async () => {
   const { app } = await show(startClient({ dataSet: DATA_SET.expiredPassword }));
   const asked = () => document.querySelector("dialog:modal .password-expiration");
   await expect.poll(asked).not.toBeNull();
@@ -217,7 +220,7 @@ test("a password that has to be changed is no matter offline, and asked for afte
   await expect.poll(asked).not.toBeNull();
 });
 
-test("nobody is asked for a new password under the mask of the first page", async () => {
+test("the dialog for an expired password waits until the first page has loaded", async () => {
   const server = new SampleServer();
   server.delay("dashboard", 1000);
   const hash = `#${routeTo({ path: "/Published/Sales+Overview" })}`;
@@ -229,7 +232,7 @@ test("nobody is asked for a new password under the mask of the first page", asyn
   await hand.fill(page.getByRole("textbox", { name: "Old Password" }), "demo");
 });
 
-test("no page of a designer is there to take the keys of who types a password", async () => {
+test("embedded pages are removed while the user types a password, because they could take the focus", async () => {
   const { app } = await show(startClient({ dataSet: DATA_SET.expiredPassword }));
   const pages = () => document.querySelectorAll("iframe.content-pane").length;
   await app.dashboards.showDashboard("&dashboard=Store+Manager's+Day", { addsHistoryEntry: true });
@@ -245,9 +248,9 @@ test("no page of a designer is there to take the keys of who types a password", 
 });
 
 test.each<[string, (device: FakeDevice) => unknown]>([
-  ["a back gesture", () => hand.press("Escape")],
-  ["the browser's button", (device) => device.page.back()],
-])("going back closes a topic of help, and not the page beneath: %s", async (_, goBack) => {
+  ["the Escape key", () => hand.press("Escape")],
+  ["the browser's back button", (device) => device.page.back()],
+])("%s closes a help topic, and the dashboard below it stays open", async (_, goBack) => {
   const { app, device } = await show();
   app.routes.go(routeTo({ path: "/Published/Sales+Overview" }));
   await expect.poll(() => app.home.help.topic).toBeDefined();
@@ -259,7 +262,7 @@ test.each<[string, (device: FakeDevice) => unknown]>([
   await expect.poll(() => document.querySelector(".help-site")).toBeNull();
 });
 
-test("help that did not come on a bad line says so, and can be asked for again", async () => {
+test("if the help can't be loaded, the user can refresh it", async () => {
   // Simulates Safari, where a frame whose page can't be loaded never fires `load`.
   const untold = new AbortController();
   const keep = (event: Event) => event.stopImmediatePropagation();
@@ -273,7 +276,7 @@ test("help that did not come on a bad line says so, and can be asked for again",
   await expect.element(page.getByTitle("Help", { exact: true })).toBeVisible();
 });
 
-test("who taps the heading of the company's news waits for what is new", async () => {
+test("a tap on the title of the company's messages reloads them under a loading mask", async () => {
   const { app, server } = await show();
   await expect.poll(() => app.home.information.description).not.toBe("");
   server.delay("kman/general", 300);
@@ -282,7 +285,7 @@ test("who taps the heading of the company's news waits for what is new", async (
 });
 
 test.each(["tap", "click"] as const)(
-  "a %s on a notification opens it, also below an open search field",
+  "while the search field is open, a %s on a notification opens it",
   async (press) => {
     await page.viewport(390, 700);
     const { app } = await show();
@@ -293,7 +296,7 @@ test.each(["tap", "click"] as const)(
   },
 );
 
-test("an empty search field waits for whoever looks up in another window what to search for", async () => {
+test("an empty search field stays open while the user is in another window", async () => {
   const { app } = await show();
   app.routes.go("alerts");
   await hand.tap(page.getByRole("button", { name: "Search" }));
@@ -305,7 +308,7 @@ test("an empty search field waits for whoever looks up in another window what to
   await expect.element(field).toHaveFocus();
 });
 
-test("Enter closes an empty search field, and does not press the button in its place", async () => {
+test("Enter closes an empty search field, and doesn't press the button that replaces it", async () => {
   const { app } = await show();
   app.routes.go("alerts");
   const opener = page.getByRole("button", { name: "Search" });
@@ -315,7 +318,7 @@ test("Enter closes an empty search field, and does not press the button in its p
   await expect.element(opener).toHaveFocus();
 });
 
-test("the back gesture leads out of a folder, and the card around it stays open", async () => {
+test("each back action closes only one level: a folder, the list of measures, then the card", async () => {
   const { app, device } = await show();
   app.routes.go(routeTo({ path: "/Published/Sales+Overview" }));
   await expect.poll(() => app.pages.shown).toBe("dashboardView");
@@ -339,7 +342,7 @@ test("the back gesture leads out of a folder, and the card around it stays open"
   expect(app.pages.shown).toBe("dashboardView");
 });
 
-test("who comes back to a dashboard goes on at the same row and column of its grid", async () => {
+test("a dashboard opened with the back button shows the same rows and columns of its grid as before", async () => {
   const { app, device } = await show();
   await app.dashboards.showDashboard("&dashboard=Grids", { addsHistoryEntry: true });
   app.home.help.closeTopic();

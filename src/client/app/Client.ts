@@ -10,8 +10,7 @@ import type { App } from "./App.ts";
 import { Links } from "./links/Links.ts";
 import { findLink } from "./links/parseLink.ts";
 
-// MobX need not enforce actions, because React redraws a view only once per tick, however many fields have
-// changed.
+// Fields may change outside of MobX actions, because React redraws a view only once per tick anyway.
 configure({ enforceActions: "never" });
 
 /** The whole client: the sign-in page, and `App`, which is loaded separately. */
@@ -20,11 +19,11 @@ export class Client {
   readonly login: Login;
   readonly links: Links;
   app: App | undefined;
-  /** Counts the apps, so that the views of one are never reused for the next. */
+  /** The number of apps so far. It is the key of their views, so that the next user gets new ones. */
   appNumber = 0;
-  /** A part of the client's code could not be loaded. */
+  /** Whether a part of the client's code could not be loaded. */
   hasLoadingFailed = false;
-  /** Settles when `App` has loaded after a sign-in, and has opened its first page. */
+  /** Resolves when `App` has loaded after a sign-in, and has opened its first page. */
   appOpened = Promise.resolve();
   readonly #logging: Logging;
   #loading: Promise<typeof import("./App.ts")> | undefined;
@@ -59,23 +58,20 @@ export class Client {
     this.entrance.guard.start(signal);
     // A theme that belongs to the build can be applied before the server answers.
     void this.entrance.server.theme.apply(undefined);
-    // Take the link afterwards, because it must still be in the address if this reloads the page.
+    // This may reload the page. The link must still be in the address then, so remove it afterwards.
     if (await applyManagedSettings(this.entrance)) return;
     const link = this.#takeLink();
     await this.login.start();
     await this.#openLink(link);
   }
 
-  /** There is something to show: a page, a message or a mask. */
+  /** Whether there is a page, a message or a mask to show. */
   get hasPage(): boolean {
     const { mask, messages, mainPage } = this.entrance;
     return mainPage.active !== "starting" || mask.isBlocking || messages.box !== undefined;
   }
 
-  /**
-   * Call when a part of the code could not be loaded. Some browsers don't request it again until the page is
-   * reloaded.
-   */
+  /** Makes the page offer a reload, because some browsers don't request a failed file again without one. */
   reportLoadingFailure(): void {
     this.hasLoadingFailed = true;
   }
@@ -110,7 +106,7 @@ export class Client {
     }, this.reportLoadingFailure);
   };
 
-  /** The app is closed when the visit ends, so that the next user doesn't see anything of it. */
+  /** Closes the app when the visit ends, so that the next user sees nothing of it. */
   #makeApp(app: App, visit: Visit | undefined): App {
     this.#visit = visit;
     this.appNumber += 1;
@@ -137,7 +133,7 @@ export class Client {
       session.endVisit();
       return;
     }
-    // Unfinished work waits behind the sign-in page until its owner returns. Messages are closed, because
+    // Unfinished work stays behind the sign-in page until the same user returns. Close messages, because
     // another user could answer them.
     session.lock();
     messages.closeBox();

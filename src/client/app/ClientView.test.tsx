@@ -8,7 +8,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test("a rooted device that its data set refuses shows nothing else, not even what it keeps", async () => {
+test("on a rooted device that the data set refuses, the client shows a message and no buttons", async () => {
   const { device, server } = await startClient();
   device.rootDetector = { isRooted: async () => true };
   server.changeDataSet(0, { styleSettings: { preventRootedDevices: true } });
@@ -19,7 +19,7 @@ test("a rooted device that its data set refuses shows nothing else, not even wha
   expect(page.getByRole("button").elements()).toEqual([]);
 });
 
-test("who thinks about a question before the first page doesn't read that the app has not loaded", async () => {
+test("the message that the client hasn't loaded doesn't appear while a question is open", async () => {
   const { client } = await openClient();
   const { messages, texts, mainPage } = client.entrance;
   mainPage.show("starting");

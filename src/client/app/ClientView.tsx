@@ -16,15 +16,15 @@ import "../../shared/ui/design.css";
 import "./client.css";
 
 /**
- * Callers add their error handler to this function and not to `import()`. Vite would wrap a `.then` directly
- * after `import()`, and such a handler would miss a style sheet that can't be loaded.
+ * Loads the pages after the sign-in. Handle failures of this promise, and don't use `import().then(…)`: Vite
+ * changes such calls, so that a failed style sheet goes unnoticed.
  */
 export async function loadAppView() {
   const [module] = await Promise.all([import("./AppView.tsx"), import("./App.ts")]);
   return module;
 }
 
-/** The other pages start loading this long after the sign-in page, so that they don't slow it down. */
+/** The other pages start loading this long after the sign-in page, so that they don't delay it. */
 const PRELOAD_DELAY_MS = 300;
 
 export const ClientView = observer(function ClientView({ client }: { client: Client }) {
@@ -32,8 +32,8 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
   const { app } = client;
   const [AppView, setAppView] = useState<ComponentType<{ app: App }>>();
 
-  // The other pages load while the user types, but not before the sign-in page is there. If that fails, it
-  // only matters once the user has signed in.
+  // The other pages load while the user types the password, but not before the sign-in page is visible. A
+  // failure is only reported if the user has signed in.
   const isSignInNext = mainPage.active === "starting" && !user.userCredentialsStored;
   useEffect(() => {
     if (isSignInNext) return;
@@ -91,7 +91,7 @@ const START_TIMEOUT_MS = 15_000;
 type StartingProps = { hasFailed: boolean; isHeld: boolean; reload: () => void };
 
 /**
- * Shows loading dots until the first page is there. They look like those of the HTML page, so the user
+ * Shows loading dots until the first page is ready. They look like those of the HTML page, so the user
  * notices no change.
  */
 function Starting({ hasFailed, isHeld, reload }: StartingProps) {
@@ -99,7 +99,8 @@ function Starting({ hasFailed, isHeld, reload }: StartingProps) {
   const [isLate, setLate] = useState(false);
   const [isLeaving, setLeaving] = useState(false);
   useEffect(() => {
-    // While a mask or message is shown, don't offer to try again. The user may be signing in elsewhere.
+    // Don't offer a reload while a mask or message is shown, because the user may be signing in on another
+    // page.
     if (isHeld) return setLate(false);
     const timer = setTimeout(setLate, START_TIMEOUT_MS, true);
     return () => clearTimeout(timer);

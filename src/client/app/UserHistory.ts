@@ -7,8 +7,8 @@ import type { HistoryState } from "../device/HistoryState.ts";
 import { LINK_PREFIX } from "./links/parseLink.ts";
 
 /**
- * The browser's history, limited to the current user. Its entries outlive a logout and a reload. Therefore,
- * each one names its owner, and entries of other users lead to the start page.
+ * The browser's history, limited to the current user. Its entries remain after a logout. Therefore, they
+ * contain the name of their user, and those of other users lead to the start page.
  */
 export class UserHistory implements BrowserPage {
   readonly moved = new EventEmitter<{ moved: [] }>();
@@ -16,12 +16,11 @@ export class UserHistory implements BrowserPage {
   readonly #server: Server;
   readonly #visit: Visit | undefined;
   readonly #findBackAction: () => (() => void) | undefined;
-  /** The history entry of the current page. */
   #currentEntry: { readonly state: HistoryState | null; readonly hash: string };
 
   /**
-   * `findInner` returns a function that goes back within the current page, for example by closing a panel.
-   * Undefined if only the page can be left.
+   * `findBackAction` returns what going back does within the current page, such as closing a panel. Undefined
+   * if it leaves the page.
    */
   constructor(
     { device: { page }, server, session }: Entrance,
@@ -72,15 +71,15 @@ export class UserHistory implements BrowserPage {
   }
 
   readonly #onMoved = (): void => {
-    // A link is not a page. Until it is followed, the address belongs to the current page.
+    // The address now contains a link, not a page. Restore the address of the current page until the link is
+    // opened.
     if (this.hash.startsWith(LINK_PREFIX)) {
       this.#page.replace(this.#currentEntry.state, this.#currentEntry.hash);
       return;
     }
     const goBackInside = this.#findBackAction();
     if (goBackInside && this.state?.page === (this.#currentEntry.state?.page ?? 0) - 1) {
-      // The page stays open. Its entry is restored first, because closing something may change the state in
-      // it.
+      // The page stays open. Restore its entry first, because the back action may change the state in it.
       this.#page.push(this.#currentEntry.state, this.#currentEntry.hash);
       goBackInside();
       return;
@@ -91,17 +90,16 @@ export class UserHistory implements BrowserPage {
   };
 
   /**
-   * Replaces an entry that belongs to another user. An entry without an owner stays, because it is a link
-   * that has waited for the sign-in. An offline page also stays, because anyone who has the device may open
-   * it. But the state in which the other user left that page is removed.
+   * Replaces the current entry if it belongs to another user. Entries without an owner stay, because they are
+   * links that waited for the sign-in. Offline pages also stay, because all users of the device may open
+   * them, but without the state in which the other user left them.
    */
   #replaceForeignEntry(): void {
     const { hash, state } = this.#page;
     const { owner, page = 0 } = state ?? {};
     if (owner === undefined || this.#visit?.isNamed(owner)) return;
     if (hash.startsWith("#offline")) this.replace({ page }, hash);
-    // Keep the entry if its owner may only be working offline, because there was no connection at the start.
-    // They return to it when they sign in.
+    // Otherwise, keep the entry: its user may be working offline only because there was no connection.
     else if (this.#visit || this.#server.savedSettings.isLeft) this.replace({ page: 0 }, "");
   }
 }

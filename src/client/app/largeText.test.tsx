@@ -107,28 +107,31 @@ test.each([
   [390, 844, "200%"],
   [844, 390, "200%"],
   [1024, 768, "200%"],
-])("on %i x %i with text at %s nothing is cut off at its side", async (width, height, size) => {
-  const app = await show(width, height, size);
-  const found: Record<string, string[]> = {};
-  for (const [name, show] of SCREENS) {
-    app.pages.isMenuOpen = false;
-    app.messages.closeBox();
-    app.layers.closeAll();
-    await show(app);
-    app.home.help.closeTopic();
-    await new Promise((resolve) => setTimeout(resolve, 50));
-    found[name] = findCut();
-  }
-  expect(found).toEqual(Object.fromEntries(SCREENS.map(([name]) => [name, []])));
+])(
+  "at %i × %i pixels with text at %s, nothing is cut off at the side",
+  async (width, height, size) => {
+    const app = await show(width, height, size);
+    const found: Record<string, string[]> = {};
+    for (const [name, show] of SCREENS) {
+      app.pages.isMenuOpen = false;
+      app.messages.closeBox();
+      app.layers.closeAll();
+      await show(app);
+      app.home.help.closeTopic();
+      await new Promise((resolve) => setTimeout(resolve, 50));
+      found[name] = findCut();
+    }
+    expect(found).toEqual(Object.fromEntries(SCREENS.map(([name]) => [name, []])));
 
-  // The filter panel is open now. Some filters must be visible without scrolling.
-  const list = document.querySelector(".filter-panel .panel-content")?.getBoundingClientRect();
-  const rows = [...document.querySelectorAll(".filter-panel .filter-row-name")];
-  const seen = rows.filter((row) => row.getBoundingClientRect().bottom < (list?.bottom ?? 0));
-  expect(seen.length).toBeGreaterThan(0);
-});
+    // The filter panel is open now. Some filters must be visible without scrolling.
+    const list = document.querySelector(".filter-panel .panel-content")?.getBoundingClientRect();
+    const rows = [...document.querySelectorAll(".filter-panel .filter-row-name")];
+    const seen = rows.filter((row) => row.getBoundingClientRect().bottom < (list?.bottom ?? 0));
+    expect(seen.length).toBeGreaterThan(0);
+  },
+);
 
-test("on a phone held sideways, all of a widget lies on the screen, and above the ribbon", async () => {
+test("on a phone in landscape, an enlarged widget is completely visible above the ribbon", async () => {
   const app = await show(844, 390, "150%");
   await open(app, routeTo({ path: "/Published/Sales+Overview" }));
   const boxOf = (selector: string) =>
@@ -142,7 +145,7 @@ test("on a phone held sideways, all of a widget lies on the screen, and above th
   expect(boxOf(".dashboard-links")?.bottom).toBeLessThanOrEqual(boxOf(".ribbon-panel")?.top ?? 0);
 });
 
-test("where the page is enlarged four times, lists keep rows to choose from", async () => {
+test("at a zoom of 400 %, lists in dialogs still have room for a whole row", async () => {
   const app = await show(320, 230, "100%");
   await open(app, routeTo({ path: "/Published/Sales+Overview" }));
   const { current } = app.dashboards;

@@ -4,11 +4,12 @@ import type { App } from "./App.ts";
 
 type Show = (argument: string) => void;
 
-/**
- * Returns the functions that open the pages, by the name of their route. `argument` is the rest of the route.
- */
+/** Returns the function that opens each page, by the first part of its route. `argument` is the rest. */
 export function routeTable(app: App): { readonly [name: string]: RouteHandler } {
-  /** Without a session, the sign-in page opens. The route stays in the address and runs after the sign-in. */
+  /**
+   * Wraps a page that needs a session. Without one, the sign-in page opens, and the route stays in the
+   * address until the user has signed in.
+   */
   const online =
     (show: Show): RouteHandler =>
     (argument, hasTurnedBack) => {

@@ -22,18 +22,18 @@ const DARK = `
 
 /** Some servers' style sheets set only a few colours, or write them in unusual ways. */
 const THEMES = {
-  dark: DARK,
-  "yellow buttons alone": ".secondary-background-color { background: #ffd400; }",
-  "dark grounds without texts":
+  "a dark theme": DARK,
+  "only yellow buttons": ".secondary-background-color { background: #ffd400; }",
+  "dark backgrounds without text colours":
     ".primary-background-color, .primary-section { background: black; }",
-  "light texts without grounds":
+  "light texts without backgrounds":
     ".primary-font-color, .primary-alternate-font-color, .secondary-font-color { color: white; }",
-  "tints that one can see through": `
+  "translucent backgrounds": `
     .primary-section, .primary-header { background-color: rgb(0 0 0 / 5%); }
     .primary-header, .primary-section { color: white; }
     .primary-background-color { background-color: rgb(255 255 255 / 0%); }
     .secondary-background-color { background-color: rgb(0 40 90 / 12%); color: white; }`,
-  "gradients for the theme of the user": `
+  "gradients for one of the user's themes": `
     .orvanelight .primary-background-color { background: linear-gradient(#123, #012); }
     .orvanelight :is(.primary-font-color, .secondary-font-color) { color: #fff; }`,
 };
@@ -85,14 +85,14 @@ async function findUnreadable(container: Element): Promise<readonly string[]> {
   return [...hard, ...vanished].map(({ html }) => html);
 }
 
-test.each(Object.entries(THEMES))("all can be read with %s", async (_, css) => {
+test.each(Object.entries(THEMES))("all texts are readable with %s", async (_, css) => {
   const container = await show();
   apply(css);
   expect(await findUnreadable(container)).toEqual([]);
 });
 
 test.each(["light", "dark"])(
-  "%s colours of the device's user hold in any theme",
+  "the %s colours of a high-contrast mode take precedence over a server's style sheet",
   async (scheme) => {
     const features = [
       { name: "forced-colors", value: "active" },
@@ -115,7 +115,7 @@ test.each(["light", "dark"])(
   },
 );
 
-test("who asks for more contrast sees the edges of things in any theme", async () => {
+test("users who prefer more contrast see clear edges with a server's colours, too", async () => {
   const features = [{ name: "prefers-contrast", value: "more" }];
   await cdp().send("Emulation.setEmulatedMedia", { features });
   onTestFinished(async () => {
@@ -133,7 +133,7 @@ test("who asks for more contrast sees the edges of things in any theme", async (
   }
 });
 
-test("a theme recolours all but the paper, and leaves nothing behind", async () => {
+test("a server's style sheet recolours everything except white paper, and can be removed again", async () => {
   const container = await show();
   const bar = document.createElement("meta");
   bar.name = "theme-color";

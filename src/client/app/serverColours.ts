@@ -12,16 +12,16 @@ const HIGH_CONTRAST_RULES = `@media (prefers-contrast: more) {
 }`;
 /** The contrast that a text needs at least (WCAG AA). */
 const MIN_CONTRAST = 4.5;
-/** The steps in which `makeReadable` moves from one colour to the next. */
+/** `makeReadable` mixes two colours in these proportions, and returns the first readable result. */
 const SHARES = [0, 0.1, 0.2, 0.3, 0.4, 0.5, 0.6, 0.7, 0.8, 0.9];
 
 /**
- * Applies a server's style sheet to the client, until the returned function is called. Such a sheet has rules
- * for a few class names, but for none of the client's controls. Therefore, this reads the colours that the
- * sheet gives to these classes, and calculates the colours of all controls from them.
+ * Applies a server's style sheet to the client, and returns a function that removes it. Such a sheet has
+ * rules for a few class names, but for none of the client's controls. Therefore, this reads the colours that
+ * the sheet gives to these classes, and calculates the colours of all controls from them.
  */
 export function applyServerStyles(css: string): () => void {
-  // Some rules only apply to Apple devices.
+  // Some rules of the server only apply inside this class.
   document.body.classList.toggle("apple", /Mac|iPhone|iPad/.test(navigator.userAgent));
   const theme = document.createElement("style");
   theme.id = "externalStyleSheet";
@@ -29,7 +29,7 @@ export function applyServerStyles(css: string): () => void {
   const colours = document.createElement("style");
   document.head.append(theme, colours);
   colours.textContent = writeColourRules();
-  // Colours that the user has chosen for the whole device take precedence.
+  // In a high-contrast mode, the colours of the user's device take precedence.
   theme.media = colours.media = "(forced-colors: none)";
   updateThemeColour();
   return () => {
@@ -39,21 +39,22 @@ export function applyServerStyles(css: string): () => void {
   };
 }
 
-/** Returns the colours for the next start. They are used until the server's style sheet has loaded. */
+/** Returns the CSS that colours the next start of the client, until the server's style sheet has loaded. */
 export function describeStartColours(): string {
   const design = getComputedStyle(document.documentElement);
   const accent = design.getPropertyValue("--color-accent");
   return `--start-ground: ${design.backgroundColor}; --start-accent: ${accent}`;
 }
 
-/** Phones draw the bars around the page in this colour. */
+/** Sets the colour in which phones draw the bars around the page. */
 function updateThemeColour(): void {
   const { backgroundColor } = getComputedStyle(document.documentElement);
   document.querySelector("meta[name=theme-color]")?.setAttribute("content", backgroundColor);
 }
 
 /**
- * These rules come after those of the server, which may set the colour of a text but not of its background.
+ * Returns rules that follow those of the server, which may set the colour of a text but not of its
+ * background.
  */
 function writeColourRules(): string {
   const page = readServerColours("primary-background-color", "primary-font-color");
@@ -69,8 +70,8 @@ function writeColourRules(): string {
 
   const accent = button.ground ?? readDesignColour("accent");
   const side = { ground: section.ground ?? surface, text: section.text ?? page.text };
-  // Some accent colours would get muddy if they were darkened until they are readable on white. If so,
-  // another of the server's colours is used.
+  // An accent colour that is too light for white widgets is replaced with another of the server's colours,
+  // because it would get muddy if it were darkened.
   const inks = [accent, header.ground, surface, side.ground];
   const ink = inks.find((colour) => colour && isReadable(colour, sunkenColourOf(WHITE))) ?? accent;
   const isPageNamed = page.ground ?? page.text;
@@ -93,8 +94,8 @@ function writeColourRules(): string {
     writeTextRule(".primary-alternate-font-color", { ground: surface, text: message ?? page.text }),
     writeTextRule(".secondary-font-color", button),
     writeTextRule(".primary-header", header),
-    // These texts keep the client's own colours. They suit each place, and are calculated from the server's
-    // colours.
+    // These texts keep the client's own colours. They suit each background, and are calculated from the
+    // server's colours.
     writeTextRule(".primary-font-color, .orvane-dialog-title"),
     // The server's colour overrides the one that the button gets under the mouse, so darken the button
     // instead.
@@ -103,8 +104,8 @@ function writeColourRules(): string {
 }
 
 /**
- * Sets the colour of a text, even if the server has a more specific rule. If the server sets no background
- * there, its text could be invisible, so the client's own colour is used.
+ * Sets the colour of a text, even if the server has a more specific rule. If the server sets no background,
+ * the text gets the client's own colour, because the server's could be invisible.
  */
 function writeTextRule(
   selector: string,
@@ -114,7 +115,10 @@ function writeTextRule(
   return `${selector} { color: ${color} !important; }`;
 }
 
-/** Dialogs and panels open over other content, which must not show through. */
+/**
+ * Replaces a translucent background. Dialogs and panels with this class open over other content, which must
+ * not show through.
+ */
 function writeOpaqueRule(
   selector: string,
   { ground, isSheer }: ReturnType<typeof readServerColours>,
@@ -185,7 +189,7 @@ function readServerColours(groundClass: string, textClass = groundClass, below =
   return { ground, text, isSheer: opacityOf(backgroundColor) < 1 };
 }
 
-/** Returns a colour of the client's own design. */
+/** Returns a colour of the client's own design: `"accent"` is the colour in `--color-accent`. */
 function readDesignColour(name: string): Rgb {
   const value = getComputedStyle(document.documentElement).getPropertyValue(`--color-${name}`);
   return parseColor(value.trim()) ?? BLACK;

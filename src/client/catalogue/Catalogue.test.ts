@@ -13,7 +13,7 @@ const dashboard = (name: string, more: object = {}) => ({
 /** Returns the server's answer about a folder, for `server.fail`. */
 const folder = (path: string, more: object = {}) => ({ status: 200, body: { path, ...more } });
 
-test("a folder's path goes out as the server reads it, and comes back as the way up", async () => {
+test("encodes the path of a folder for the server, and shows the name from the answer", async () => {
   const { app, server } = await startFilled();
   server.fail("dashboard/list", folder("/Published/Sales+R&D/", { folderName: "Sales R&D" }));
   app.catalogue.openFolder("/Published/Sales R&D/");
@@ -53,15 +53,18 @@ test.each([
   { features: {}, path: "/Published/", rows: [["Dashboards Home", "/", false]] },
   { features: {}, path: "/", rows: [] },
   { features: {}, path: undefined, rows: [] },
-])("the way up from $path with $features", async ({ features, path, rows }) => {
-  const { app } = await startFilled();
-  app.features.setFeatureMap(features, undefined);
-  app.catalogue.path = path ?? "";
-  const shown = app.catalogue.pathMenu.map((row) => [row.name, row.path, row.isType]);
-  expect(shown).toEqual(rows);
-});
+])(
+  "lists the parent folders of $path with the features $features",
+  async ({ features, path, rows }) => {
+    const { app } = await startFilled();
+    app.features.setFeatureMap(features, undefined);
+    app.catalogue.path = path ?? "";
+    const shown = app.catalogue.pathMenu.map((row) => [row.name, row.path, row.isType]);
+    expect(shown).toEqual(rows);
+  },
+);
 
-test("a slow listing never shows over a newer one", async () => {
+test("ignores a slow answer about a folder after a newer folder has loaded", async () => {
   const { app, server } = await startFilled();
   server.delay("dashboard/list", 30, 1);
   server.fail("dashboard/list", folder("/Slow/"));
@@ -71,7 +74,7 @@ test("a slow listing never shows over a newer one", async () => {
   expect(app.catalogue.path).toBe("/Fast/");
 });
 
-test("a search finds its way back to the folder where it began", async () => {
+test("leaving the search results returns to the folder where the search was started", async () => {
   const { app, device, server } = await startFilled();
   const { catalogue } = app;
   server.fail("dashboard/list", folder("/Published/Sales/", { folderName: "Sales" }));
@@ -92,7 +95,7 @@ test("a search finds its way back to the folder where it began", async () => {
   expect(catalogue.emptyText).toBe("There are no dashboards in this folder");
 });
 
-test("a search from the first page goes back there", async () => {
+test("leaving the results of a search on the home page returns to the home page", async () => {
   const { app, server } = await startFilled();
   app.routes.go("home");
   app.home.search.open("stock");
@@ -104,7 +107,7 @@ test("a search from the first page goes back there", async () => {
   expect(app.home.search.text).toBe("");
 });
 
-test("a dictated search finds what it names, without its full stop", async () => {
+test("a dictated search finds the dashboard although the dictation added a full stop", async () => {
   const { app } = await startFilled();
   app.home.search.open("Returns desk.");
   app.home.search.submit();
@@ -113,7 +116,7 @@ test("a dictated search finds what it names, without its full stop", async () =>
     .toEqual(["Returns Desk"]);
 });
 
-test("a search from the first page is over when the user goes to a folder", async () => {
+test("leaving the results of several searches returns to the last folder and its scroll position", async () => {
   const { app, device, server } = await startFilled();
   app.home.search.open("stock");
   app.home.search.submit();
@@ -131,9 +134,9 @@ test("a search from the first page is over when the user goes to a folder", asyn
   await expect.poll(() => app.catalogue.scrollTop).toBe(400);
 });
 
-test("going back finds the list where it was left", async () => {
+test("going back restores the scroll position of a folder", async () => {
   const { app, device, server } = await startFilled();
-  // In this record, the server doesn't say that it is a folder.
+  // Servers don't set `isFolder` on all folders.
   const entries = [dashboard("Area")];
   server.fail("dashboard/list", folder("/", { folders: entries }));
   app.routes.go("dashboards");
@@ -151,7 +154,7 @@ test("going back finds the list where it was left", async () => {
   await expect.poll(() => app.catalogue.scrollTop).toBe(700);
 });
 
-test("who leaves a list by the menu, puts the client away or reloads it finds it where it was", async () => {
+test("stores the scroll position when the user opens another page, leaves the client or reloads it", async () => {
   const { app, device } = await startFilled();
   const { catalogue, pages, routes } = app;
   routes.go("dashboards/%2FPublished%2FCustomer%2BCards%2F");
@@ -165,7 +168,7 @@ test("who leaves a list by the menu, puts the client away or reloads it finds it
   }
   catalogue.setScrollTop(700);
   routes.go("settings");
-  // The list is no longer visible.
+  // Another page is open, so the position must not be stored in its history entry.
   device.lifecycle.fireEvent("pause");
   expect(routes.state.scrollTop).toBeUndefined();
   device.page.back();
@@ -174,7 +177,7 @@ test("who leaves a list by the menu, puts the client away or reloads it finds it
 });
 
 test.each(["dashboards/%2FPublished%2F", "search/sales"])(
-  "a dashboard that somebody else has deleted leaves the list with its first tap: %s",
+  "a dashboard that another user has deleted leaves the list after the first tap: %s",
   async (route) => {
     const { app, server } = await startFilled();
     const { app: others } = await startFilled({ server });
@@ -191,7 +194,7 @@ test.each(["dashboards/%2FPublished%2F", "search/sales"])(
   },
 );
 
-test("who comes back to a folder finds what others have put there, and else the same list", async () => {
+test("resuming the client adds new entries to the open folder, and keeps an unchanged list", async () => {
   const { app, device, server } = await startFilled();
   const { catalogue } = app;
   const comeBack = async () => {
@@ -213,7 +216,7 @@ test("who comes back to a folder finds what others have put there, and else the 
   expect(catalogue.listing.entries.map(({ name }) => name)).toContain("Spring");
 });
 
-test("a failed listing keeps the list and says why", async () => {
+test("if a folder can't be loaded, the old list stays and the server's message is shown", async () => {
   const { app, server } = await startFilled();
   server.fail("dashboard/list", folder("/", { dashboards: [dashboard("Stock")] }));
   await app.catalogue.showFolder("");
@@ -231,20 +234,23 @@ test.each([
   [`dashboards/${encodeURIComponent('{"dashboard":"Q1","categoryId":"7"}')}`, "Q1"],
   ["spawndashboard/00000000-0000-0000-0000-000000000000", "Explore"],
   ["search/100%25", "Search Results For 100%"],
-])("a page that did not come can be tried again: %s", async (route, title) => {
-  const { app, server } = await startFilled();
-  await expect.poll(() => app.pages.shown).toBe("homeTab");
-  server.fail("dashboard", { status: 500, body: { errorMessage: "Not now." } });
-  app.routes.go(route);
-  await expect.poll(() => app.pages.shown).toBe("failedPage");
-  expect(app.pages.failure).toEqual({ title, message: "Not now." });
-  app.messages.closeBox();
-  const asked = server.requests.length;
-  app.routes.openCurrentRoute();
-  await expect.poll(() => server.requests).toHaveLength(asked + 1);
-});
+])(
+  "a page that could not be loaded has a title and can be loaded again: %s",
+  async (route, title) => {
+    const { app, server } = await startFilled();
+    await expect.poll(() => app.pages.shown).toBe("homeTab");
+    server.fail("dashboard", { status: 500, body: { errorMessage: "Not now." } });
+    app.routes.go(route);
+    await expect.poll(() => app.pages.shown).toBe("failedPage");
+    expect(app.pages.failure).toEqual({ title, message: "Not now." });
+    app.messages.closeBox();
+    const asked = server.requests.length;
+    app.routes.openCurrentRoute();
+    await expect.poll(() => server.requests).toHaveLength(asked + 1);
+  },
+);
 
-test("an address that names no folder says so and leads to the catalogue", async () => {
+test("an invalid folder in the address shows a message and opens the root folder", async () => {
   const { app, device } = await startFilled({ hash: "#dashboards/%" });
   expect(app.messages.box?.message).toBe("Dashboard not found");
   expect(device.page.hash).toBe("#dashboards");

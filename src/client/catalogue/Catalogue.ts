@@ -23,17 +23,17 @@ import { routeTitle } from "./routeTitle.ts";
 import { SearchField } from "./SearchField.ts";
 import { SaveAs } from "./saving/SaveAs.ts";
 
-/** Entries are shown as images side by side, or one below the other. */
+/** `"grid"` shows images side by side, `"list"` shows one entry per row. */
 export type Look = "grid" | "list";
 
 /** The contents of a folder, or the results of a search. */
 interface Listing {
-  /** Counts the listings. 0 until the first one has loaded. */
+  /** Increases with each listing. 0 until the first one has loaded. */
   readonly number: number;
-  /** The fields of the request that returned these entries. */
+  /** The request that returned `entries`. It is repeated to reload them. */
   readonly question: RequestFields;
   readonly entries: readonly Entry[];
-  /** The text that was searched for. Undefined for a folder. */
+  /** Undefined if this is a folder. */
   readonly searched?: string;
   readonly name: string;
 }
@@ -43,18 +43,19 @@ interface FolderAnswer {
   readonly folderName?: unknown;
   readonly folders?: unknown;
   readonly dashboards?: unknown;
-  /** The server only sends these four if the user wants to save in the folder (`isForSaving`). */
+  /** The server sends the following fields only in answers to requests with `isForSaving`. */
   readonly parentName?: unknown;
   readonly isParentRoot?: unknown;
   readonly categoryId?: unknown;
   readonly type?: unknown;
 }
 
-/** The server's folders and dashboards, and the user's way through them. */
+/** Lists the server's folders and dashboards. The user can browse and search them. */
 export class Catalogue {
   readonly #app: App;
   /**
-   * The user's changes to folders and dashboards. They are also applied to lists that were requested before.
+   * What the user has renamed, deleted or added. Also applied to answers that the server wrote before the
+   * change.
    */
   readonly changes = new LocalChanges<readonly Entry[]>();
   readonly userDashboards: UserDashboards;
@@ -65,7 +66,7 @@ export class Catalogue {
   /** The current folder. Empty if the user is not in a folder, for example in search results. */
   path = "";
   look: Look = "grid";
-  /** The scroll position of the current list, which starts where the user has left it. */
+  /** In pixels. After going back, the list starts where the user left it. */
   scrollTop = 0;
   readonly searchField = new SearchField((text) => this.search(text));
 
@@ -84,9 +85,6 @@ export class Catalogue {
     return name || texts.DASHBOARDS;
   }
 
-  /**
-   * Returns the title of the page to which a route leads, as far as it is known before the page has loaded.
-   */
   titleOf(route: string): string {
     return routeTitle(route, this.#app);
   }
@@ -98,7 +96,7 @@ export class Catalogue {
       : texts.MEMBER_SEARCH_NO_RESULTS;
   }
 
-  /** The folders above the current folder or dashboard, starting from the top. Empty if there are none. */
+  /** From the top folder down to the one that contains the current folder or dashboard. */
   get pathMenu(): readonly PathRow[] {
     const { dashboards, features, texts } = this.#app;
     const { current } = dashboards;
@@ -116,7 +114,7 @@ export class Catalogue {
     this.look = look;
   }
 
-  /** Shows the folder whose encoded path is in a route or link. Without a path, shows the root. */
+  /** Opens the root folder if the path is empty. */
   async showFolder(reference: string): Promise<void> {
     const path = decodeUri(reference || "/");
     if (path !== undefined) return this.#loadFolder(path);
@@ -128,15 +126,15 @@ export class Catalogue {
     this.scrollTop = scrollTop;
   }
 
-  /** Stores the scroll position of the list in the history. */
+  /** Writes the scroll position to the history entry, so that going back restores it. */
   saveToHistory(): void {
     const { pages, routes } = this.#app;
-    // The address may already name the next page.
+    // While the next page is loading, the current history entry belongs to that page.
     if (pages.shown !== "dashboardList" || routes.isLoading) return;
     const { scrollTop } = this;
     const { state } = routes;
-    // Don't write a position of 0. An entry without a state leads to the home page if its own page can't be
-    // loaded.
+    // Don't add a state only for the position 0. If this page can't be loaded later, an entry without a state
+    // opens the home page.
     if (scrollTop !== (state.scrollTop ?? 0)) routes.replaceState({ ...state, scrollTop });
   }
 
@@ -156,11 +154,10 @@ export class Catalogue {
   }
 
   /**
-   * Loads the visible lists again, because others may have changed them. Without an answer, they stay as they
-   * are.
+   * Reloads the visible lists, because other users may have changed them. If that fails, the old lists stay.
    */
   async refresh(): Promise<void> {
-    // A dashboard covers the user's own dashboards. The home page loads them when it opens.
+    // An open dashboard covers this list. The home page reloads it when it opens.
     if (this.#app.pages.shown === "dashboardView") this.userDashboards.isOutdated = true;
     else void this.userDashboards.refresh();
     if (this.saving?.panel.isOpen) return this.saving.online.reload();
@@ -168,13 +165,15 @@ export class Catalogue {
     const { number, question } = this.listing;
     const answer = await this.requestEntries(question, { mask: false, isRepeatable: true });
     if (!answer.ok || number !== this.listing.number) return;
-    // An unchanged list must stay the same object. Otherwise, it would count as new, and ignore the user's
-    // tap.
+    // Keep the same array if nothing has changed. After a new one, the list ignores the tap that the user has
+    // just begun.
     if (compareStructural(answer.entries, this.listing.entries)) return;
     this.listing = { ...this.listing, entries: answer.entries };
   }
 
-  /** Loads a list of folders and dashboards. Changes that were made during the request are applied to it. */
+  /**
+   * Loads a list of folders and dashboards, and applies the changes that the user has made since the request.
+   */
   async requestEntries(question: RequestFields, options: RequestOptions) {
     const renew = this.changes.trackFromNow();
     const answer = await this.#app.connection.requestData<FolderAnswer>(
@@ -185,7 +184,6 @@ export class Catalogue {
     return { ...answer, entries: renew(readListing(answer.data ?? {}, this.#app)) };
   }
 
-  /** Opens the panel in which the user saves the dashboard under another name. */
   saveAs(dashboard: Dashboard): void {
     this.saving = new SaveAs(this.#app, dashboard);
     dashboard.interaction.show(this.saving);
@@ -195,7 +193,9 @@ export class Catalogue {
     this.#app.routes.go(`dashboards/${encodeURIComponent(path)}`);
   }
 
-  /** Searches all folders. The history stores where the user started. */
+  /**
+   * Searches all folders. The history entry stores the current page, to which `leaveSearchResults` returns.
+   */
   search(text: string): void {
     const { routes } = this.#app;
     const { searchedFrom = routes.route || "home", searchedAt = this.scrollTop } = routes.state;
@@ -203,12 +203,11 @@ export class Catalogue {
     if (text !== "") routes.go(`search/${encodeURIComponent(text)}`, state);
   }
 
-  /** Opens the field with the last search, so that the user can change it. */
+  /** Opens the search field with the last search text, so that the user can change it. */
   openSearch(): void {
     this.searchField.open(this.listing.searched ?? "");
   }
 
-  /** Shows the results of a search, whose encoded text is in a route. */
   async viewSearchResults(reference: string): Promise<void> {
     const text = decodeUri(reference) ?? reference;
     const criteria = encodeURIComponent(text);
@@ -220,8 +219,8 @@ export class Catalogue {
   }
 
   /**
-   * Leaves the results of a search, and returns to where it started. Without a search, opens the folder
-   * above.
+   * Returns to the page where the search was started. If the page shows a folder, opens its parent folder
+   * instead.
    */
   clearSearch(): void {
     const { routes } = this.#app;
@@ -256,8 +255,8 @@ export class Catalogue {
 
   #showFailure(failure: Failure): void {
     const { connection, pages } = this.#app;
-    // An empty message means that another request has replaced this one, or that the session was lost. The
-    // user need not be told.
+    // The message is empty if a newer request has replaced this one, or if the session was lost. The user
+    // needs no message then.
     if (failure.message === "") return;
     pages.showLoadingError(failure.message);
     connection.showFailure(failure);
@@ -269,6 +268,6 @@ export interface ListState {
   readonly scrollTop?: number;
   /** The route to which the user returns from the results of a search. */
   readonly searchedFrom?: string;
-  /** The scroll position on that route's page. */
+  /** The scroll position on the page of `searchedFrom`. */
   readonly searchedAt?: number;
 }

@@ -6,7 +6,7 @@ import { PathTitle } from "./PathTitle.tsx";
 import "../../shared/ui/design.css";
 import "../../shared/ui/headers/standard-header.css";
 
-test("whose figures a dashboard shows is cut short on screens, and whole on paper", async () => {
+test("a long line below the title is cut off on the screen, but not in print", async () => {
   const { app } = await startClient();
   await render(
     <header className="standard-header" style={{ inlineSize: 300 }}>
@@ -28,25 +28,22 @@ test("whose figures a dashboard shows is cut short on screens, and whole on pape
 test.each([
   { title: "Store Manager's Day", width: 146, textSize: "100%" },
   { title: "Own Choices of Members", width: 175, textSize: "200%" },
-])(
-  "on a phone with text at $textSize, a dashboard can be told by its name beside all buttons",
-  async (given) => {
-    const { innerHeight, innerWidth } = window;
-    const { style } = document.documentElement;
-    onTestFinished(async () => {
-      style.fontSize = "";
-      await page.viewport(innerWidth, innerHeight);
-    });
-    await page.viewport(390, 844);
-    style.fontSize = given.textSize;
-    const { app } = await startClient();
-    await render(
-      <header className="standard-header" style={{ inlineSize: given.width + 2 * 8 }}>
-        <PathTitle catalogue={app.catalogue} title={given.title} />
-      </header>,
-    );
-    await document.fonts.ready;
-    const title = page.getByText(given.title).element();
-    expect(title.scrollHeight).toBeLessThanOrEqual(title.clientHeight);
-  },
-);
+])("with text at $textSize, a whole title fits beside the buttons of a phone", async (given) => {
+  const { innerHeight, innerWidth } = window;
+  const { style } = document.documentElement;
+  onTestFinished(async () => {
+    style.fontSize = "";
+    await page.viewport(innerWidth, innerHeight);
+  });
+  await page.viewport(390, 844);
+  style.fontSize = given.textSize;
+  const { app } = await startClient();
+  await render(
+    <header className="standard-header" style={{ inlineSize: given.width + 2 * 8 }}>
+      <PathTitle catalogue={app.catalogue} title={given.title} />
+    </header>,
+  );
+  await document.fonts.ready;
+  const title = page.getByText(given.title).element();
+  expect(title.scrollHeight).toBeLessThanOrEqual(title.clientHeight);
+});

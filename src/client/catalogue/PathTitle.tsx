@@ -13,11 +13,11 @@ const FIRST_INDENT_PX = 5;
 type Props = {
   catalogue: Catalogue;
   title: string;
-  /** A smaller line below the title. */
+  /** A smaller line below the title, such as the filters of the dashboard. */
   detail?: string | undefined;
 };
 
-/** A title that opens a menu with the folders above, if there are any. */
+/** The title of a page. If there are parent folders, a tap on the title opens a menu with them. */
 export const PathTitle = observer(function PathTitle({ catalogue, title, detail }: Props) {
   const { pathMenu } = catalogue;
   const [corner, setCorner] = useState<Element | null>(null);

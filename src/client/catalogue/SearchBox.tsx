@@ -9,11 +9,11 @@ import "./search-box.css";
 type Props = {
   field: SearchField;
   onOpen?: () => void;
-  /** Called by the button that clears the field. By default, it only closes the field. */
+  /** Called by the clear button. Without this function, that button only closes the field. */
   onClear?: () => void;
 };
 
-/** A button that opens a search field in its place. */
+/** A search button that turns into a text field when the user taps it. */
 export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }: Props) {
   const { isOpen, text, open, close, setText, submit, closeIfEmpty } = field;
   const texts = useTexts();
@@ -21,8 +21,8 @@ export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }:
   const opener = useRef<HTMLButtonElement>(null);
   const wasLeft = useRef(false);
   /**
-   * When the user turns a phone, the field is created again, possibly while they are typing. It then gets the
-   * focus, but the text isn't selected.
+   * Turning a phone mounts this component again, perhaps while the user is typing. Then, focus the field
+   * without selecting its text.
    */
   const wasOpen = useRef(isOpen);
   useEffect(() => {
@@ -39,7 +39,7 @@ export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }:
   };
   const search = () => {
     if (text === "") return closeBy(close);
-    // When the field loses the focus, a phone closes its keyboard, which would cover the results.
+    // Move the focus out of the field. Otherwise, the phone's keyboard stays open and covers the results.
     keepFocusVisibility(() => focusPage(input.current));
     submit();
   };
@@ -65,9 +65,8 @@ export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }:
       className="search-box search-box-open"
       onBlur={({ currentTarget, relatedTarget }) => {
         if (currentTarget.contains(relatedTarget)) return;
-        // When the field closes, everything below it moves up. Therefore, it waits until the mouse button is
-        // released, so that a click still hits its target. If the whole window has lost the focus, the field
-        // stays open.
+        // Closing the field moves everything below it up. Wait until the mouse button is released, so that
+        // the click hits its target. If the whole window has lost the focus, the field stays open.
         const leaveSoon = () =>
           setTimeout(() => currentTarget.contains(document.activeElement) || closeIfEmpty());
         const isPressed = document.querySelector(":active") !== null;

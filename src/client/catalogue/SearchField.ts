@@ -1,7 +1,7 @@
 import { normalizeSearchInput } from "../../shared/core/normalizeForSearch.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 
-/** The state of a search field that opens only when needed. */
+/** The state of a search field. Until the user opens it, only a button is visible. */
 export class SearchField {
   readonly #search: (text: string) => void;
   isOpen = false;

@@ -2,8 +2,8 @@ import { vi } from "vitest";
 import { startClient } from "../../../tests/startClient.ts";
 
 /**
- * Starts the client and waits until the home page has loaded. Then, the server's next answers are for the
- * test's own requests.
+ * Starts the client and waits until the home page has loaded. `server.fail` then applies to the test's own
+ * requests.
  */
 export async function startFilled(options: Parameters<typeof startClient>[0] = {}) {
   const started = await startClient(options);

@@ -12,7 +12,7 @@ export function normalizePath(path: string): string {
   return path.replaceAll(" ", "+");
 }
 
-/** Returns the name of the folder or dashboard at the end of the path. Empty for the root. */
+/** Returns "Sales Q1" for "/Published/Sales+Q1/". Empty for the root. */
 export function lastNameIn(path: string): string {
   return toName(segmentsOf(path).at(-1) ?? "");
 }
@@ -26,13 +26,13 @@ export function isRoot(path: string): boolean {
   return segmentsOf(path).length === 0;
 }
 
-/** Returns the path of a folder or dashboard after it was renamed. */
+/** Changes the last name in a path, for example from "/Published/Sales/" to "/Published/Returns/". */
 export function renamedPath(path: string, name: string): string {
   const end = path.endsWith("/") ? "/" : "";
   return `/${[...segmentsOf(path).slice(0, -1), normalizePath(name)].join("/")}${end}`;
 }
 
-/** Returns the folder that contains a folder or dashboard. For the root, this is the root itself. */
+/** Returns "/Published/" for "/Published/Sales/". For the root, returns the root itself. */
 export function parentOf(path: string): string {
   const above = segmentsOf(path).slice(0, -1);
   return above.length === 0 ? "/" : `/${above.join("/")}/`;
@@ -41,13 +41,13 @@ export function parentOf(path: string): string {
 export interface PathRow {
   readonly name: string;
   readonly path: string;
-  /** This row names a kind of dashboards. It is not a folder that the user can open. */
+  /** Whether this is a type of dashboards, such as "Published". The user can't open it like a folder. */
   readonly isType: boolean;
 }
 
-/** How this server treats the first segment of a path, which names the kind of dashboards. */
+/** How the server uses the type of dashboards, such as "Published", in paths. */
 interface PathRules {
-  /** The paths of folders contain this segment. */
+  /** The path of a folder starts with the type. */
   readonly isInPaths: boolean;
   readonly isType: boolean;
 }

@@ -4,7 +4,7 @@ import type { App } from "../app/App.ts";
 import { NEW_DASHBOARD_ID, readReference } from "../dashboard/references.ts";
 import { lastNameIn } from "./paths.ts";
 
-/** Returns the title of the page to which a route leads, as far as it is known before the page has loaded. */
+/** Returns the title of a page that hasn't loaded yet. If its name is unknown, this is "Dashboards". */
 export function routeTitle(route: string, app: App): string {
   const { catalogue, texts } = app;
   const [name, ...rest] = route.split("/");

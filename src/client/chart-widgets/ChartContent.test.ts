@@ -27,7 +27,7 @@ function open(widget: object, features = {}, more: Partial<WidgetHost> = {}) {
 describe("a tap on a point", () => {
   const context = { selectedFirstBy: { keyId: 3, dimId: 1 } };
 
-  test("reports its member, its value and the way down to it", () => {
+  test("reports its member, its value, and the steps that drill into it", () => {
     const { taps, tap } = open({
       type: "comparative",
       context,
@@ -67,7 +67,7 @@ describe("a tap on a point", () => {
     ["comparative", "de", 12.345, "12,345 €"],
     ["comparative", "de", { y: 20_000, uncappedY: 1_234_567.5 }, "1.234.567,5 €"],
     ["crosstab", "en", { value: 30, className: "negativeDataPoint" }, "-30 €"],
-  ])("tells a value that the server has not written as its label does: %s, %s, %o", (...row) => {
+  ])("formats a value like its label if the server sends no text: %s, %s, %o", (...row) => {
     const [type, locale, point, fieldValue] = row;
     const yAxis = [{ labels: { format: "{value} €" } }];
     const chart = { xAxis: [{}], yAxis, series: [{ data: [point] }] };
@@ -79,15 +79,18 @@ describe("a tap on a point", () => {
   test.each([
     ["{value}%", "40"],
     ["{value} €", "40 €"],
-  ])("tells a value that is shown as a share without a percent sign: %s", (format, fieldValue) => {
-    const yAxis = [{ labels: { format } }];
-    const chart = { yAxis, series: [{ stacking: "percent", data: [40] }] };
-    const { taps, tap } = open({ type: "comparative", chart });
-    tap(0, 0);
-    expect(taps[0]).toMatchObject({ dataFields: [{ fieldValue }] });
-  });
+  ])(
+    "reports the value of a share without the percent sign of the axis: %s",
+    (format, fieldValue) => {
+      const yAxis = [{ labels: { format } }];
+      const chart = { yAxis, series: [{ stacking: "percent", data: [40] }] };
+      const { taps, tap } = open({ type: "comparative", chart });
+      tap(0, 0);
+      expect(taps[0]).toMatchObject({ dataFields: [{ fieldValue }] });
+    },
+  );
 
-  test("of an exception chart tells about its whole bar", () => {
+  test("reports all segments of the bar in an exception chart", () => {
     const series = ["Passed", "Failed"].map((name, index) => ({
       name,
       data: [{ y: index, hostCode: "N" }],
@@ -103,7 +106,7 @@ describe("a tap on a point", () => {
     });
   });
 
-  test("lists key members where the point has them", () => {
+  test("reports all members to which the point belongs, if the server sends them", () => {
     const memberTooltipInfo = [
       { keyDimName: "Region", memberText: "North" },
       { keyDimName: "Store", memberText: "<Bremen>", hostCode: "B1" },
@@ -128,7 +131,7 @@ describe("a tap on a point", () => {
     });
   });
 
-  test("in time tells its date", () => {
+  test("reports the date in a chart over time", () => {
     const point = { x: 5, y: 2, dateString: "May", dateStringDataIndex: "5" };
     const chart = { series: [{ name: "Furniture", hostCode: "F", data: [point] }] };
     for (const type of ["shareTrend", "comparativeTimeSeries"]) {
@@ -159,7 +162,7 @@ describe("a tap on a point", () => {
     });
   });
 
-  test("of the total means nothing, unless a member has that name", () => {
+  test("does nothing on the total, unless a member has that name", () => {
     const data = [1, { y: 2, hostCode: "T" }, { y: 3 }];
     const xAxis = [{ categories: ["North", "Total", "Total"] }];
     const { taps, tap } = open({ type: "comparative", chart: { xAxis, series: [{ data }] } });
@@ -170,21 +173,21 @@ describe("a tap on a point", () => {
     ]);
   });
 
-  test("of a waterfall means nothing", () => {
+  test("does nothing in a waterfall chart", () => {
     const { taps, tap } = open({ type: "waterfall", chart: { series: [{ data: [1] }] } });
     tap(0, 0);
     expect(taps).toEqual([]);
   });
 });
 
-describe("a tap on a name along the axis", () => {
+describe("a tap on a name on the axis", () => {
   const stores = {
     categories: ["North", "Others"],
     categoryMemberPaths: [[{ hostCode: "N" }], []],
   };
   const chart = { xAxis: [stores], series: [{ name: "Sales", hostCode: "X", data: [1, 2] }] };
 
-  test("reports its member, and nothing where it stands for none", () => {
+  test("reports the member, unless the name stands for several", () => {
     const { content, taps } = open({ type: "comparative", chart });
     for (const index of [0, 1]) content.tap({ kind: "member", index, x: 0, y: 0 }, { x: 0, y: 0 });
     expect(taps).toMatchObject([
@@ -200,7 +203,7 @@ describe("a drag over dates", () => {
   const chart = { xAxis: [{ type: "datetime" }], series: [{ hostCode: "A", data }, { data }] };
   const bandsOf = (content: ChartContent) => content.drawing?.options.xAxis?.[0]?.plotBands ?? [];
 
-  test("marks them, and a tap on the mark offers to remove it", async () => {
+  test("marks the dates, and a tap on the mark offers to remove it", async () => {
     const { host, content } = open({ type: "trend", chart });
     let reports = 0;
     host.events.on("dateselection", () => reports++);
@@ -226,11 +229,17 @@ describe("a drag over dates", () => {
 
   test.each([
     ["between two points", "trend", {}, { min: 3.2, max: 3.8 }, {}],
-    ["without the right", "trend", { rangeSelectionAllowed: false }, { min: 1, max: 9 }, {}],
-    ["over members", "comparative", {}, { min: 1, max: 9 }, {}],
-    ["without a line", "trend", {}, { min: 1, max: 9 }, { isOffline: true }],
-    ["in a preview", "trend", {}, { min: 1, max: 9 }, { disabled: { chartSelection: true } }],
-  ] as const)("%s marks nothing", (_, type, features, range, more) => {
+    ["without the permission", "trend", { rangeSelectionAllowed: false }, { min: 1, max: 9 }, {}],
+    ["in a chart of members", "comparative", {}, { min: 1, max: 9 }, {}],
+    ["offline", "trend", {}, { min: 1, max: 9 }, { isOffline: true }],
+    [
+      "while something else is selected in the dashboard",
+      "trend",
+      {},
+      { min: 1, max: 9 },
+      { disabled: { chartSelection: true } },
+    ],
+  ] as const)("marks nothing %s", (_, type, features, range, more) => {
     const { host, content } = open({ type, chart }, features, more);
     // If dates can't be selected, a drag must not draw a band.
     if (type !== "trend" || range.min === 1) expect(content.options.chart?.zoomType).toBe("");
@@ -245,7 +254,7 @@ describe("the legend", () => {
     series: [{ name: "A" }, { name: "B", color: "#abcdef" }],
   };
 
-  test("switches series off until the widget gets other data", () => {
+  test("hides a series until the widget gets other data", () => {
     const { content } = open({ type: "trend", chart });
     content.toggleSeriesVisibility(1);
     expect(content.legend).toMatchObject([
@@ -256,7 +265,7 @@ describe("the legend", () => {
     expect(content.hidden.size).toBe(0);
   });
 
-  test("shows a series that the server has switched off as soon as it is tapped", () => {
+  test("shows a series that the server has hidden at the first tap", () => {
     const { content } = open({
       type: "trend",
       chart: { series: [{ name: "A", visible: false, data: [1, 2] }] },
@@ -269,7 +278,7 @@ describe("the legend", () => {
     expect(readSeries(drawing.options, drawing.hidden)).toMatchObject([{ visible: true }]);
   });
 
-  test("has an entry for each point where the chart asks for it", () => {
+  test("has an entry for each point if the chart requires it", () => {
     const data = [1, { y: 2, name: "Second", color: "#abcdef" }];
     const points = {
       plotOptions: { series: { legendType: "point" } },
@@ -286,7 +295,7 @@ describe("the legend", () => {
     expect(content.legend.map(({ isHidden }) => isHidden)).toEqual([false, false]);
   });
 
-  test("shows a gradient in the colour that can be seen", () => {
+  test("shows the darkest colour of a gradient", () => {
     const radialGradient = { cx: 0.5, cy: 0.5, r: 1 };
     const stops = [
       [0, "#ffffff"],
@@ -297,7 +306,7 @@ describe("the legend", () => {
     expect(content.legend[0]?.color).toBe("#123456");
   });
 
-  test("shows both colours of a series that is marked by them", () => {
+  test("shows both colours of a series with highlight colours", () => {
     const coloredRanges = { red: { customColor: "#800000" } };
     const { content } = open({
       type: "trend",
@@ -309,21 +318,21 @@ describe("the legend", () => {
   test.each([
     ["waterfall", {}],
     ["trend", { hideLegend: true }],
-  ])("of a %s with %o is left out", (type, properties) => {
+  ])("is missing in a %s with %o", (type, properties) => {
     expect(open({ type, properties, chart }).content.legend).toEqual([]);
   });
 });
 
 test.each([
   ["a pie without values", "mix", { type: "pie", data: [0, null] }, true],
-  ["a pie with one", "mix", { type: "pie", data: [0, { y: 2 }] }, false],
+  ["a pie with one value", "mix", { type: "pie", data: [0, { y: 2 }] }, false],
   ["columns of zero", "comparative", { data: [0] }, false],
   ["columns without values", "comparative", { data: [null, { y: null }] }, true],
   ["a gauge without a point", "gauge", { data: [] }, true],
   ["a gauge without a value", "gauge", { data: [{ y: null, dataLabelString: "" }] }, true],
-  ["a gauge of zero", "gauge", { data: [0] }, false],
+  ["a gauge with the value 0", "gauge", { data: [0] }, false],
   ["a tree map", "crosstab", { type: "treemap", data: [{ value: 3 }] }, false],
-])("%s says whether there is nothing to see", (_, type, series, isEmpty) => {
+])("finds out whether there is data: %s", (_, type, series, isEmpty) => {
   const { content } = open({ type, title: "Sales", chart: { series: [series] } });
   expect(content.isEmpty).toBe(isEmpty);
   expect(content.label === "Sales: No Data Available").toBe(isEmpty);
@@ -352,11 +361,11 @@ test.each([
   ["six regions on a phone", 6, 1, { room: { width: 350, height: 600 } }, false],
   ["six regions on a whole screen", 6, 1, {}, true],
   ["25 stores on a whole screen", 25, 1, {}, true],
-  ["25 stores that just have their place", 25, 1, { room: { width: 990, height: 490 } }, false],
+  ["25 stores that just fit", 25, 1, { room: { width: 990, height: 490 } }, false],
   ["one value on a small tablet", 1, 1, { type: "gauge", room: { width: 990, height: 490 } }, true],
-  ["ten stores in stacks of ten", 10, 10, { stacking: "normal" }, true],
-  ["20 stores in stacks of ten", 20, 10, { stacking: "normal" }, true],
-  ["ten stores in bars of ten", 10, 10, { chart: { inverted: true } }, true],
+  ["ten stores with ten stacked segments", 10, 10, { stacking: "normal" }, true],
+  ["20 stores with ten stacked segments", 20, 10, { stacking: "normal" }, true],
+  ["ten stores with ten bars each", 10, 10, { chart: { inverted: true } }, true],
   ["25 stores on a wide screen", 25, 2, { type: "dimensionException", room: WIDE }, true],
   ["ten stores in groups", 10, 1, { isGrouped: true }, true],
   ["six regions with figures of two years", 6, 2, isLabelled, true],
@@ -365,36 +374,39 @@ test.each([
   ["two years of months with their figures", 24, 1, { ...isLabelled, type: "trend" }, false],
   ["60 points with their names", 60, 1, { ...isLabelled, type: "scattergram" }, false],
   ["14 stacks with their figures", 14, 3, { ...isLabelled, stacking: "normal" }, false],
-] as const)("%s: letters grow with the chart, and hide nothing", (_, count, parts, look, grows) => {
-  const { type = "comparative", room = SCREEN, ...more } = { ...look } as Look;
-  const { chart, isGrouped, valueCount, ...series } = more;
-  const categories = Array.from({ length: count }, (_, index) => `Rotterdam North ${index}`);
-  const groupedCategories = isGrouped
-    ? { categories: [{ name: "Benelux", categories }] }
-    : undefined;
-  const point = { y: 7, description: "€16.58M" };
-  const data = categories.slice(0, valueCount).map(() => point);
-  const { content } = open({
-    type,
-    chart: {
-      chart,
-      xAxis: [AXES[type] ?? { categories, groupedCategories }],
-      yAxis: [{}],
-      series: Array.from({ length: parts }, () => ({ ...series, data })),
-    },
-  });
-  content.resize(room.width, room.height);
-  expect(content.enlargement > 1.1).toBe(grows);
-  const measure = (text: string) => text.length * 6;
-  const input = { options: {}, ...content.drawing, measure };
-  const countIn = (size: Size) => {
-    const { shapes } = composeChart({ ...input, ...size });
-    return JSON.stringify(shapes).match(/"text":"(Rott|€)/g)?.length;
-  };
-  expect(countIn(content.size)).toBe(countIn(room));
-});
+] as const)(
+  "only enlarges a chart if all names and figures stay visible: %s",
+  (_, count, parts, look, grows) => {
+    const { type = "comparative", room = SCREEN, ...more } = { ...look } as Look;
+    const { chart, isGrouped, valueCount, ...series } = more;
+    const categories = Array.from({ length: count }, (_, index) => `Rotterdam North ${index}`);
+    const groupedCategories = isGrouped
+      ? { categories: [{ name: "Benelux", categories }] }
+      : undefined;
+    const point = { y: 7, description: "€16.58M" };
+    const data = categories.slice(0, valueCount).map(() => point);
+    const { content } = open({
+      type,
+      chart: {
+        chart,
+        xAxis: [AXES[type] ?? { categories, groupedCategories }],
+        yAxis: [{}],
+        series: Array.from({ length: parts }, () => ({ ...series, data })),
+      },
+    });
+    content.resize(room.width, room.height);
+    expect(content.enlargement > 1.1).toBe(grows);
+    const measure = (text: string) => text.length * 6;
+    const input = { options: {}, ...content.drawing, measure };
+    const countIn = (size: Size) => {
+      const { shapes } = composeChart({ ...input, ...size });
+      return JSON.stringify(shapes).match(/"text":"(Rott|€)/g)?.length;
+    };
+    expect(countIn(content.size)).toBe(countIn(room));
+  },
+);
 
-test("colours come from the palette that the widget names, else from the first", () => {
+test("the colours come from the palette that the widget names, or from the first one", () => {
   const chartColorPalettes = ["a", 2].map((paletteId) => ({
     paletteId,
     colors: [`#${paletteId}`],
@@ -409,14 +421,14 @@ test("colours come from the palette that the widget names, else from the first",
   expect([2, "2", "A"].map(colorsOf)).toEqual([["#2"], ["#2"], ["#a"]]);
 });
 
-test("without palettes, colours are those of the server, if it has any", () => {
+test("without palettes, the colours come from the server's style settings, or are the default ones", () => {
   const colorsWith = (seriesColors: readonly string[]) =>
     open({ type: "trend", chart: {} }, {}, { seriesColors }).content.options.colors;
   expect(colorsWith(["#123456"])).toEqual(["#123456"]);
   expect(colorsWith([])).toBe(defaultColors);
 });
 
-test("a server may send null for lists, and years for names", () => {
+test("accepts null instead of lists, and years as names", () => {
   const { content } = open({
     type: "comparative",
     chart: {

@@ -39,7 +39,7 @@ import { withCrosshair } from "./scattergram/withCrosshair.ts";
 import { initiallyHiddenSeries, toggleSeries } from "./switchedOff.ts";
 import type { WidgetChart } from "./WidgetChart.ts";
 
-/** The features that the server must allow for each kind of selection. */
+/** The features that the server must have for each kind of selection. */
 const selectFeatures = {
   chartSelect: ["rangeSelectionAllowed"],
   areaSelect: ["rangeSelectionAllowed", "allowScattergramRubberband"],
@@ -60,7 +60,6 @@ export class ChartContent {
    * next view restores the scroll position from it.
    */
   savedScene: Scene | undefined;
-  /** The member whose panel is open. */
   openedMember: TappedMember | undefined;
 
   constructor(widget: Widget, host: WidgetHost) {
@@ -80,7 +79,7 @@ export class ChartContent {
     return readWidgetChart(this.widget.chart ?? {});
   }
 
-  /** The settings in the chart, or the widget's properties if the chart has none. */
+  /** The `widgetInfo` in the server's chart or, without one, the widget's properties. */
   get info(): JsonObject {
     return this.widget.getWidgetInfo() ?? { ...this.widget.properties };
   }
@@ -165,7 +164,7 @@ export class ChartContent {
   /** Whether the server has sent values that can be drawn. Hidden series count, too. */
   get hasFigures(): boolean {
     if (!this.widget.chart) return false;
-    // The value of a gauge may be only a text. If there is a title, it is shown instead of the value.
+    // A gauge may have a text instead of a number. If there is a title, it is shown instead of the value.
     if (this.kind === chartKinds.gauge)
       return !this.#hasTitle && gaugePointOf(this.given) !== undefined;
     return hasValues(this.options);
@@ -193,7 +192,6 @@ export class ChartContent {
     );
   }
 
-  /** The name of the chart for screen readers. */
   get label(): string {
     const { title } = this.widget;
     if (this.isEmpty) return `${title}: ${this.#host.texts.NO_DATA_AVAILABLE}`;
@@ -349,8 +347,8 @@ export class ChartContent {
   }
 
   /**
-   * Marks the member whose panel is open. The panel covers much of a phone, so the mark is as high as the
-   * chart.
+   * Marks the member whose panel is open. The panel covers much of a phone's screen, so the mark is as high
+   * as the chart.
    */
   #withOpenedMember(chart: WidgetChart): WidgetChart {
     if (!this.openedMember || this.#tapped?.member !== this.openedMember) return chart;
@@ -376,7 +374,10 @@ export class ChartContent {
     return { ...chart, xAxis: [{ ...first, pinnedMembers }, ...others] };
   }
 
-  /** If the server has no palettes, the colours come from its style settings. */
+  /**
+   * Returns the colours of the selected palette. If the server has no palettes, they come from its style
+   * settings.
+   */
   #paletteColors(paletteId: unknown): readonly string[] {
     const { colorPalettes: palettes, seriesColors } = this.#host;
     const palette =

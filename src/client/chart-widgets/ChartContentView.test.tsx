@@ -44,7 +44,7 @@ const twoAxes = {
   },
 };
 
-test("names in the legend have the letters that the server wants for them", async () => {
+test("names in the legend have the text style that the server sends", async () => {
   const itemStyle = { color: "#ff0000", fontSize: "14px", fontWeight: "bold" };
   const legend = { itemStyle, itemHiddenStyle: { color: "#0000ff" } };
   const { screen } = await show({ ...twoAxes, chart: { ...twoAxes.chart, legend } });
@@ -61,7 +61,7 @@ test("names in the legend have the letters that the server wants for them", asyn
   ]);
 });
 
-test("a hidden series doesn't pass for a grey one that is shown", async () => {
+test("the name of a hidden series is crossed out in the legend", async () => {
   const { screen } = await show(twoAxes);
   await userEvent.click(screen.getByRole("button", { name: "Margin" }));
   const lines = ["Sales", "Margin"].map(
@@ -70,7 +70,7 @@ test("a hidden series doesn't pass for a grey one that is shown", async () => {
   expect(lines).toEqual(["none", "line-through"]);
 });
 
-test("the legend hides a series with its axis, and brings both back", async () => {
+test("the legend hides a series together with its axis, and shows both again", async () => {
   const { screen, drawn, words, record } = await show(twoAxes);
   const [before, wordsBefore, stored] = [drawn(), words(), JSON.stringify(record.chart)];
   expect(wordsBefore).toContain("<b>North</b>");
@@ -86,7 +86,7 @@ test("the legend hides a series with its axis, and brings both back", async () =
   expect(JSON.stringify(record.chart)).toBe(stored);
 });
 
-test("a colour that the browser doesn't know counts as not sent", async () => {
+test("a colour that the browser doesn't know is ignored", async () => {
   const fillOf = async (color?: string) => {
     const series = [{ type: "column", data: [10, 20], color }];
     const { chart, screen } = await show({ type: "comparative", chart: { series } });
@@ -98,7 +98,7 @@ test("a colour that the browser doesn't know counts as not sent", async () => {
   expect(await fillOf("tomato")).toContain("tomato");
 });
 
-test("labels beside their points know the word for a colour that can be read", async () => {
+test('labels with the colour "contrast" get a readable colour', async () => {
   const fillOf = async (color: string) => {
     const dataLabels = { enabled: true, color };
     const series = [{ type: "column", data: [{ y: 10, description: "ten" }], dataLabels }];
@@ -112,7 +112,7 @@ test("labels beside their points know the word for a colour that can be read", a
   expect(await fillOf("tomato")).toBe("tomato");
 });
 
-test("a long legend takes 62 px, or a fifth of a high chart, and shows that more names follow", async () => {
+test("a long legend takes 62 px, or a fifth of a high chart, and scrolls", async () => {
   const series = Array.from({ length: 30 }, (_, index) => ({ name: `Series ${index}`, data: [1] }));
   const { screen } = await show({ type: "trend", chart: { series } });
   const legend = screen
@@ -128,7 +128,7 @@ test("a long legend takes 62 px, or a fifth of a high chart, and shows that more
   await expect.poll(() => legend?.clientHeight).toBe(62);
 });
 
-test("long names in the legend are cut before the end that tells them apart", async () => {
+test("long names in the legend are shortened in the middle, because only their ends differ", async () => {
   const name = "Net sales of all stores, adjusted for currency and calendar, as agreed in October";
   const series = [2026, 2025].map((year) => ({ name: `${name} ${year}`, data: [1] }));
   const { screen } = await show({ type: "trend", chart: { series } });
@@ -142,7 +142,7 @@ test("long names in the legend are cut before the end that tells them apart", as
   }
 });
 
-test("that there are no figures can be read also where long names reach", async () => {
+test("the message about missing data is readable above long names", async () => {
   const categories = ["Customers with a loyalty card", "Customers with a trade account"];
   const chart = { chart: { inverted: true }, xAxis: [{ categories }], series: [{ data: [null] }] };
   const { screen } = await show({ type: "comparative", chart });
@@ -165,7 +165,7 @@ test("a tap on a column reports its member", async () => {
   );
 });
 
-test("for large letters a chart is drawn larger, and a tap still means what lies there", async () => {
+test("with large text, the chart is enlarged, and taps still find the right member", async () => {
   document.documentElement.style.fontSize = "200%";
   onTestFinished(() => void document.documentElement.removeAttribute("style"));
   const bars = await show(twoAxes);
@@ -185,7 +185,7 @@ test("for large letters a chart is drawn larger, and a tap still means what lies
   expect(Math.abs(anchor.x - chart.left - x)).toBeLessThan(30);
 });
 
-test("a chart with the screen to itself can be read from afar, and is whole on paper", async () => {
+test("a chart is enlarged on a large screen, and fits on paper", async () => {
   const { chart, host, record, screen } = await show(twoAxes);
   const heights = () =>
     ["tspan", "button"].map((part) => {
@@ -209,7 +209,7 @@ test("a chart with the screen to itself can be read from afar, and is whole on p
   expect(drawing()?.width).toBeCloseTo(chart().getBoundingClientRect().width);
 });
 
-test("a figure behind an Arabic name keeps its sign, and both are read from right to left", async () => {
+test("an Arabic name and its percentage are written from right to left", async () => {
   const name = "أغذية - 5.6%";
   const chart = { xAxis: [{ categories: [name] }], series: [{ data: [1] }] };
   const shown = await show({ type: "comparative", chart });
@@ -220,7 +220,7 @@ test("a figure behind an Arabic name keeps its sign, and both are read from righ
   expect(places).toEqual(places.toSorted((one, other) => other - one));
 });
 
-test("figures stand beside their axis also on a page that is read from right to left", async () => {
+test("the labels of the axes stay in place on a page that is written from right to left", async () => {
   const { chart, words } = await show(twoAxes);
   await expect.poll(words).toContain("South");
   const placesOf = () => {
@@ -244,7 +244,7 @@ const trend = {
   },
 };
 
-test("a drag along a trend marks its dates, one across it does not", async () => {
+test("a horizontal drag marks dates in a trend, and a vertical one doesn't", async () => {
   const { host, chart } = await show(trend);
   await hand.fingerOn(chart()).drag([100, 50], [106, 100], [112, 200]);
   expect(host.dateRanges.of(7)).toEqual([]);
@@ -255,7 +255,7 @@ test("a drag along a trend marks its dates, one across it does not", async () =>
   expect(range?.xMaxDate).toMatch(/^day [6-8]$/);
 });
 
-test("a mouse that was let go unseen marks nothing, nor does a finger that was taken away", async () => {
+test("a drag marks nothing if it is cancelled, or ends outside the window", async () => {
   const { host, chart } = await show(trend);
   // Simulated pointers can't be captured, so the real method would throw.
   const capture = vi.spyOn(Element.prototype, "setPointerCapture").mockReturnValue();
@@ -278,7 +278,7 @@ test("a mouse that was let go unseen marks nothing, nor does a finger that was t
   capture.mockRestore();
 });
 
-test("a tap on marked dates asks first, even where an answer opens under the finger", async () => {
+test('a tap on marked dates only asks whether to remove them, even if "Yes" opens under the finger', async () => {
   const { host, chart, screen } = await show(trend);
   host.dateRanges.add(7, { min: 0, max: 11, xMinDate: "a", xMaxDate: "b", hostCodes: [] });
   await screen.rerender(
@@ -304,7 +304,7 @@ test("a tap on marked dates asks first, even where an answer opens under the fin
   expect(host.dateRanges.of(7)).toHaveLength(1);
 });
 
-test("a quick tap is one, however long the page is busy with it", async () => {
+test("a short tap is not taken for a long press if the page is busy", async () => {
   const { host, chart } = await show(trend);
   host.dateRanges.add(7, { min: 0, max: 11, xMinDate: "a", xMaxDate: "b", hostCodes: [] });
   const work = ({ timeStamp }: Event) => {
@@ -324,7 +324,7 @@ const manyMembers = (inverted: boolean) => {
   };
 };
 
-test("a drag moves the members that do not fit, and stops at whole ones", async () => {
+test("a drag scrolls to further members, and stops at a whole one", async () => {
   const { chart, words } = await show(manyMembers(false));
   expect(words()).toContain("Member 0");
   await hand.fingerOn(chart()).drag([300, 100], [200, 100], [100, 100]);
@@ -332,7 +332,7 @@ test("a drag moves the members that do not fit, and stops at whole ones", async 
   expect(words()).toContain("Member 8");
 });
 
-test("who comes back from the grid finds the same members in the chart, and new ones from the first on", async () => {
+test("a chart keeps its scroll position while the user is in the grid, until new data arrives", async () => {
   const { chart, record, words, turn } = await show(manyMembers(false));
   await hand.fingerOn(chart()).drag([300, 100], [200, 100], [100, 100]);
   await vi.waitFor(() => expect(words()).not.toContain("Member 0"));
@@ -346,7 +346,7 @@ test("who comes back from the grid finds the same members in the chart, and new 
   await vi.waitFor(() => expect(words()).toContain("Member 0"));
 });
 
-test("where the page scrolls below a finger, the scrollbar of bars still moves them", async () => {
+test("bars can be scrolled with their scrollbar, even if a drag scrolls the page", async () => {
   document.body.style.setProperty("--chart-touch", "pan-y");
   onTestFinished(() => void document.body.style.removeProperty("--chart-touch"));
   const { chart, words } = await show(manyMembers(true));
@@ -364,7 +364,7 @@ test.each([
   ["columns", false, "deltaX", "deltaY"],
   ["bars", true, "deltaY", "deltaX"],
 ])(
-  "two fingers on a trackpad move the members of %s, and the page where these end",
+  "a trackpad scrolls the %s of a chart, and the page when there are no more",
   async (_, isLying, along, across) => {
     const { chart, words } = await show(manyMembers(isLying));
     const roll = (step: WheelEventInit) => {
@@ -390,7 +390,7 @@ test.each([
   },
 );
 
-test("data that cannot be drawn show a text, and the next data a chart", async () => {
+test("a message replaces data that can't be drawn, until other data arrives", async () => {
   const { record, screen } = await show({
     type: "comparative",
     chart: { series: [{ data: [1] }, { type: "pie", data: [1] }] },
@@ -403,7 +403,7 @@ test("data that cannot be drawn show a text, and the next data a chart", async (
   await expect.element(screen.getByRole("img")).toBeVisible();
 });
 
-test("a box drawn around points is reported once, and leaves the chart as it was", async () => {
+test("a box around points is reported once, and doesn't change the chart", async () => {
   const data = Array.from({ length: 11 }, (_, x) => [x * 10, x]);
   const chart = { chart: { type: "scatter" }, xAxis: [{}], yAxis: [{}], series: [{ data }] };
   const points = await show({ type: "scattergram", chart }, { allowScattergramRubberband: true });

@@ -14,8 +14,8 @@ type Props = {
 };
 
 /**
- * Makes a chart accessible with a keyboard or a screen reader. A button opens the list of its figures.
- * Pressing one of them does the same as a tap on its point. The list is only calculated while it is open.
+ * Makes a chart accessible with a keyboard or a screen reader: a button opens the list of its figures, and
+ * pressing a figure does the same as a tap on its point. The list is only calculated while it is open.
  */
 export const ChartFiguresView = observer(function ChartFiguresView(props: Props) {
   const [isOpen, setIsOpen] = useState(false);

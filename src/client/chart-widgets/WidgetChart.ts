@@ -23,7 +23,10 @@ export interface WidgetChart extends ChartOptions {
 }
 
 export interface WidgetSeriesDefaults extends SeriesDefaults {
-  /** In the defaults for all series, "point" means that the legend lists points instead of series. */
+  /**
+   * With "point", the legend lists points instead of series. This only applies in the defaults for all
+   * series.
+   */
   readonly legendType?: string;
 }
 
@@ -67,7 +70,7 @@ export interface WidgetPointRecord extends PointRecord {
   readonly originalY?: number;
 }
 
-/** A key member to which a point belongs. */
+/** One of the members to which a point belongs. The panel about the point lists all of them. */
 export interface KeyMember {
   readonly keyDimName?: string;
   readonly memberText?: string;

@@ -143,7 +143,7 @@ export const chartWidgets = {
       markerRadius: 5,
     }),
   ]),
-  "all that users add": overMembers(
+  "members with all options": overMembers(
     "comparative",
     [
       draw("Sales", byMember(10, 20, 30), {

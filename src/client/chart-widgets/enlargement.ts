@@ -30,10 +30,10 @@ const MAX_BY_SPACE = 2;
 
 /** The length of the axis that each member needs to show its name: below columns, or beside bars. */
 const NAME_PX = { below: 38, belowInGroup: 106, beside: 17 };
-/** The length of the axis that a member needs for each of its columns, and for the figures at these. */
+/** The length of the axis that a member needs for each of its columns, and for the figures above them. */
 const COLUMN_PX = 5;
 const FIGURE_PX = { first: 64, further: 20 };
-/** The length that the other axis takes away. */
+/** The room that the value axis takes away from the member axis. */
 const AXIS_PX = 50;
 
 function hasDataLabels({ series = [], plotOptions }: WidgetChart): boolean {
@@ -50,8 +50,8 @@ function minAxisLength(chart: WidgetChart): number {
   const sizes = [isLying ? NAME_PX.beside : name, COLUMN_PX * count];
   let members = axis?.categories?.length ?? 0;
   if (hasDataLabels(chart)) {
-    // Figures inside stacks need all available room, so these charts are never enlarged because of their
-    // size.
+    // Figures in stacked columns need all available room. These charts are only enlarged for users with
+    // larger text.
     if (count > 1 && series.some((one) => stackingOf(one, chart))) return Number.POSITIVE_INFINITY;
     members = Math.max(members, ...series.map(({ data = [] }) => data.length));
     sizes.push(FIGURE_PX.further * count, isLying ? 0 : FIGURE_PX.first);

@@ -23,11 +23,11 @@ test.each([
   ["cross tab of columns", ["South, Tables, 20 €", "South, Chairs, 20 €"]],
   ["cross tab of cells", ["North, Tables, 20 €"]],
   ["scattergram", ["South, Sales: 1, Cost: 4"]],
-] as const)("what a chart shows can be read place by place: %s", (name, second) => {
+] as const)("lists the figures of a chart by their position on the axis: %s", (name, second) => {
   expect(open(name).places()[1]).toEqual(second);
 });
 
-test("two members with one name and one figure are both told", () => {
+test("lists two members that have the same name and figure", () => {
   const { content, places } = open("members over time");
   const { series = [] } = content.given;
   const [first] = series;
@@ -35,11 +35,11 @@ test("two members with one name and one figure are both told", () => {
   expect(places()[1]).toHaveLength(2);
 });
 
-test("a dial tells its one value", () => {
+test("lists the only value of a dial", () => {
   expect(open("dial").places()).toEqual([["North, Measure: Sales, This: 60, Last: 40"]]);
 });
 
-test("what the legend has switched off is not told", () => {
+test("leaves out figures that the user has hidden in the legend", () => {
   const columns = open("comparative");
   columns.content.toggleSeriesVisibility(0);
   expect(columns.places()[0]).toEqual(["North, Plan: 11 €"]);

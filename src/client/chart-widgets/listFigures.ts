@@ -35,7 +35,7 @@ function listPoints({ series = [] }: WidgetChart, hidden: HiddenPoints) {
     const off = hidden.get(number);
     if (off === "all") return [];
     return data.flatMap((point, index) => {
-      // The value of a gauge may be only a text.
+      // A gauge may have a text instead of a number.
       const isThere = hasValue(point) || toPointRecord(point).dataLabelString;
       if (!isThere || off?.has(index)) return [];
       const target: PointTarget = { kind: "point", series: number, index, x: 0, y: 0 };
@@ -46,7 +46,7 @@ function listPoints({ series = [] }: WidgetChart, hidden: HiddenPoints) {
 
 /**
  * Returns the visible figures of a chart as texts, grouped by their position on the axis. If several points
- * at one position have the same text, such as the pieces of a bar, only the first is listed.
+ * at one position have the same text, such as the segments of a bar, only the first is listed.
  */
 export function listFigures(
   chart: WidgetChart,

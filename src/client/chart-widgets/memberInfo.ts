@@ -169,7 +169,7 @@ function dateFieldsOf(
   }));
 }
 
-/** Lists the key members of a point, then its host code, then its value. */
+/** Lists the members to which a point belongs, then the host code of the last one, then the value. */
 function keyFieldsOf(
   infos: NonNullable<WidgetPointRecord["memberTooltipInfo"]>,
   texts: Texts,
@@ -193,8 +193,7 @@ export function identifyMember(tapped: TappedPoint) {
   const drill = drillFieldsOf(widget, pathOf(tapped, point));
   const [onlyAction] = drill.drillActions.length === 1 ? drill.drillActions : [];
   if (point.isHostCodePersistent === false) return { hostCode: onlyAction?.hostCode, ...drill };
-  // In stacked columns, the series has the host code of a piece, not of the column's member. So it comes
-  // last.
+  // The host code of the series comes last, because in stacked columns, it is that of a segment.
   const hostCode = point.hostCode ?? onlyAction?.hostCode ?? chart.series?.[series]?.hostCode;
   return { hostCode, ...drill };
 }
@@ -213,7 +212,7 @@ export function describePoint(tapped: TappedPoint): ChartMember {
   return describeWith(tapped, valueFieldsOf(tapped));
 }
 
-/** Describes the whole bar that contains the tapped piece. */
+/** Describes the whole bar that contains the tapped segment. */
 export function describeBar(tapped: TappedPoint): ChartMember {
   const { chart, index } = tapped;
   const place = pointAt(tapped).x ?? index;
@@ -236,7 +235,7 @@ export function describeMemberAtDate(tapped: TappedPoint): ChartMember {
   };
 }
 
-/** A line shows one member, or a measure of all members. */
+/** Describes a point of a line. The line shows either a single member, or a measure of all members. */
 export function describeLine(tapped: TappedPoint): ChartMember {
   const isOfMember = identifyMember(tapped).hostCode !== undefined;
   return isOfMember ? describeMemberAtDate(tapped) : describePoint(tapped);

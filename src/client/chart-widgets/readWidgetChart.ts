@@ -105,7 +105,7 @@ const readValueAxis = readLooseObject<WidgetValueAxis>({
   plotOriginLine: readBoolean,
 });
 
-/** Reads a list. A single item without a list becomes a list, too. */
+/** Reads a list, or a single item, which becomes a list with one item. */
 function readOneOrMany<Item>(read: Reader<Item>): Reader<readonly Item[]> {
   return readEither(readList(read), (given) => {
     const item = read(given);
@@ -113,14 +113,14 @@ function readOneOrMany<Item>(read: Reader<Item>): Reader<readonly Item[]> {
   });
 }
 
-/** Servers send the names of the members as `categories` or as `names`. */
+/** Some servers send the names of the members as `names` instead of `categories`. */
 const readNamedAxis: Reader<WidgetMemberAxis> = (given) => {
   const { names, categories } = toObject(given);
   const isNamed = Array.isArray(names) && !Array.isArray(categories);
   return readMemberAxis(isNamed ? { ...toObject(given), categories: names } : given);
 };
 
-/** Colours without a position get theirs later, in `setupColorAxis`. */
+/** Colours without a position get theirs later, in `prepareColorAxis`. */
 const readStops = readList(
   readEither<unknown, unknown>(readStop, readPlainColor),
 ) as Reader<GradientStops>;
@@ -144,7 +144,7 @@ const readChart = readLooseObject<WidgetChart>({
   series: readOneOrMany(readSeries),
   xAxis: readOneOrMany(readNamedAxis),
   yAxis: readOneOrMany(readValueAxis),
-  // Servers may also send a list that contains the axis.
+  // Some servers send a list that contains the axis.
   colorAxis: (given) => readOneOrMany(readColorAxis)(given)?.[0],
   legend: readLooseObject<WidgetLegend>({
     enabled: readBoolean,
@@ -177,8 +177,8 @@ const readPaging = readObject<{ readonly selectedIndex?: number; readonly pageSi
 });
 
 /**
- * Returns the position on its page of the member that the user has searched for. Servers send its position
- * among all members, or -1.
+ * Returns the index of the member that the user has searched for, on its page. Servers send its index among
+ * all members, or -1.
  */
 export function readFocusIndex(paging: unknown): number | undefined {
   const { selectedIndex = -1, pageSize = 0 } = readPaging(paging) ?? {};

@@ -42,7 +42,7 @@ function* withNulls(given: unknown): Generator<unknown> {
   }
 }
 
-test.each(kinds)("null is the same as nothing: %s", (_, { chart, ...widget }) => {
+test.each(kinds)("null has the same effect as a missing field: %s", (_, { chart, ...widget }) => {
   for (const changed of withNulls(chart)) {
     const text = JSON.stringify(changed);
     const without = JSON.parse(text, (_, value) => value ?? undefined);
@@ -82,19 +82,22 @@ function write(look: object): string {
   return JSON.stringify(look, (_, value) => (Number.isNaN(value) ? "NaN" : value));
 }
 
-test.each(kinds)("a field of another type is the same as none: %s", (_, { chart, ...widget }) => {
-  const faults: string[] = [];
-  for (const [field, wrong, without] of withWrongTypes(chart)) {
-    try {
-      const drawn = write(look({ ...widget, chart: wrong }));
-      if (drawn.includes("NaN")) faults.push(`${field}: NaN`);
-      else if (drawn !== write(look({ ...widget, chart: without }))) faults.push(field);
-    } catch (error) {
-      faults.push(`${field}: ${error}`);
+test.each(kinds)(
+  "a field of the wrong type has the same effect as a missing one: %s",
+  (_, { chart, ...widget }) => {
+    const faults: string[] = [];
+    for (const [field, wrong, without] of withWrongTypes(chart)) {
+      try {
+        const drawn = write(look({ ...widget, chart: wrong }));
+        if (drawn.includes("NaN")) faults.push(`${field}: NaN`);
+        else if (drawn !== write(look({ ...widget, chart: without }))) faults.push(field);
+      } catch (error) {
+        faults.push(`${field}: ${error}`);
+      }
     }
-  }
-  expect(faults).toEqual([]);
-});
+    expect(faults).toEqual([]);
+  },
+);
 
 type Kind = keyof typeof chartWidgets;
 
@@ -118,16 +121,16 @@ function vary(
 
 test.each<[string, Kind, Parameters<typeof vary>[1], object?]>([
   [
-    "names of members",
+    "the names of members",
     "comparative",
     { xAxis: { categories: null, names: ["North", "South", "East"] } },
   ],
   ["the type of a time axis", "trend", { xAxis: { type: null } }],
   ["the type of series", "cross tab of columns", { series: { type: "column" }, chart: {} }],
-  ["host codes", "cross tab of columns", { points: { hostCode: null } }],
-  ["names of points", "cross tab of columns", { points: { name: null } }],
-  ["the form", "cross tab of cells", { widgetInfo: {} }, { chartSeriesType: "treemap" }],
-])("%s may stand elsewhere in a %s", (_, kind, changes, properties = {}) => {
+  ["the host codes", "cross tab of columns", { points: { hostCode: null } }],
+  ["the names of points", "cross tab of columns", { points: { name: null } }],
+  ["the chart type", "cross tab of cells", { widgetInfo: {} }, { chartSeriesType: "treemap" }],
+])("accepts %s in other fields, too: %s", (_, kind, changes, properties = {}) => {
   expect(look({ ...vary(kind, changes), properties })).toEqual(look(chartWidgets[kind]));
 });
 
@@ -136,27 +139,31 @@ const { colorAxis } = chartWidgets.scattergram.chart;
 const huge = 1e9;
 
 test.each<[string, Parameters<typeof vary>[1]]>([
-  ["the letters' size", { xAxis: { labels: { style: { fontSize: "1000000px" } } } }],
-  ["the labels' distance", { xAxis: { labels: { y: huge } } }],
-  ["the room at the edges", { chart: { spacingTop: huge, marginLeft: huge } }],
+  ["the text size", { xAxis: { labels: { style: { fontSize: "1000000px" } } } }],
+  ["the distance of labels", { xAxis: { labels: { y: huge } } }],
+  ["the margins", { chart: { spacingTop: huge, marginLeft: huge } }],
   ["the gaps between columns", { series: { pointPadding: huge, groupPadding: -huge } }],
-  ["the number of an axis", { series: { yAxis: -1 } }],
-  ["the only tick", { yAxis: [{ ...valueAxis, tickPositions: [5] }] }],
-  ["the highest end of an axis", { yAxis: [{ ...valueAxis, ceiling: 0 }] }],
-])("%s counts as not sent where it would leave no chart", (_, changes) => {
+  ["the index of an axis", { series: { yAxis: -1 } }],
+  ["a single tick", { yAxis: [{ ...valueAxis, tickPositions: [5] }] }],
+  ["the end of an axis", { yAxis: [{ ...valueAxis, ceiling: 0 }] }],
+])("ignores %s if the chart couldn't be drawn with it", (_, changes) => {
   expect(look(vary("comparative", changes))).toEqual(look(chartWidgets.comparative));
 });
 
 test.each<[string, Kind, Parameters<typeof vary>[1]]>([
-  ["names beside dates", "trend", { xAxis: { categories: ["January", "February"] } }],
-  ["no distance between ticks", "scattergram", { xAxis: { tickInterval: 0 } }],
+  ["names on a time axis", "trend", { xAxis: { categories: ["January", "February"] } }],
+  ["a tick interval of 0", "scattergram", { xAxis: { tickInterval: 0 } }],
   [
-    "colours that begin beyond all values",
+    "colours that start beyond all values",
     "scattergram",
     { colorAxis: { ...colorAxis, min: 1e300 } },
   ],
-  ["names in two places, one of them odd", "cross tab of cells", { xAxis: { categories: "odd" } }],
-])("%s change nothing", (_, kind, changes) => {
+  [
+    "names in two fields, one of which is invalid",
+    "cross tab of cells",
+    { xAxis: { categories: "odd" } },
+  ],
+])("a chart stays the same with %s", (_, kind, changes) => {
   expect(look(vary(kind, changes))).toEqual(look(chartWidgets[kind]));
 });
 
@@ -169,7 +176,7 @@ test.each([
   expect(withColor(color)).toEqual(withColor(meant));
 });
 
-test("a piece of a divided column means the column's member, not the part", () => {
+test("a tap on a segment reports the member of the column, not that of the series", () => {
   const stacked = vary("comparative", { points: { hostCode: null }, series: { hostCode: "T1" } });
   expect(look(stacked).taps[0]).toMatchObject({ name: "South", hostCode: "S1" });
 });
@@ -186,7 +193,7 @@ test.each<[string, Kind, string]>([
   );
 });
 
-test("where a server leaves out members without a value, taps still mean the right ones", () => {
+test("a tap reports the right member, even if the server leaves out members without a value", () => {
   const [passed, failed] = chartWidgets.exceptions.chart.series as { data: object[] }[];
   const series = [
     { ...passed, data: passed?.data.map((point, x) => ({ ...point, x })).slice(1) },
@@ -239,7 +246,7 @@ test.each<[string, Kind, object, readonly (readonly (number | null)[])[]]>([
       [5, 5, null, 5],
     ],
   ],
-])("a %s says the same where a server leaves out points without a value", (_, kind, more, rows) => {
+])("a %s looks the same if the server leaves out points without a value", (_, kind, more, rows) => {
   const { chart, ...widget } = chartWidgets[kind];
   const [first] = chart.series as { data: object[] }[];
   const point = (y: number | null, x: number) =>
@@ -263,19 +270,19 @@ test.each([
   [{ enableChartDataLabels: true }, "10"],
   [{ enableChartNameLabels: true, enableChartDataLabels: true }, "North - 10"],
   [{}, "10"],
-])("with %o, a slice says %s", (properties, text) => {
+])("with the properties %o, a slice has the label %s", (properties, text) => {
   const pie = vary("pie", { series: { dataLabels: { enabled: true } } });
   expect(look({ ...pie, properties }).words).toContain(text);
 });
 
-test("pieces of columns say their name and change, unless the server has a format", () => {
+test("segments of columns show their name and change, unless the server sends a format", () => {
   const points = { changeValue: " +1%" };
   expect(look(vary("cross tab of columns", { points })).words).toContain("East +1%");
   const series = { dataLabels: { enabled: true, format: "{point.y:.1f}" } };
   expect(look(vary("cross tab of columns", { points, series })).words).toContain("30.0");
 });
 
-test("years can name members in groups, too", () => {
+test("years can be the names of members in groups", () => {
   const groupedCategories = {
     categories: [
       { name: 2025, categories: [1, 2] },

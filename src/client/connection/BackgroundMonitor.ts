@@ -1,16 +1,15 @@
 import { EventEmitter } from "../../shared/core/EventEmitter.ts";
 import type { Device } from "../device/Device.ts";
 
-/** For a moment after an iPhone has brought the client back, all requests fail. */
+/** When the client returns from the background on an iPhone, all requests fail for about this time. */
 const WAKING_MS = 2000;
-/** The pause before such a request is repeated. */
+/** The pause before a request that was lost in the background is repeated. */
 const PAUSE_MS = 200;
 
-/** Knows when the client is in the background, where systems suspend it and close its connections. */
+/** Observes when the client is in the background, where systems suspend it and close its connections. */
 export class BackgroundMonitor {
   readonly #lifecycle: Device["lifecycle"];
   #state: "awake" | "asleep" | "waking" = "awake";
-  /** How often the client has come back from the background. */
   #resumeCount = 0;
 
   constructor(lifecycle: Device["lifecycle"] = new EventEmitter()) {

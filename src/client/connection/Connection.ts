@@ -10,35 +10,44 @@ import { type Failure, isTemporary, toRefusal } from "./Failure.ts";
 import type { HttpClient, HttpExchange } from "./HttpClient.ts";
 import { ServerRequest } from "./ServerRequest.ts";
 
-/** Servers send something at least every 30 seconds, so a stream that is silent for longer is broken. */
+/**
+ * Servers send something at least every 30 seconds. After three times as long without data, the stream is
+ * broken.
+ */
 const STREAM_TIMEOUT_MS = 90_000;
 /** Short, because the user's next change waits for the undo. */
 const UNDO_TIMEOUT_MS = 15_000;
 
 type FieldValue = string | number | boolean | null | undefined;
-/** The form fields of a request. Undefined ones are not sent. */
+/** Fields of a request. Those with the value undefined are not sent. */
 export type RequestFields = { readonly [name: string]: FieldValue };
 
 export interface RequestOptions {
-  /** The text on the loading mask. With false, there is no mask, and the user can go on. */
+  /**
+   * The text on the mask that blocks the page. With false, there is no mask, and the user can continue to
+   * work.
+   */
   readonly mask?: string | false;
-  /** Called when the user cancels. By default, that aborts only this request. */
+  /** Called when the user cancels the request on its mask. By default, the request is then aborted. */
   readonly onCancel?: () => void;
   /** Aborts the request, which then fails with "replaced". */
   readonly signal?: AbortSignal;
   readonly timeoutMs?: number;
-  /** A JSON body instead of form fields. */
+  /** Sent as a JSON body, instead of form fields. */
   readonly json?: unknown;
   /** Sent with the fields in a multipart form, as the part `file`. */
   readonly file?: File | undefined;
-  /** A REST path below the server's address. By default, requests go to the mobile handler. */
+  /** A path below the server's address. By default, requests go to `mobile.ashx`. */
   readonly apiPath?: string;
   /**
-   * Sends the fields in the query string, as lists and searches of the catalogue require. They must already
-   * be encoded, because each resource has its own encoding.
+   * Sends the fields in the query string, with this HTTP method. The caller must encode their values, because
+   * each resource expects another encoding.
    */
   readonly sendInQuery?: "GET" | "POST";
-  /** Sends the request without checking the session first, or renewing it afterwards. */
+  /**
+   * For requests that need no session, such as the sign-in. They neither wait for a running check of the
+   * session nor renew an expired one.
+   */
   readonly disallowReconnect?: boolean;
   /**
    * The request can safely be sent twice. It is repeated if its answer was lost because the client was in the
@@ -46,27 +55,24 @@ export interface RequestOptions {
    */
   readonly isRepeatable?: boolean;
   /**
-   * Replaces fields of the request to revert the change. Sent if the user cancels or no answer comes, because
-   * the server may have made the change all the same.
+   * Replaces fields of the request, so that it reverts the change. Sent if the user cancels or there is no
+   * answer, because the server may have made the change anyway.
    */
   readonly undo?: RequestFields | undefined;
-  /**
-   * The change can't be undone. If the user cancels, the request continues, and the caller still gets its
-   * result.
-   */
+  /** If the user cancels, the request continues, and the caller still gets its result. */
   readonly isFinal?: boolean;
   /**
-   * The server may work on this for minutes and answer nothing else. Therefore, the request continues when
-   * the connection seems lost: if it were repeated, it would never finish.
+   * The server may need minutes for this, and answer no other request meanwhile. The connection then seems
+   * lost, but this request continues. If it were aborted and repeated, it would never finish.
    */
   readonly isLongRunning?: boolean;
-  /** A repeated attempt, whose failure is not logged again. */
+  /** This repeats a failed request. Another failure is not logged again. */
   readonly isRetry?: boolean;
-  /** Accepts any text with a success status, such as "OK". */
+  /** Also accepts an answer that isn't JSON, such as "OK". */
   readonly acceptsPlainText?: boolean;
   /**
-   * Called when the session has been checked, right before the request is sent. Returns the final fields, or
-   * a failure. Called again if the request is repeated in the next session.
+   * Called right before the request is sent. Returns the final fields, or a failure instead of sending it.
+   * Called again if the request is repeated in a new session.
    */
   readonly prepare?: (fields: RequestFields) => Promise<Answer<RequestFields>>;
 }
@@ -76,7 +82,10 @@ export type Answer<Data> = { readonly ok: true; readonly data: Data | null } | F
 
 export interface RefusedRequest {
   readonly instanceId: string;
-  /** The user must repeat the action, and is told when that is possible. */
+  /**
+   * The request can't be repeated automatically. Once there is a new session, a message asks the user to try
+   * again.
+   */
   readonly owesNotice: boolean;
 }
 
@@ -88,30 +97,24 @@ export class Connection {
   readonly #sessionSignals = new LatestRequest();
   readonly #lostSignals = new LatestRequest();
   readonly #restoredSignals = new LatestRequest();
-  /** Aborts when the session is given up or the server changes. */
+  /** Aborts when the client gives up the session, for example after a logout, or when the server changes. */
   sessionEnded = this.#sessionSignals.next();
   /** Aborts when the server seems unreachable. */
   lost = this.#lostSignals.next();
   /** Aborts when the server is reachable again. */
   restored = this.#restoredSignals.next();
-  /**
-   * Settles when the session has been checked, for example after the device was asleep. Requests wait for
-   * this.
-   */
+  /** Requests wait for this. It settles when a running check or renewal of the session has finished. */
   waitForSessionCheck: () => Promise<void> = async () => undefined;
   /**
-   * Checks the session after a request was refused, and returns whether it has ended. Servers use the same
-   * status when the user lacks a permission.
+   * Called when a request was refused with the status 403. Returns false if the session is still valid: the
+   * user then lacks a permission.
    */
   hasLostSession: (refused: RefusedRequest) => Promise<boolean> = async () => true;
   /** Called when a request got no answer, or only that of a proxy in front of the server. */
   onNoResponse: () => void = () => undefined;
-  /**
-   * Called with each request and its answer before the caller gets it. Requests with `sendInQuery` are left
-   * out.
-   */
+  /** Called with each request and its answer, for the log. Requests with `sendInQuery` are left out. */
   onExchange: (exchange: HttpExchange) => void = () => undefined;
-  /** Settles when the last change without an answer has been undone. */
+  /** Settles when the last failed change has been reverted. The next change waits for this. */
   undoFinished: Promise<unknown> = Promise.resolve();
   readonly http: HttpClient;
   readonly texts: Texts;
@@ -148,7 +151,6 @@ export class Connection {
     this.abortRequests();
   }
 
-  /** Sent with every request. */
   get headers(): MapOf<string> {
     return { instanceId: this.instanceId };
   }
@@ -163,16 +165,16 @@ export class Connection {
   }
 
   /**
-   * Call when the server seems unreachable. The user no longer waits for any request, and only those with
-   * `isLasting` continue.
+   * Call when the server seems unreachable. Removes all masks, and aborts all requests except those with
+   * `isLongRunning`.
    */
   suspendRequests(): void {
     this.lost = this.#lostSignals.next();
   }
 
   /**
-   * Call when the server is reachable again. Requests that have been answered meanwhile return their results.
-   * All others must be sent again.
+   * Call when the server is reachable again. Requests with `isLongRunning` then return their answers. Those
+   * without an answer fail, because their connection is lost.
    */
   resumeRequests(): void {
     this.restored = this.#restoredSignals.next();
@@ -209,7 +211,7 @@ export class Connection {
     yield* readEvents(this.http.listen(request, signal));
   }
 
-  /** Tells the user about a failure, unless its message is empty. */
+  /** Shows the message of a failure to the user, unless it is empty. */
   showFailure(failed: Failure): void {
     if (failed.message !== "") void this.#messages.alert("", failed.message);
   }
@@ -223,7 +225,7 @@ export class Connection {
     return texts.find(Boolean) ?? this.texts.IDS_UNEXPECTED_ERROR;
   }
 
-  /** Something other than a dashboard server has answered, with a success status. */
+  /** Returns the failure for an answer that doesn't come from a dashboard server, such as a web page. */
   invalidResponseFailure(): Failure {
     return toRefusal(this.texts.SERVER_CONNECTION_FAILURE);
   }

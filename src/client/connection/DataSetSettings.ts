@@ -1,7 +1,6 @@
 import { readList, readObject, readText } from "../../shared/core/readers.ts";
 import { type FeatureFlags, readFeatureFlags } from "./Features.ts";
 
-/** The settings of a data set. All of them are optional. */
 export interface DataSetSettings {
   readonly preventRootedDevices?: boolean;
   readonly cssPath?: string;

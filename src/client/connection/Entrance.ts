@@ -17,10 +17,10 @@ import { Session } from "./session/Session.ts";
 import { SessionGuard } from "./session/SessionGuard.ts";
 import { type User, UserStore } from "./User.ts";
 
-/** If the log was only "saved", the user has to send the file. */
+/** "saved" means that the device can't send the log, so the user must send the saved file. */
 export type LogDelivery = "sent" | "saved" | "failed";
 
-/** Everything that the client has and can do before the user signs in. */
+/** Everything that the client needs before the user signs in or works offline. */
 export class Entrance {
   readonly device: Device;
   readonly language: Language;
@@ -69,7 +69,8 @@ export class Entrance {
   }
 
   /**
-   * Takes over a password that an older version stored, so that the user need not type it after an update.
+   * Encrypts a password that an older version stored, so that the user need not type it again after an
+   * update.
    */
   async #migrateOlderPassword(): Promise<void> {
     const { userCredentialsStored, userName } = this.user;

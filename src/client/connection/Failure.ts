@@ -4,11 +4,11 @@ const BUSY_STATUSES = [429, 502, 503, 504];
 const GATEWAY_TIMEOUT = 504;
 
 type FailureReason =
-  /** The session was lost or closed. The client handles this elsewhere, so the caller only tidies up. */
+  /** The session was lost or closed. `SessionGuard` informs the user about this, so the caller need not. */
   | "session"
-  /** The server refused or failed. */
+  /** The server refused the request, or failed. */
   | "server"
-  /** No answer came. */
+  /** There was no answer, or the user cancelled. */
   | "network"
   /** The caller aborted the request. */
   | "replaced";
@@ -17,33 +17,33 @@ export interface Failure {
   readonly ok: false;
   readonly reason: FailureReason;
   readonly status: number;
-  /** For the user. Empty if there is nothing to tell. */
+  /** For the user. Empty if there is nothing to report. */
   readonly message: string;
-  /** The body of the answer, if it was readable. */
+  /** The body of the answer. Null if it was unreadable. */
   readonly data: unknown;
 }
 
-/** A failure that the server reported with a success status. */
+/** Creates a failure for an error that the server reported with a success status. */
 export function toRefusal(message: string, data: unknown = null): Failure {
   return { ok: false, reason: "server", status: 200, message, data };
 }
 
 /**
- * The server is overloaded, which says nothing about the request itself. Don't send others in its place:
- * thousands of clients may get this answer at once.
+ * The server is overloaded. Don't send another request instead, because thousands of clients may get this
+ * answer at once.
  */
 export function isServerBusy({ reason, status }: Failure): boolean {
   return reason === "server" && BUSY_STATUSES.includes(status);
 }
 
-/** The server has not started with the request, and may accept it in a moment. */
+/** The server is overloaded and has not processed the request. It may accept the request in a moment. */
 export function isDeferred(failure: Failure): boolean {
   return isServerBusy(failure) && failure.status !== GATEWAY_TIMEOUT;
 }
 
 /**
- * The server has not tried the request: it is unreachable, restarting or overloaded, or something else has
- * answered.
+ * The server has not processed the request: it is unreachable, restarting or overloaded, or something else
+ * has answered.
  */
 export function isUnprocessed(failure: Failure): boolean {
   return [0, 200].includes(failure.status) || isDeferred(failure);
@@ -59,7 +59,6 @@ export function isRefusal(failure: Failure): boolean {
   return failure.reason === "server" && !isServerBusy(failure);
 }
 
-/** The user has cancelled the request. */
 export function isCancelled({ reason, message }: Failure): boolean {
   return reason === "network" && message === "";
 }

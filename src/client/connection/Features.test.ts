@@ -10,13 +10,13 @@ test.each([
   ["7.00.00", { canShareDashboardAsFile: true, supportsLocationBoundingBox: true }],
   ["7.x", { canShareDashboardAsFile: false, supportsLocationBoundingBox: false }],
   [undefined, { canShareDashboardAsFile: false, supportsLocationBoundingBox: false }],
-])("version %s has the features %j", (version, expected) => {
+])("server version %s has the features %j", (version, expected) => {
   const features = new Features();
   features.setFeatureMap({}, version);
   expect(features.flags).toMatchObject(expected);
 });
 
-test("features are strict, rights lenient, and the data set's settings win", () => {
+test("features must be true, rights must not be denied, and the settings of the data set have priority", () => {
   const features = new Features();
   features.overrides = { canShareDashboardAsFile: false };
   features.setFeatureMap({ told: "true", denied: false, on: true }, "8.1.1");
@@ -31,13 +31,13 @@ test.each([
   ["8.2", true],
   ["9", true],
   ["8.0.9", false],
-])("version %s is above 8.1.0: %s", (version, isAbove) => {
+])("server version %s is newer than 8.1.0: %s", (version, isAbove) => {
   const features = new Features();
   features.setFeatureMap({}, version);
   expect(features.isServerNewerThan(8, 1, 0)).toBe(isAbove);
 });
 
-test("a flag that is null is not there", async () => {
+test("a flag with the value null counts as missing", async () => {
   const server = new SampleServer();
   server.setFeatures({ supportsLocationBoundingBox: null, exploreMode: true });
   server.changeDataSet(0, { styleSettings: { features: { exploreMode: null } } });

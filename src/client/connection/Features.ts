@@ -36,12 +36,12 @@ export class Features {
     this.flags = {};
   }
 
-  /** False unless the flag is exactly true. */
+  /** Only the value true counts, not "true" or 1. */
   hasFeature(name: string): boolean {
     return this.flags[name] === true;
   }
 
-  /** True unless the server denies the right. A missing one is granted. */
+  /** Returns false only if the server denies the right. Rights that it doesn't mention are granted. */
   hasRight(name: string): boolean {
     const right = this.flags[name] ?? "";
     return right === "" || Boolean(right);

@@ -9,7 +9,7 @@ export class HelpSite {
   readonly #customAddress: string;
   isAvailable = false;
 
-  /** `own` is empty if the server's site is used. */
+  /** `customAddress` is empty if the organisation has no help site of its own. */
   constructor(connection: Connection, own: string) {
     this.#connection = connection;
     this.#customAddress = own;
@@ -30,7 +30,7 @@ export class HelpSite {
     const address = `${this.address}index.html`;
     const request = { address, timeoutMs: TIMEOUT_MS, signals: [signal] };
     const { isOk, redirectedTo = address } = await this.#connection.http.send(request);
-    // Many servers redirect missing pages to their sign-in page.
+    // Many servers redirect to their sign-in page if there are no help pages.
     return (
       isOk && toUrl(redirectedTo)?.pathname.startsWith(new URL(this.address).pathname) === true
     );

@@ -4,7 +4,7 @@ import { HttpClient } from "./HttpClient.ts";
 
 const TIMEOUT_MS = 400;
 
-/** The response contains a letter after each of these pauses, and then ends. */
+/** Returns a client whose responses contain one letter after each of these pauses. */
 function clientOn(pausesMs: readonly number[]): HttpClient {
   return new HttpClient(async (request) => {
     const body = new ReadableStream({
@@ -22,8 +22,8 @@ function clientOn(pausesMs: readonly number[]): HttpClient {
 }
 
 test.each([
-  ["comes however slow the line is", Array(6).fill(100), "aaaaaa"],
-  ["is given up when the line says nothing more", [0, 2 * TIMEOUT_MS], undefined],
+  ["arrives, however slow the connection is", Array(6).fill(100), "aaaaaa"],
+  ["fails when no more data arrives", [0, 2 * TIMEOUT_MS], undefined],
 ])("a file or an answer %s", async (_, pausesMs, content) => {
   const address = "https://dashboards.example.com/photo.png";
   const file = content && `data:image/png;base64,${btoa(content)}`;
@@ -32,7 +32,7 @@ test.each([
   expect(isOk ? text : undefined).toBe(content);
 });
 
-test("an answer without a word counts, which has a body in browsers alone", async () => {
+test("an empty answer with the status 204 is a success, although its body is not null in browsers", async () => {
   const answer = Object.defineProperty(new Response(""), "status", { value: 204 });
   const client = new HttpClient(async () => answer);
   const address = "https://dashboards.example.com/";
@@ -58,7 +58,7 @@ test("only the dashboard server gets cookies", async () => {
   expect(sent).toEqual(["include", "include", ...others]);
 });
 
-test("a file that was given up before it was asked for doesn't come", async () => {
+test("a file whose signal is already aborted isn't loaded", async () => {
   const client = new HttpClient(async ({ signal }) => {
     signal.throwIfAborted();
     return new Response("a");
@@ -67,7 +67,7 @@ test("a file that was given up before it was asked for doesn't come", async () =
   expect(await client.fetchFile(address, TIMEOUT_MS, AbortSignal.abort())).toBeUndefined();
 });
 
-test("a file comes as the server has it by now, whatever the browser has kept", async () => {
+test("the current version of a file is loaded, not the copy in the browser's cache", async () => {
   const client = new HttpClient(
     async ({ cache }) => new Response(cache === "default" ? "old" : "new"),
   );

@@ -10,7 +10,7 @@ export interface HttpRequest {
   readonly method?: "GET" | "POST";
   readonly headers?: { readonly [name: string]: string };
   readonly body?: string | URLSearchParams | FormData;
-  /** The longest time in which no data arrives. */
+  /** The request fails when no data has arrived for this time. */
   readonly timeoutMs?: number | undefined;
   /** Each of these aborts the request. */
   readonly signals?: readonly (AbortSignal | undefined)[];
@@ -22,7 +22,7 @@ export interface HttpRequest {
   readonly sendsCookies?: boolean;
 }
 
-/** The response. Its status is 0 if there was none. */
+/** `status` is 0 if there was no response. */
 export interface HttpAnswer {
   readonly status: number;
   readonly isOk: boolean;
@@ -59,26 +59,25 @@ class RequestTimeout {
 
   readonly abort = (): void => this.#ending.abort();
 
-  /** Call when data has arrived: the timeout starts again. */
+  /** Call when data has arrived. */
   restart(): void {
     clearTimeout(this.#timer);
     this.#timer = setTimeout(this.abort, this.#timeoutMs);
   }
 
-  /** Call when the request has finished. */
   stop(): void {
     clearTimeout(this.#timer);
     for (const signal of this.#signals) signal?.removeEventListener("abort", this.abort);
   }
 }
 
-/** All HTTP requests of the client go through here. They always end, and never throw. */
+/** Sends all HTTP requests of the client. Its methods never reject, and always end after a timeout. */
 export class HttpClient {
   readonly #fetch: (request: Request) => Promise<Response>;
   readonly #background: BackgroundMonitor;
   /**
-   * The only origin besides the page's own that gets cookies, because many servers refuse cross-origin
-   * requests that carry them.
+   * Only this origin and the page's own get cookies, because many servers refuse cross-origin requests with
+   * cookies.
    */
   cookieOrigin = "";
   /** Responses that are still arriving, with the time of their last data. */
@@ -121,15 +120,12 @@ export class HttpClient {
     await Promise.allSettled(this.#incomingResponses.keys());
   }
 
-  /** Whether data of a response has arrived within this time. */
   hasReceivedWithin(timeMs: number): boolean {
     const since = performance.now() - timeMs;
     return [...this.#incomingResponses.values()].some((heardAt) => heardAt > since);
   }
 
-  /**
-   * Restarts the timeout with each part of the response, so that only silence ends it, not a slow connection.
-   */
+  /** Restarts the timeout whenever data arrives, so that slow responses are not aborted. */
   #readResponse<Content>(
     response: Response,
     patience: RequestTimeout,
@@ -143,7 +139,7 @@ export class HttpClient {
         passedOn.enqueue(part);
       },
     });
-    // The status is left out: with 204, browsers refuse to create an empty response.
+    // Don't copy the status. If it is 204, browsers refuse to create a response with a body.
     const { body, headers } = response;
     const content = read(new Response(body?.pipeThrough(noticed), { headers }));
     note();
@@ -151,8 +147,8 @@ export class HttpClient {
   }
 
   /**
-   * Yields the response while the server is writing it. A connection may break without an error, so silence
-   * for the length of the timeout ends the stream, too.
+   * Yields the response in parts, while the server is writing it. Ends when no data has arrived for
+   * `timeoutMs`, because a connection may break without an error.
    */
   async *listen(request: HttpRequest, signal: AbortSignal): AsyncGenerator<string, void> {
     const patience = new RequestTimeout(request.timeoutMs, [signal]);
@@ -184,7 +180,7 @@ export class HttpClient {
     return this.#fetch(new Request(address, { ...sent, cache, credentials, signal }));
   }
 
-  /** Returns a picture or another file as a data URL, or undefined if it can't be loaded. */
+  /** Returns an image or another file as a data URL, or undefined if it can't be loaded. */
   async fetchFile(
     address: string,
     timeoutMs: number,

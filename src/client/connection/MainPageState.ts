@@ -3,7 +3,6 @@ import { observeFields } from "../../shared/core/observeFields.ts";
 
 export type MainPage = "starting" | "login" | "home";
 
-/** Which of the client's main pages is shown. */
 export class MainPageState {
   active: MainPage = "starting";
   /** The client uses only what is stored on the device, and sends no requests. */

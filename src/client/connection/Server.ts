@@ -12,7 +12,10 @@ import type { ServerTheme } from "./ServerTheme.ts";
 import type { SavedDataSetSettings, User, UserStore } from "./User.ts";
 
 const SETTINGS_TIMEOUT_MS = 10_000;
-/** Without a mask, so that the user can go on typing. Callers that need the answer first show their own. */
+/**
+ * No mask, so that the user can continue typing. Callers that must wait for the answer show a mask
+ * themselves.
+ */
 const SETTINGS_REQUEST = {
   timeoutMs: SETTINGS_TIMEOUT_MS,
   disallowReconnect: true,
@@ -28,17 +31,20 @@ type ServerStatus =
   | "asking"
   /** The data sets are known. */
   | "ready"
-  /** Something answered, but not with data sets. */
+  /** There was an answer, but it contained no data sets. */
   | "failed"
   | "silent";
 
-/** The dashboard server in use, its data sets, and the settings of the chosen data set. */
+/** The current dashboard server, its data sets, and the settings of the selected data set. */
 export class Server {
   readonly events = new EventEmitter<{
     settingsloaded: [DataSetSettings];
     /** The client has switched to another data set, possibly at another server. */
     left: [{ isOtherServer: boolean }];
-    /** The data set has another position in the server's list. These are its old and new keys. */
+    /**
+     * The server has moved the current data set to another position in its list. `from` and `to` are the old
+     * and the new key.
+     */
     moved: [{ from: string; to: string }];
   }>();
   readonly theme: ServerTheme;
@@ -46,14 +52,14 @@ export class Server {
   status: ServerStatus = "unset";
   dataSets: readonly string[] = [];
   settings: DataSetSettings | undefined;
-  /** The settings are those of the data set, not the fallback. */
+  /** `settings` were loaded for this data set. Otherwise, they are a fallback. */
   hasOwnSettings = false;
-  /** Settles when the user can sign in to the server, or it has failed. */
+  /** Settles when the last attempt to connect has succeeded or failed. */
   connected = Promise.resolve();
   readonly #connection: Connection;
   readonly #store: UserStore;
   readonly #features: Features;
-  /** The name of the data set to choose first, for example from a link. */
+  /** The name of the data set to select after connecting, for example from a link. */
   #wantedDataSet: string | undefined;
   readonly #asking = new LatestRequest();
   readonly #choosing = new LatestRequest();
@@ -81,12 +87,15 @@ export class Server {
     return this.#store.user.serverURL;
   }
 
-  /** The position of the chosen data set in the server's list. */
+  /** The position of the selected data set in the server's list. */
   get dataSetIndex(): number | undefined {
     return this.#store.user.serverIndex;
   }
 
-  /** Identifies the chosen data set among those of all servers. */
+  /**
+   * Identifies the selected data set among those of all servers, such as `"0
+   * https://dashboards.example.com"`.
+   */
   get dataSetKey(): string {
     return this.dataSetKeyOf(this.address, this.dataSetIndex);
   }
@@ -95,7 +104,7 @@ export class Server {
     return `${index} ${this.#addressKey(address)}`;
   }
 
-  /** Doesn't depend on how the address was typed. */
+  /** Returns the same text for all spellings of an address. */
   #addressKey(address: string): string {
     return this.#connection.baseUrlOf(address).toLowerCase();
   }
@@ -109,7 +118,7 @@ export class Server {
     const name = wanted.toLowerCase();
     const known = this.dataSets.map((each) => each.toLowerCase());
     const places = [
-      // Another name may differ only in case.
+      // Prefer an exact match, because another name may differ only in case.
       this.dataSets.indexOf(wanted),
       known.indexOf(name),
       known.findIndex((each) => each.startsWith(name)),
@@ -125,7 +134,7 @@ export class Server {
     };
   }
 
-  /** Connects to a server, loads its data sets, and chooses the one that was used last. */
+  /** Connects to a server, loads its data sets, and selects the named one or the one that was used last. */
   connect(address: string, dataSetName?: string): Promise<void> {
     if (address !== "") this.connected = this.#connect(address, dataSetName);
     return this.connected;
@@ -135,27 +144,27 @@ export class Server {
   async isDashboardServer(address: string): Promise<boolean> {
     const asked = { baseUrl: this.#connection.baseUrlOf(address), headers: { instanceId: "" } };
     const request = buildHttpRequest(asked, DATA_SET_LIST_FIELDS, SETTINGS_REQUEST);
-    // The host may require a sign-in of its own, which it recognises by its cookies.
+    // Send cookies, because a host that requires its own sign-in recognises the user by them.
     const answer = await this.#connection.http.send({ ...request, sendsCookies: true });
     return answer.isOk && isNameList(parseJson(answer.text));
   }
 
-  /** Repeats the request to a server that has failed. Nothing changes until it answers. */
+  /** Connects again after a failure. `status` doesn't change until there is an answer. */
   tryAgain(): Promise<void> {
     this.connected = this.#loadDataSets();
     return this.connected;
   }
 
   /**
-   * Reloads the data sets and their sign-in settings. A sign-in sends only a position in their list, where
-   * another data set may be by now.
+   * Reloads the list of data sets. Call this before a sign-in, because that identifies the data set only by
+   * its position in the list.
    */
   reloadDataSets(): Promise<void> {
     if (this.status === "ready") this.connected = this.#reloadDataSets();
     return this.connected;
   }
 
-  /** Chooses a data set and applies its settings. */
+  /** Selects a data set, and then loads and applies its settings. */
   async chooseDataSet(index: number): Promise<void> {
     const signal = this.#choosing.next();
     const dataSetName = this.dataSets[index] ?? "";
@@ -168,10 +177,11 @@ export class Server {
       { resource: "authentication", action: "styleSettings", serverIndex: index },
       { ...SETTINGS_REQUEST, signal },
     );
-    // A restarting server may not answer. The settings that it sent before stay valid.
+    // If the server is just restarting, keep the settings that it sent before.
     if (signal.aborted || (!answer.ok && this.hasOwnSettings)) return;
     this.hasOwnSettings = answer.ok;
-    // If the settings name no way to sign in, it is by password. If they could not be loaded, it may be any.
+    // Settings without `loginFederationSupport` allow only passwords. If no settings could be loaded, any way
+    // to sign in may be allowed.
     const settings = answer.ok
       ? { loginFederationSupport: "disabled", ...readDataSetSettings(answer.data) }
       : await this.#loadFallbackSettings(signal);
@@ -189,7 +199,7 @@ export class Server {
     this.#wantedDataSet = dataSetName;
     this.dataSets = [];
     this.status = "asking";
-    // The data set will most likely look as it did last time.
+    // Until the settings have loaded, use the style sheet of the last time.
     if (this.savedSettings.cssPath) void this.theme.apply(this.savedSettings.cssPath);
     await this.#loadDataSets();
   }
@@ -204,7 +214,7 @@ export class Server {
     if (!answer.ok || !isNameList(answer.data) || this.dataSets !== dataSets) return;
     this.dataSets = answer.data;
     this.#wantedDataSet = undefined;
-    // A single data set with another name was only renamed.
+    // If the server has only one data set, another name means that it was renamed.
     if (dataSets.length === 1 && answer.data.length === 1) return this.chooseDataSet(0);
     await this.#chooseInitialDataSet();
   }
@@ -219,7 +229,7 @@ export class Server {
     if (signal.aborted) return;
     if (!answer.ok || !isNameList(answer.data)) {
       this.status = !answer.ok && answer.reason === "network" ? "silent" : "failed";
-      // The style sheet may lie at another host. Nothing waits for it.
+      // Apply the last known style sheet anyway. It may be on another host, so don't wait for it.
       void this.theme.apply(this.savedSettings.cssPath);
       return;
     }
@@ -247,8 +257,7 @@ export class Server {
     if (dataSets[serverIndex] !== dataSetName && dataSets.includes(dataSetName))
       return this.#followMovedDataSet(dataSets.indexOf(dataSetName));
     const index = dataSets[serverIndex] === undefined ? 0 : serverIndex;
-    // The data set is gone. The one at its position may contain anything, so the client doesn't sign in there
-    // automatically.
+    // The data set is gone, and another one is at its position. Don't sign in there automatically.
     const isGone = !["", dataSets[index]].includes(dataSetName);
     if (isGone) this.events.fireEvent("left", { isOtherServer: false });
     const chosen = this.chooseDataSet(index);
@@ -257,7 +266,8 @@ export class Server {
   }
 
   /**
-   * Moves all stored settings to the data set's new key, so that none remain for the one at its old position.
+   * Stores the settings of the data set under its new key. Otherwise, the data set that is now at its old
+   * position would get them.
    */
   #followMovedDataSet(index: number): Promise<void> {
     const { user } = this.#store;
@@ -286,7 +296,9 @@ export class Server {
     await this.theme.apply(cssPath);
   }
 
-  /** The fallback if the settings of a data set can't be loaded: one file for all data sets. */
+  /**
+   * Loads the settings that the server has for all data sets. Used if those of the data set can't be loaded.
+   */
   async #loadFallbackSettings(signal: AbortSignal): Promise<DataSetSettings> {
     const { biometricLogin, cssPath, loginFederationSupport, preventRootedDevices } =
       this.savedSettings;
@@ -296,7 +308,7 @@ export class Server {
     return {
       ...readDataSetSettings({ cssPath }),
       ...readDataSetSettings(answer.isOk ? parseJson(answer.text) : undefined),
-      // The ways to sign in and the rules for devices stay as they were last known.
+      // The last known rules for the sign-in are more reliable than the file.
       ...readDataSetSettings({ biometricLogin, loginFederationSupport, preventRootedDevices }),
     };
   }

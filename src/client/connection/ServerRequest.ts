@@ -8,19 +8,17 @@ import { type Failure, isUnprocessed } from "./Failure.ts";
 import { type HttpAnswer, NO_RESPONSE } from "./HttpClient.ts";
 
 /**
- * One request to the server, sent when the session has been checked. It returns the answer, or a failure with
+ * One request to the server. It is sent as soon as a running check of the session has finished. Failures have
  * one of these reasons:
  *
- * - "replaced": the caller aborted it.
- * - "network": no answer came. If the user cancelled, the message is empty, and an `isFinal` request
- *   continues.
- * - "session": the session was given up, or the server is unreachable. An `isLasting` request continues, and
- *   returns its answer when the server is back.
- * - "session" with the status 403: the server no longer knows the session. A repeatable request is sent again
- *   in the next session. For others, the user is told to try again.
- * - "server": the server refused or failed.
- *
- * Only requests that were already sent can continue.
+ * - "replaced": the caller aborted the request.
+ * - "network": there was no answer. If the user cancelled, the message is empty, and a request with
+ *   `isIrreversible` continues.
+ * - "session": the client gave up the session, or the server is unreachable. A request with `isLongRunning`
+ *   continues, and returns its answer when the server is reachable again.
+ * - "session" with the status 403: the session has expired. A repeatable request is sent again in the new
+ *   session. For others, a message asks the user to try again.
+ * - "server": the server refused the request, or failed.
  */
 export class ServerRequest {
   readonly #connection: Connection;
@@ -46,17 +44,18 @@ export class ServerRequest {
     const { mask: text = texts.LOADING, onCancel = () => this.#cancelling.abort() } = this.#options;
     const release = text === false ? () => {} : mask.show(text, onCancel);
     const { signal = this.#sessionEnded } = this.#options;
-    // After any of these, the user no longer waits, although the request may continue.
+    // When one of these signals aborts, the mask disappears, although the request may continue.
     const over = AbortSignal.any([signal, this.#sessionEnded, this.#lost, this.#cancelling.signal]);
     over.addEventListener("abort", release, { once: true });
     try {
       const answer = await this.#attempt<Data>();
-      // The server did nothing, because it doesn't know the session.
+      // The server has not processed the request, because it doesn't know the session.
       const isUndone = !answer.ok && answer.reason === "session" && answer.status === 403;
       return isUndone && this.#canRepeat && !over.aborted ? await this.#attempt() : answer;
     } finally {
       release();
-      // Releases `over`: browsers keep a combined signal as long as its sources, here the session's.
+      // Releases `waitingEnded`, because browsers keep a combined signal in memory until one of its sources
+      // aborts.
       this.#cancelling.abort();
     }
   }
@@ -67,28 +66,29 @@ export class ServerRequest {
     if (!ready.ok) return ready;
     const { restored, instanceId } = this.#connection;
     const cancelled = isFinal ? undefined : this.#cancelling.signal;
-    // A request on a lost connection is pointless as soon as there is a new one.
+    // A long-running request continues until there is a new connection. All others end when the connection is
+    // lost.
     const late = isLongRunning ? restored : this.#lost;
     const ends = [signal, this.#sessionEnded, cancelled, late];
     const answer = await this.#sendHttpRequest(ready.data ?? this.#fields, ends);
-    // Hold the answer back while the connection is lost: the user may leave instead of reconnecting.
+    // While the connection is lost, hold the answer back, because the user may leave instead of reconnecting.
     if (this.#lost.aborted) await Promise.race(ends.map(whenAborted));
     const isLost = answer.status === 403 && (await this.#hasLostSession(instanceId, cancelled));
     if (signal?.aborted) return failure("replaced");
     if (this.#sessionEnded.aborted) return failure("session");
-    // The server may have received the request all the same. There is no message, because the user cancelled.
+    // The message is empty, because the user has cancelled. The server may have received the request anyway.
     if (cancelled?.aborted) return failure("network");
     if (isLost) return failure("session", answer.status);
     const read = this.#readAnswer<Data>(answer);
     if (read.ok) return read;
-    // Only a request that the server has not tried may be repeated. What it tried and failed is reported:
-    // repeating that would only keep it busy.
+    // With the reason "session", callers may repeat the request later. That is useless if the server has
+    // processed it and failed.
     if (late.aborted && isUnprocessed(read)) return failure("session");
     this.#reportFailure(answer);
     return read;
   }
 
-  /** If the user cancels or the session ends while the request waits, it is not sent. */
+  /** Returns a failure if the user cancels or the session ends before the request is sent. */
   async #whenReady(): Promise<Answer<RequestFields>> {
     const { signal: cancelled } = this.#cancelling;
     const ready = await untilAborted([cancelled, this.#sessionEnded, this.#lost], this.#prepare());
@@ -117,8 +117,8 @@ export class ServerRequest {
   }
 
   /**
-   * True unless the server still knows the session. The check ends early if the user cancels or the
-   * connection is lost.
+   * Returns false if the server still knows the session. Doesn't wait for the server if the user cancels or
+   * the connection is lost.
    */
   async #hasLostSession(instanceId: string, cancelled: AbortSignal | undefined): Promise<boolean> {
     const { disallowReconnect, mask } = this.#options;
@@ -127,8 +127,8 @@ export class ServerRequest {
     const owesNotice = mask !== false && !this.#canRepeat;
     const told = connection.hasLostSession({ instanceId, owesNotice });
     if ((await untilAborted([cancelled, connection.lost], told)) === false) return false;
-    // Wait for the notice. If the user tried again before it appeared, it would seem to be about the second
-    // attempt.
+    // Wait for the message that asks the user to try again. If they did so before it appeared, it would seem
+    // to be about their second attempt.
     if (owesNotice)
       await untilAborted(
         [cancelled, this.#sessionEnded, this.#lost],
@@ -156,11 +156,11 @@ export class ServerRequest {
 
   #reportFailure({ status, text }: HttpAnswer): void {
     if (status === 0 || isHtmlPage(text)) this.#connection.onNoResponse();
-    // Logged as an error, because the log of many data sets keeps nothing else, and support needs this.
+    // Logged as an error, because many data sets allow only errors in the log.
     if (!this.#options.isRetry) log.error(`No good answer to ${this.#logLabel}: status ${status}`);
   }
 
-  /** Only the start of the path, because the rest may contain a person's name. */
+  /** Only the start of the path, because the rest may contain the name of a user. */
   get #logLabel(): string {
     const { resource, action, infoType } = this.#fields;
     const { apiPath } = this.#options;

@@ -18,14 +18,17 @@ test.each([
   ["url(#gradient)", undefined],
   ["url(//)", undefined],
   ["<html><style>h1 {} * { color: red }</style>", ""],
-])("in a server's sheet, %s leads where the server means it", async (given, expected = given) => {
-  const http = new HttpClient(async () => new Response(given));
-  const theme = new ServerTheme(http, "https://client.test/", new FakeDevice(fetch).textStorage);
-  await theme.apply(THEME);
-  expect(theme.css).toBe(expected);
-});
+])(
+  "relative addresses in a server's style sheet become absolute: %s",
+  async (given, expected = given) => {
+    const http = new HttpClient(async () => new Response(given));
+    const theme = new ServerTheme(http, "https://client.test/", new FakeDevice(fetch).textStorage);
+    await theme.apply(THEME);
+    expect(theme.css).toBe(expected);
+  },
+);
 
-test("who opens the client again has the colours of last time until the server answers", async () => {
+test("after a restart, the client has the colours of the last time until the server answers", async () => {
   const { client, device, end } = await startClient({ dataSet: DATA_SET.themed });
   const { css } = client.entrance.server.theme;
   expect(css).toContain("primary-section");
@@ -35,7 +38,7 @@ test("who opens the client again has the colours of last time until the server a
   await expect.poll(() => next.entrance.server.theme.css).toBe(css);
 });
 
-test("a start asks only once for the colours of last time, and doesn't wait for them", async () => {
+test("a start requests the last style sheet only once, and doesn't wait for it", async () => {
   const { device, end, server } = await startClient({ dataSet: DATA_SET.themed });
   end();
   let count = 0;
@@ -51,7 +54,7 @@ test("a start asks only once for the colours of last time, and doesn't wait for 
   expect(count).toBe(1);
 });
 
-test("colours that the browser has kept come again only where the server has others", async () => {
+test("the browser's cached style sheet is only used if the server confirms that it is current", async () => {
   const ask = vi.fn(async (_: Request) => new Response("a {}"));
   const { textStorage } = new FakeDevice(fetch);
   await new ServerTheme(new HttpClient(ask), "https://client.test/", textStorage).apply(THEME);
@@ -65,7 +68,7 @@ test.each([
   [401, "", "a {}"],
   [200, "<!doctype html><form></form>", "a {}"],
 ])(
-  "after a %s with %j, the colours of last time are %j, also at the next start",
+  "after the status %s with the text %j, the style sheet is %j, also at the next start",
   async (status, text, expected) => {
     const { textStorage } = new FakeDevice(fetch);
     const begin = (answer: () => Promise<Response>) =>

@@ -71,12 +71,11 @@ export class ServerTheme {
     // The styles of an error page must not be applied.
     const isSheet = answer.isOk && !isHtmlPage(answer.text);
     if (!isSheet) this.#address = undefined;
-    // Only a 404 means that there is no style sheet. A busy server, or a host that wants a sign-in first,
-    // says nothing about it.
+    // Only the status 404 means that there is no style sheet. After any other failure, keep the stored copy.
     if (!isSheet && answer.status !== 404) return;
     this.css = isSheet ? makeUrlsAbsolute(answer.text, address) : "";
-    // Also store that it is gone. Otherwise, the old one would come back at each start until the server has
-    // answered.
+    // Store an empty text if there is no style sheet. Otherwise, the next start would show the old colours
+    // again.
     saveText(this.#storage, STORAGE_KEY, JSON.stringify({ address, css: this.css }));
   }
 }

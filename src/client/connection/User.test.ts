@@ -7,7 +7,7 @@ const newDevice = () => new FakeDevice(async () => Response.json({}));
 test.each([
   [true, LAYOUT_MODE.SINGLE],
   [false, LAYOUT_MODE.NORMAL],
-])("the first user of a phone (%s) gets its layout mode", async (isPhone, layoutMode) => {
+])("a new user gets the layout mode of the device (phone: %s)", async (isPhone, layoutMode) => {
   const device = newDevice();
   device.isPhone = isPhone;
   await device.store.setItem("serverURL", "https://kept.test");
@@ -20,7 +20,7 @@ test.each([
   });
 });
 
-test("the record is kept, and a layout mode in words is none", async () => {
+test("the record is stored, and a layout mode that is a text is ignored", async () => {
   const device = newDevice();
   const store = new UserStore(device);
   await store.save();
@@ -36,7 +36,7 @@ test("the record is kept, and a layout mode in words is none", async () => {
   expect(again.user).toMatchObject({ recordId: id, layoutMode: LAYOUT_MODE.NORMAL });
 });
 
-test("what changes figures holds in the tab where it was chosen, and at the next start", async () => {
+test("a choice that changes figures applies to its own tab and to new tabs, but not to other open ones", async () => {
   const device = newDevice();
   const openTab = () => {
     const store = new UserStore(device.openTab());
@@ -57,7 +57,7 @@ test("what changes figures holds in the tab where it was chosen, and at the next
   expect(chosenIn(openTab())).toEqual([places, false]);
 });
 
-test("the next start leads to a place where a tab has been, never to parts of two", async () => {
+test("a new tab opens the data set of one of the other tabs, never a mixture of two", async () => {
   const device = newDevice();
   const openTab = () => new UserStore(device.openTab());
   const [first, second] = [openTab(), openTab()];
@@ -71,7 +71,7 @@ test("the next start leads to a place where a tab has been, never to parts of tw
   expect(openTab().user).toMatchObject({ serverIndex: 1, dataSetName: "Stores" });
 });
 
-test("a store that can't be written keeps the client going", async () => {
+test("the client continues to work if the device can't store the record", async () => {
   const device = newDevice();
   device.textStorage.setItem = () => {
     throw new Error("full");
@@ -82,7 +82,7 @@ test("a store that can't be written keeps the client going", async () => {
   expect(store.user.theme).toBe("dark");
 });
 
-test("a record that was cleared meanwhile is written whole again", async () => {
+test("a record that was deleted is completely written again", async () => {
   const device = newDevice();
   const store = new UserStore(device);
   await store.save();
@@ -92,7 +92,7 @@ test("a record that was cleared meanwhile is written whole again", async () => {
   expect(new UserStore(device).user).toMatchObject({ theme: "dark", rememberMe: true });
 });
 
-test("a record without an address takes the one that outlives it", async () => {
+test("a record without a server address gets the copy from the database", async () => {
   const device = newDevice();
   await new UserStore(device).save();
   await device.store.setItem("serverURL", "https://kept.test");
@@ -101,7 +101,7 @@ test("a record without an address takes the one that outlives it", async () => {
   expect(store.user.serverURL).toBe("https://kept.test");
 });
 
-test("the password of an earlier client leaves the device, and all else stays", () => {
+test("the password that an older version stored is deleted, and all other fields stay", () => {
   const device = newDevice();
   device.textStorage.setItem("userInfoKey", "1");
   device.textStorage.setItem("userInfoKey-1", '{"password":"secret","theme":"dark","other":1}');

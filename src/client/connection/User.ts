@@ -26,18 +26,18 @@ export type LayoutMode = (typeof LAYOUT_MODE)[keyof typeof LAYOUT_MODE];
 export interface SavedDataSetSettings {
   readonly cssPath?: string | undefined;
   readonly loginFederationSupport?: string | undefined;
-  /** Rules that still apply when the server can't send its settings. */
+  /** The last known rules. They still apply when the server can't send its settings. */
   readonly biometricLogin?: string | undefined;
   readonly preventRootedDevices?: boolean | undefined;
   readonly lastLoginType?: "classic" | "federated";
   /**
-   * The client doesn't sign in here automatically: the user has logged out, or the data set had another name
-   * last time.
+   * The client must not sign in here automatically: the user has logged out, or another data set has replaced
+   * this one.
    */
   readonly isLeft?: boolean;
 }
 
-/** A place, with all other fields that the server sent. One from a link has only these. */
+/** A location with all fields that the server sent. Locations from links have only these two. */
 export interface StoredLocation {
   readonly hostCode: string;
   readonly name?: string;
@@ -50,22 +50,22 @@ export interface LocationDistance {
   readonly unit?: string;
 }
 
-/** Areas that the user has not visited yet. The first visit to each opens its help page. */
+/** Parts of the client that the user has not opened yet. The first visit to each opens its help page. */
 export type UnexploredAreas = { readonly [area: string]: boolean };
 
 /**
- * Settings that change the user's figures or are personal. They are stored per user and data set, and the
- * next user of this device starts without them.
+ * These settings are personal or change the user's figures. Therefore, they are stored for each user and data
+ * set, and the next user of this device starts without them.
  */
 const personalChoices = {
   useGlobalFilters: unsaved(flag(true)),
   showGlobalFilterPrompt: unsaved(flag(true)),
   enableLocationService: unsaved(flag()),
-  /** The places that apply to all dashboards. */
+  /** The selected locations, by which all dashboards are filtered. */
   selectedLocations: unsaved(json<readonly StoredLocation[]>()),
-  /** The radius of the last search for places. */
+  /** The radius of the last search for locations. */
   locationDistance: unsaved(json<LocationDistance>()),
-  /** The filters for the search for places: the chosen members, by key and dimension. */
+  /** The members by which the search for locations is filtered, by key and dimension. */
   locationFilters: unsaved(
     json<MapOf<readonly { readonly name?: string; readonly value?: string }[]>>(),
   ),
@@ -86,14 +86,14 @@ export class User extends defineRecord({
   userCredentialsStored: flag(),
   rememberMe: flag(),
   serverURL: text(),
-  /** The data set that was last chosen at each server. */
+  /** The last selected data set of each server, by the server's address. */
   dataSets: json<MapOf<{ readonly serverIndex: number; readonly dataSetName: string }>>(),
   unexploredAreas: json<UnexploredAreas>(),
   layoutMode: field(
     (given): LayoutMode => (given === LAYOUT_MODE.SINGLE ? LAYOUT_MODE.SINGLE : LAYOUT_MODE.NORMAL),
   ),
   ...personalChoices,
-  /** The `ownChoices` of all users of this device, by the names of their visits. */
+  /** The `personalChoices` of all users of this device, by the names of their visits. */
   choices: field((given): MapOf<unknown> => (isObject(given) ? given : {})),
 }) {}
 
@@ -101,32 +101,31 @@ const LOGGED_FIELDS = ["serverURL", "userName"] as const;
 const AREAS = ["home", "dashboard", "filters", "kman", "location", "scrollPan"];
 
 const STORAGE_KEY = "userInfoKey";
-/** The server, data set and user of this page. Other tabs may have others. */
+/** The fields that name the server, data set and user of this tab. Other tabs may have other values. */
 const PLACE = ["serverURL", "serverIndex", "dataSetName", "userName"] as const;
 const PLACE_KEY = "place";
 
 /**
- * Stores the user record of this device. It is only written by `save`, and only the changed fields, because
- * other tabs write the same record.
+ * Loads and stores the `User` of this device. All tabs share the stored record, so `save` writes only the
+ * fields that have changed.
  */
 export class UserStore {
   readonly user: User;
-  /**
-   * Older versions stored the password in the record, where anybody could read it. Empty if there is none.
-   */
+  /** The password, if an older version stored it in the record without encryption. Otherwise empty. */
   readonly olderPassword: string;
   readonly #shelf: RecordStore;
   readonly #device: Device;
   /** The record as this page last read or wrote it. */
   #lastSaved: JsonObject;
-  /** The name of the visit whose choices apply. Undefined if nobody is signed in. */
+  /** The name of the visit whose choices apply. Undefined if no user is signed in. */
   #visitName: string | undefined;
 
   constructor(device: Device) {
     this.#device = device;
     this.#shelf = new RecordStore(device.textStorage, STORAGE_KEY);
     const [kept] = this.#shelf.readAll();
-    // Ignore choices that older versions stored in the record itself, because their owner is unknown.
+    // Ignore personal choices that older versions stored in the record itself, because they may be those of
+    // another user.
     this.user = kept
       ? new User(without({ ...kept.saved }, PERSONAL_FIELDS), kept.recordId)
       : createDefaultUser(device);
@@ -153,7 +152,7 @@ export class UserStore {
     }
   }
 
-  /** Restores the server's address if the record has lost it. A second copy outlives cleared texts. */
+  /** If the record was deleted, restores the server's address from a copy in the database. */
   async restoreServerAddress(): Promise<void> {
     if (this.user.serverURL !== "") return;
     try {
@@ -173,7 +172,10 @@ export class UserStore {
     this.#applyChoices();
   }
 
-  /** Call when a data set has another key, which is a part of the names of its visits. */
+  /**
+   * Call when the key of a data set has changed. The names of its visits contain the key, so the stored
+   * choices are renamed.
+   */
   changeDataSetKey(from: string, to: string): void {
     const { user } = this;
     const rename = (name: string) => name.replace(from, to);
@@ -195,7 +197,7 @@ export class UserStore {
     user.choices = { ...user.choices, [this.#visitName]: own };
   }
 
-  /** Changes the record and saves it. */
+  /** Returns false if the device can't store the change. */
   update(changes: ReturnType<User["toSaved"]>): Promise<boolean> {
     this.user.merge(changes);
     return this.save();
@@ -207,8 +209,8 @@ export class UserStore {
     this.#logChanges();
     try {
       const now = { ...this.user.toSaved() };
-      // If one of these fields has changed, write all of them: combined with those of another tab, they could
-      // name a wrong data set.
+      // If one of these fields has changed, write all of them. Otherwise, a mixture with another tab's values
+      // could name a wrong data set.
       if (PLACE.some((name) => now[name] !== this.#lastSaved[name])) this.makeDataSetDefault();
       this.#device.tabStorage.setItem(PLACE_KEY, JSON.stringify(pick(now, PLACE)));
       const [kept] = this.#shelf.readAll();
@@ -224,7 +226,7 @@ export class UserStore {
     return true;
   }
 
-  /** Stores the server's address where it outlives cleared texts. */
+  /** Copies the server's address to the database, where it remains if the record is deleted. */
   async #backUpServerAddress(): Promise<void> {
     const { serverURL, serverIndex } = this.user;
     try {
@@ -234,7 +236,7 @@ export class UserStore {
     }
   }
 
-  /** The record for the log, which shows support who used which server. */
+  /** Returns the record for the log, without its longest fields. */
   describeForLog(): JsonObject {
     return without(this.user.toSaved(), ["choices", "dataSets"]);
   }
@@ -250,8 +252,8 @@ export class UserStore {
   }
 
   /**
-   * Takes over what another tab has saved. Choices that change figures stay, because the visible figures were
-   * loaded with them.
+   * Applies what another tab has saved, except personal choices: the visible figures were loaded with those
+   * of this tab.
    */
   #mergeOtherTabChanges(): void {
     const [kept] = this.#shelf.readAll();
@@ -262,7 +264,7 @@ export class UserStore {
   }
 }
 
-/** Applies the differences between two objects to a stored one, entry by entry. */
+/** Applies the differences between `before` and `now` to `stored`, also within nested objects. */
 function mergeChanges(stored: JsonObject, before: JsonObject, now: JsonObject): JsonObject {
   const result: { [name: string]: unknown } = { ...stored };
   for (const name of Object.keys({ ...before, ...now })) {

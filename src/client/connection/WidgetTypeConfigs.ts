@@ -8,21 +8,24 @@ import {
   readTextOrNumber,
 } from "../../shared/core/readers.ts";
 
-/** An action for widgets of a type, or one of its options. */
+/** An action for widgets of one type, or an option of such an action. */
 interface MenuItem {
   readonly name: string;
   readonly display?: string;
-  /** Whether the option is available, by the mode of the widget. */
+  /** The modes of a widget in which the option is available, such as `{ chart: true, grid: false }`. */
   readonly visibility?: JsonObject;
   readonly options?: readonly MenuItem[];
 }
 
 export interface WidgetTypeConfig {
   readonly propertyMenu?: readonly MenuItem[];
-  /** What explore mode offers for these widgets. Any truthy value counts as available. */
+  /** The features of explore mode. A feature is available for these widgets if its value is truthy. */
   readonly toolkitSectionConfigs?: JsonObject;
   readonly toolkitSubsectionConfigs?: JsonObject;
-  /** The ways to arrange their grids in rows and columns. The format depends on the server's version. */
+  /**
+   * The layouts of rows and columns that users can select for grids. The format depends on the server's
+   * version.
+   */
   readonly availableGroupViews?: readonly JsonObject[];
 }
 
@@ -77,7 +80,7 @@ export function findMenuItems(
   );
 }
 
-/** The options of a menu item that are available in this mode. */
+/** Returns the options of a menu item that are available in this mode. */
 export function getPropertyMenuOptions(
   configs: WidgetTypeConfigs,
   kind: string,

@@ -5,8 +5,8 @@ import type { Features } from "./Features.ts";
 export type Scheme = "http:" | "https:";
 
 /**
- * Normalises a server address: no spaces, no slash at the end, and a scheme. By default, that is the scheme
- * of the client's own page, because https pages can't load anything by http.
+ * Adds the scheme if it is missing, and removes spaces and the slash at the end. `scheme` is that of the
+ * client's own page, because https pages can't load anything by http.
  */
 export function normalizeBaseUrl(address: unknown, scheme: Scheme): string {
   if (typeof address !== "string") return "";
@@ -15,7 +15,9 @@ export function normalizeBaseUrl(address: unknown, scheme: Scheme): string {
   return `${scheme}//${trimmed}`;
 }
 
-/** Cleans up a server address that was typed, or copied from a browser that shows the server's own page. */
+/**
+ * Corrects a server address that the user has typed, or copied from a browser with the server's web viewer.
+ */
 export function cleanServerAddress(typed: string): string {
   return (
     removeInvisibleCharacters(typed)
@@ -26,19 +28,19 @@ export function cleanServerAddress(typed: string): string {
       .replace(/^(https?)(?::\/*|\/{2,})/i, "$1://")
       .replace(/^\/+/, "")
       .replace(/\/viewer(?:\/*[?#].*|\.aspx\/*(?:[?#].*)?)$/i, "")
-      // Only below another folder, because the server itself may lie in a folder of this name.
+      // Remove "/viewer" only below another folder, because the server itself may be in a folder with this
+      // name.
       .replace(/(?<=[^/]\/[^/]+)\/viewer\/+$/i, "")
       .replace(/[?#].*/, "")
       .replace(/(?<!:)\/{2,}/g, "/")
   );
 }
 
-/** Relative addresses start at the server's own. */
 export function resolveAddress(baseUrl: string, address: string): string {
   return /^https?:\/\//i.test(address) ? address : `${baseUrl}/${address}`;
 }
 
-/** The address of the server's own web page for this query. */
+/** Returns the address of the server's web viewer, with this query. */
 export function viewerAddress(baseUrl: string, query: string, features: Features): string {
   const page = features.hasFeature("supports-non-aspx-extension") ? "viewer" : "viewer.aspx";
   return `${baseUrl}/${page}?${query}`;
@@ -48,10 +50,7 @@ export function schemeOf(address: string): Scheme {
   return address.toLowerCase().startsWith("https:") ? "https:" : "http:";
 }
 
-/**
- * Returns undefined for anything but a server's address. Otherwise, all of these would have the same origin,
- * "null".
- */
+/** Returns undefined for addresses without a host. Browsers give all of these the same origin, "null". */
 export function originOf(address: string): string | undefined {
   const origin = toUrl(address)?.origin;
   return origin === "null" ? undefined : origin;

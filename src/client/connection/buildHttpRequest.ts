@@ -1,10 +1,13 @@
 import type { Connection, RequestFields, RequestOptions } from "./Connection.ts";
 import { type HttpRequest, REQUEST_TIMEOUT_MS } from "./HttpClient.ts";
 
-/** Uploads may be as slow as this. A fixed timeout would end them, because their progress is unknown. */
+/**
+ * An upload may be as slow as this before it times out. A fixed timeout would abort large files, because
+ * browsers don't report the progress of uploads.
+ */
 const SLOWEST_BYTES_PER_MS = 4;
 
-/** Builds the HTTP request. The fields go into a form or the query string, and `json` into the body. */
+/** The fields are sent as a form or in the query string, and `json` as the body. */
 export function buildHttpRequest(
   connection: Pick<Connection, "baseUrl" | "headers">,
   fields: RequestFields,

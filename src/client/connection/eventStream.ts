@@ -1,6 +1,9 @@
 import { parseJson } from "../../shared/core/json.ts";
 
-/** Reads the JSON messages of an event stream, whose parts may end anywhere. Skips invalid ones. */
+/**
+ * Yields the JSON messages of a server-sent event stream. Each part may end in the middle of a message.
+ * Invalid messages are skipped.
+ */
 export async function* readEvents(parts: AsyncIterable<string>): AsyncGenerator<unknown, void> {
   let rest = "";
   for await (const part of parts) {

@@ -14,30 +14,30 @@ function openRegion({ interaction }: Started["dashboard"]) {
 }
 
 interface Slip {
-  /** The request that the server gets. */
+  /** The name of the request that the action sends. */
   readonly operation: string;
   begin?(given: Started): unknown;
   act(given: Started): unknown;
 }
 
 const SLIPS: Readonly<Record<string, Slip>> = {
-  "another currency": {
+  "a changed currency": {
     operation: "user/updateCurrencySetting",
     act: ({ app }) => app.home.settings.chooseCurrency("gbp"),
   },
-  "a star": {
+  "a new favorite": {
     operation: "dashboard/favorite",
     act: ({ app, dashboard }) =>
       app.catalogue.userDashboards.toggleFavorite(dashboard.description.id ?? ""),
   },
-  "a lock": {
+  "a locked filter": {
     operation: "filter",
     act({ dashboard }) {
       const { choice, locks } = openRegion(dashboard);
       return locks.toggle(choice.filter);
     },
   },
-  "another member in a locked filter": {
+  "a changed member in a locked filter": {
     operation: "dashboard/update",
     async begin({ dashboard }) {
       const { choice, locks, panel } = openRegion(dashboard);
@@ -53,7 +53,7 @@ const SLIPS: Readonly<Record<string, Slip>> = {
   },
 };
 
-/** What the server has stored, as the next sign-in shows it. */
+/** Returns what the server has stored, as another client of the user gets it. */
 async function readKept({ server }: Started) {
   const { app } = await startClient({ server });
   await app.filters.global.load();
@@ -71,7 +71,7 @@ test.each(
     [name, "is given up", slip] as const,
     [name, "gets no answer", slip] as const,
   ]),
-)("%s that %s is not kept by the server either", async (_, end, slip) => {
+)("the server reverts %s if the request %s", async (_, end, slip) => {
   const started = await openSample("Sales Overview");
   const { app, server } = started;
   await slip.begin?.(started);
@@ -83,13 +83,13 @@ test.each(
   await waitForAnswers();
   app.mask.cancel?.();
   await done;
-  // The user may go on at once.
+  // Meanwhile, the user continues on another page.
   app.routes.go("home");
   await waitForAnswers();
   expect(await readKept(started)).toEqual(before);
 });
 
-test("who chooses again at once has the last choice, though the one before is still being undone", async () => {
+test("a new choice waits until the cancelled one is reverted, so that the server stores the new one", async () => {
   const { app, server } = await startClient();
   const { settings } = app.home;
   server.delay("user/updateCurrencySetting", 60_000, 1);

@@ -5,7 +5,10 @@ interface Version {
   readonly version: string | number;
 }
 
-/** The known versions of the client and the server, which support asks for. */
+/**
+ * Returns the versions of the client and the server, with labels in the user's language. Unknown versions are
+ * left out.
+ */
 export function versionsOf({ device, session, texts }: Entrance): readonly Version[] {
   const { apiVersion, engineVersion } = session.versions;
   const versions = [

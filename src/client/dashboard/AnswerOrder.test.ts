@@ -4,36 +4,60 @@ import { AnswerOrder } from "./AnswerOrder.ts";
 const [ONE, OTHER] = [1, 2];
 
 /**
- * Three requests are sent. Then one of these things happens, before the answer to the second request arrives.
+ * In each row, three requests are sent. Then this happens before the answer to the second request arrives.
  */
 test.each<[string, (order: AnswerOrder) => unknown, string]>([
-  ["in their order", (order) => order.checkWidgetAnswer(ONE, 2, "figures"), "current"],
-  ["after a later one", (order) => order.checkWidgetAnswer(ONE, 3, "figures"), "old"],
   [
-    "after a later one about another widget",
+    "an answer applies if the answers arrive in order",
+    (order) => order.checkWidgetAnswer(ONE, 2, "figures"),
+    "current",
+  ],
+  [
+    "an answer is ignored if a later one about the widget has arrived",
+    (order) => order.checkWidgetAnswer(ONE, 3, "figures"),
+    "old",
+  ],
+  [
+    "an answer applies if a later one was about another widget",
     (order) => order.checkWidgetAnswer(OTHER, 3, "figures"),
     "current",
   ],
   [
-    "after one that only brought rows",
+    "an answer applies if a later one only had more rows",
     (order) => order.checkWidgetAnswer(ONE, 3, "rows"),
     "current",
   ],
-  ["after all figures have changed", (order) => order.markOutdatedBefore(3), "outdated"],
-  ["with the change of all figures", (order) => order.markOutdatedBefore(2), "current"],
-  ["after a change of it was refused", (order) => order.addRefusedChange(1, ONE), "outdated"],
-  ["after a later change was refused", (order) => order.addRefusedChange(3, ONE), "current"],
   [
-    "after a change of another widget was refused",
+    "an answer is outdated if all figures have changed since its request",
+    (order) => order.markOutdatedBefore(3),
+    "outdated",
+  ],
+  [
+    "an answer applies if its own request has changed all figures",
+    (order) => order.markOutdatedBefore(2),
+    "current",
+  ],
+  [
+    "an answer is outdated if its request has sent a refused change of the widget",
+    (order) => order.addRefusedChange(1, ONE),
+    "outdated",
+  ],
+  [
+    "an answer applies if a later change was refused",
+    (order) => order.addRefusedChange(3, ONE),
+    "current",
+  ],
+  [
+    "an answer applies if a refused change was about another widget",
     (order) => order.addRefusedChange(1, OTHER),
     "current",
   ],
   [
-    "after a change of all was refused",
+    "an answer is outdated if its request has sent a refused change of the dashboard",
     (order) => order.addRefusedChange(2, undefined),
     "outdated",
   ],
-])("an answer that comes %s", (_, happen, verdict) => {
+])("%s", (_, happen, verdict) => {
   const order = new AnswerOrder();
   for (let asked = 0; asked < 3; asked += 1) order.addRequest();
   happen(order);
@@ -41,7 +65,7 @@ test.each<[string, (order: AnswerOrder) => unknown, string]>([
   expect(order.checkWidgetAnswer(ONE, 2, "figures")).toBe(verdict);
 });
 
-test("a refused change is in what the questions after it have brought, until the next one", () => {
+test("after a refused change, only widgets that were requested with it must be loaded again", () => {
   const order = new AnswerOrder();
   const [before, change, meanwhile] = [order.addRequest(), order.addRequest(), order.addRequest()];
   order.checkWidgetAnswer(ONE, before, "figures");
@@ -52,7 +76,7 @@ test("a refused change is in what the questions after it have brought, until the
   expect(order.showsRefusedChange(OTHER)).toBe(false);
 });
 
-test("more rows have no place among figures from before a change, nor among those on their way", () => {
+test("more rows for outdated figures are not used, and the widget must be loaded again", () => {
   const order = new AnswerOrder();
   order.checkWidgetAnswer(ONE, order.addRequest(), "figures");
   order.markOutdatedBefore(order.addRequest());
@@ -63,7 +87,7 @@ test("more rows have no place among figures from before a change, nor among thos
   expect(order.checkWidgetAnswer(ONE, order.addRequest(), "rows")).toBe("current");
 });
 
-test("a lost answer to something new leaves no figures from before to be trusted", () => {
+test("after a lost answer to a change, all earlier figures count as outdated", () => {
   const order = new AnswerOrder();
   order.onAnswered("as opened");
   order.addRequest();
@@ -79,7 +103,7 @@ test("a lost answer to something new leaves no figures from before to be trusted
   expect(order.markOutdatedBefore(order.trustedFrom)).toBe(false);
 });
 
-test("only the newest answer so far speaks for the whole dashboard", () => {
+test("an answer counts as the newest one unless a later request was answered before", () => {
   const order = new AnswerOrder();
   expect([1, 3, 2, 3, 4].map((question) => order.recordAnswer(question))).toEqual([
     true,
@@ -90,7 +114,7 @@ test("only the newest answer so far speaks for the whole dashboard", () => {
   ]);
 });
 
-test("widgets can't be out of date as long as nobody has changed anything", () => {
+test("servers that call a widget outdated are ignored until the user has changed something", () => {
   const order = new AnswerOrder();
   expect(order.checkWidgetAnswer(ONE, order.addRequest(), "outdated")).toBe("old");
   order.beginChange();

@@ -20,22 +20,24 @@ type Verdict = "old" | "outdated" | "current";
  */
 export class AnswerOrder {
   #lastRequestNumber = 0;
-  /** The newest request that changed something. */
+  /** The number of the newest request that has changed something. */
   #lastChangeNumber = 0;
-  /** The newest request that was answered. */
+  /** The number of the newest request that was answered. */
   #lastAnsweredNumber = 0;
-  /** For each widget, the request that loaded its figures. Missing if they came when the dashboard opened. */
+  /**
+   * For each widget, the number of the request that has loaded its figures. Missing if they were loaded with
+   * the dashboard.
+   */
   readonly #loadedBy = new Map<number, number>();
-  /** Figures that were requested before this request are outdated. */
+  /** Figures are outdated if they were requested before the request with this number. */
   #freshFrom = 0;
-  /** Like `#freshFrom`, but for single widgets. */
+  /** Like `#firstFreshRequest`, but for single widgets. */
   readonly #freshFromByWidget = new Map<number, number>();
   #refusedChanges: readonly RefusedChange[] = [];
   /** The steps and filters that the last answered request sent. */
   #answeredChoices: string | undefined;
   #trustedFrom = 0;
 
-  /** The number of the newest request. */
   get lastRequestNumber(): number {
     return this.#lastRequestNumber;
   }
@@ -53,24 +55,24 @@ export class AnswerOrder {
   }
 
   /**
-   * Call when a request with these steps and filters was answered. The answer also said which widgets they
-   * have changed.
+   * Call when a request with these steps and filters was answered. The answer has also said which widgets
+   * they have changed.
    */
   onAnswered(told: string): void {
     this.#answeredChoices = told;
   }
 
   /**
-   * Call when the answer to a request with these steps and filters was lost. It may have said which widgets
-   * are outdated.
+   * Call when the answer to a request with these steps and filters was lost. It might have said which widgets
+   * they have changed.
    */
   onAnswerLost(told: string): void {
     if (told !== this.#answeredChoices) this.#trustedFrom = this.#lastRequestNumber + 1;
   }
 
   /**
-   * Call when the server got these steps and filters while the dashboard was reopened. The server's next
-   * answer won't say which widgets they have changed.
+   * Call when the dashboard was reopened at the server with these steps and filters. The next answer won't
+   * say which widgets they have changed.
    */
   onReopened(told: string): void {
     if (told !== this.#answeredChoices) this.#trustedFrom = this.#lastRequestNumber;
@@ -84,15 +86,14 @@ export class AnswerOrder {
   }
 
   /**
-   * Decides what to do with the part of an answer that describes a widget. If this part only contains more
-   * rows for outdated figures, the widget must be loaded again. Figures that are already loading lack these
-   * rows, so they count as outdated, too.
+   * Decides what to do with the part of an answer that describes a widget. More rows don't match outdated
+   * figures. In this case, the widget must be loaded again, even if its figures are already loading.
    */
   checkWidgetAnswer(widgetId: number, question: number, news: AnswerContent): Verdict {
     const before = this.#requestThatLoaded(widgetId);
     if (question < before) return "old";
-    // Servers call all widgets outdated that were not requested (strict: `callOthersUnloaded`). This only
-    // means something after a change.
+    // Servers call all widgets outdated that were not requested (strict: `callOthersUnloaded`). Ignore this
+    // unless the user has changed something since the widget was loaded.
     if (news === "outdated" && before >= this.#lastChangeNumber) return "old";
     if (news === "figures" || news === "outdated") this.#loadedBy.set(widgetId, question);
     else if (news === "rows" && this.#isOutdatedAnswer(widgetId, before)) {
@@ -109,8 +110,8 @@ export class AnswerOrder {
   }
 
   /**
-   * Call when the server has refused a change that all requests since `first` have sent. Without a widget,
-   * the whole dashboard was changed.
+   * Call when the server has refused a change. `firstRequest` is the number of the first request that has
+   * sent it. Without a widget, the change was about the whole dashboard.
    */
   addRefusedChange(first: number, widgetId: number | undefined): void {
     this.#refusedChanges = [
@@ -119,7 +120,7 @@ export class AnswerOrder {
     ];
   }
 
-  /** Whether the widget shows figures to which a refused change was applied. */
+  /** Whether the widget's figures were calculated with a change that the server has refused. */
   showsRefusedChange(widgetId: number): boolean {
     return this.#hasRefusedChange(widgetId, this.#requestThatLoaded(widgetId));
   }
@@ -135,8 +136,8 @@ export class AnswerOrder {
   }
 
   /**
-   * Figures that were requested before this request may be outdated. The answer that would have said so was
-   * lost.
+   * Figures that were requested before the request with this number may be outdated, because an answer that
+   * would have said so was lost.
    */
   get trustedFrom(): number {
     return this.#trustedFrom;
@@ -151,7 +152,7 @@ export class AnswerOrder {
     return this.#loadedBy.get(widgetId) ?? 0;
   }
 
-  /** Whether the answer to this request is outdated for the widget. */
+  /** Whether the figures in the answer to this request are outdated. */
   #isOutdatedAnswer(widgetId: number, question: number): boolean {
     const freshFrom = Math.max(this.#freshFrom, this.#freshFromByWidget.get(widgetId) ?? 0);
     return question < freshFrom || this.#hasRefusedChange(widgetId, question);

@@ -5,10 +5,13 @@ import type { Dashboard } from "./Dashboard.ts";
 import type { DashboardUpdater } from "./DashboardUpdater.ts";
 import type { WidgetLoader } from "./WidgetLoader.ts";
 
-/** The shortest time between two automatic updates. They also load failed widgets again. */
+/**
+ * The shortest time between two automatic updates. Each of them also requests the widgets again that have
+ * failed to load.
+ */
 const MIN_REFRESH_INTERVAL_MS = 600_000;
 
-/** Updates an open dashboard after a lost connection, a lost session or a night. */
+/** Updates an open dashboard when the connection or the session is back, and in the morning. */
 export class AutoRefresh {
   readonly #app: App;
   readonly #dashboard: Dashboard;
@@ -39,8 +42,8 @@ export class AutoRefresh {
   }
 
   readonly #refreshRegularly = (): void => {
-    // Each client has its own interval. Otherwise, all would send their requests at the same time in the
-    // morning. The difference is negative if the clock was set back.
+    // The interval begins when the dashboard is opened. Otherwise, all clients would send their requests at
+    // the same time in the morning. The difference is negative if the clock was set back.
     if (Math.abs(Date.now() - this.#lastRefreshAt) < MIN_REFRESH_INTERVAL_MS) return;
     this.#lastRefreshAt = Date.now();
     // At night, servers are still loading the new figures. If one hasn't finished in the morning, the next
@@ -49,12 +52,12 @@ export class AutoRefresh {
   };
 
   /**
-   * Call when the user returns to the client. After a night, they would mistake the old figures for those of
-   * the new day.
+   * Called when the user returns to the client. After a night, they would mistake the old figures for those
+   * of the new day.
    */
   async #onResume(): Promise<void> {
     const { entrance, session } = this.#app;
-    // Widgets that have failed to load may load now.
+    // Only load the widgets again that have failed.
     if (!this.#isPostponed && !this.#updater.hasFiguresOfEarlierDay)
       return this.#widgetLoader.retryFailedWidgets();
     await entrance.guard.checkSession();
@@ -72,8 +75,8 @@ export class AutoRefresh {
     this.#isPostponed = this.#app.entrance.background.isSuspended;
     if (this.#isPostponed) return;
     this.#widgetLoader.resetFailures();
-    // When the connection is back, earlier requests end. Wait until their callers have handled this. Widgets
-    // that fail at this point are not loaded again, because they may keep the server busy for minutes.
+    // When the connection is back, earlier requests end. First, let their callers handle this. If widgets
+    // fail in doing so, they are not loaded again, because they may keep the server busy for minutes.
     await new Promise((resolve) => setTimeout(resolve));
     const failure = await requests.ensureHandle();
     if (!failure || isServerFailure(failure)) this.#updater.markOutdatedOnNewDay();
@@ -87,7 +90,7 @@ const NETWORK_SIGN_IN = 511;
 
 /**
  * Whether the server itself has failed, or refuses the dashboard. Its widgets then show an error instead of
- * old figures. The old figures stay if there is no connection, or if the page of a network has answered.
+ * old figures. Without a connection, or if a page of the network has answered, the old figures stay.
  */
 function isServerFailure({ data, reason, status }: Failure): boolean {
   if (reason !== "server" || status === NETWORK_SIGN_IN) return false;

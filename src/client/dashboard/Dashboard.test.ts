@@ -32,7 +32,7 @@ const visibleIds = ({ layout }: Dashboard) => layout.visibleWidgets.map(({ id })
 
 const LATE_MS = 200;
 
-test("a widget is fetched when it is seen for the first time, and only then", async () => {
+test("a widget is loaded when it becomes visible for the first time, and not again later", async () => {
   const { open, prepare, updates } = await startDashboards();
   const sales = await open();
   prepare("update", { sid: "s1", widgets: [chart(2, { chart: { series: [1] } })] });
@@ -47,7 +47,9 @@ test("a widget is fetched when it is seen for the first time, and only then", as
   expect(sales.loadStateOf(widgetOf(sales, 2))).toBeUndefined();
 });
 
-/** The user pages through slow widgets. Four are loading, and the visible one waits. */
+/**
+ * Simulates a user who pages through slow widgets. Four of them are loading, and the visible one is waiting.
+ */
 async function goThroughSlowWidgets() {
   const ids = [1, 2, 3, 4, 5, 6, 7, 8];
   const { open, prepare, server, updates, ...started } = await startDashboards();
@@ -66,7 +68,7 @@ async function goThroughSlowWidgets() {
   return { ...started, asked, bring, sales };
 }
 
-test("who goes through slow widgets leaves the line free, and waits for none that is out of view", async () => {
+test("a user who pages through slow widgets only waits for the visible one", async () => {
   const { asked, bring, sales } = await goThroughSlowWidgets();
   bring(8);
   await expect.poll(() => widgetOf(sales, 8).isLoaded).toBe(true);
@@ -74,7 +76,7 @@ test("who goes through slow widgets leaves the line free, and waits for none tha
   expect(asked()).toEqual(["2", "3", "4", "5", "8"]);
 });
 
-test("a widget that another answer has brought is not asked for when its turn comes", async () => {
+test("a waiting widget is not requested if another answer has already contained it", async () => {
   const { asked, bring, sales } = await goThroughSlowWidgets();
   bring(8);
   await sales.refresh({ widgetId: 1 });
@@ -83,7 +85,7 @@ test("a widget that another answer has brought is not asked for when its turn co
   expect(asked()).toEqual(["2", "3", "4", "5", "1"]);
 });
 
-test("a widget whose turn comes after the session was left is not asked for", async () => {
+test("waiting widgets are not requested after the session was locked", async () => {
   const { app, asked } = await goThroughSlowWidgets();
   app.session.lock();
   await waitForAnswers();
@@ -91,16 +93,20 @@ test("a widget whose turn comes after the session was left is not asked for", as
 });
 
 test.each([
-  ["its chart is out of date", { chartDirty: true }, ["4"]],
-  ["its chart is unloaded, which it sends", { isLoaded: false, chart: {} }, []],
-])("a dashboard opens with a widget of which the server says that %s", async (_, said, asked) => {
+  ["requested if its chart is outdated", { chartDirty: true }, ["4"]],
+  [
+    "not requested if it has a chart, even if the server calls it unloaded",
+    { isLoaded: false, chart: {} },
+    [],
+  ],
+])("a widget of an opened dashboard is %s", async (_, said, asked) => {
   const { open, updates } = await startDashboards();
   await open(dashboard({ widgets: [chart(1), chart(4, said)] }));
   await waitForAnswers();
   expect(updates().map(({ widgetId }) => widgetId)).toEqual(asked);
 });
 
-test("a widget whose data did not arrive says so, and is fetched again on demand", async () => {
+test("a widget that has failed to load shows an error, and can be loaded again", async () => {
   const { app, open, prepare, server } = await startDashboards();
   const sales = await open();
   const widget = widgetOf(sales, 2);
@@ -115,7 +121,7 @@ test("a widget whose data did not arrive says so, and is fetched again on demand
   expect(widget.isLoaded).toBe(true);
 });
 
-test("who asks again for one of several widgets that have failed gets them all", async () => {
+test("if one failed widget loads after a retry, the others are loaded as well", async () => {
   const { open, prepare, server } = await startDashboards();
   server.fail("dashboard/update", { times: 3 });
   const sales = await open(dashboard({ widgets: [chart(1, unloaded), chart(4, unloaded)] }));
@@ -128,7 +134,7 @@ test("who asks again for one of several widgets that have failed gets them all",
   expect(failed()).toBe(0);
 });
 
-test("a widget that the server never calls loaded is not asked for without end", async () => {
+test("a widget that the server never calls loaded is only requested once", async () => {
   const { open, prepare, updates } = await startDashboards();
   const sales = await open();
   const answer = { sid: "s1", widgets: [chart(2, unloaded)] };
@@ -140,9 +146,9 @@ test("a widget that the server never calls loaded is not asked for without end",
 
 test.each([
   ["unloaded", { isLoaded: false }],
-  ["out of date", { isLoaded: null, chartDirty: true }],
+  ["outdated", { isLoaded: null, chartDirty: true }],
 ])(
-  "a server that calls all widgets %s but the one it sends is not asked without end",
+  "if each answer calls all other widgets %s, these are not requested again and again",
   async (_, news) => {
     const { open, prepare, updates } = await startDashboards();
     const sales = await open();
@@ -160,7 +166,7 @@ test.each([
   },
 );
 
-test("a widget of which a server has but the name for other filters is not asked for without end", async () => {
+test("a widget for which the server only sends its name shows that there is no data", async () => {
   const { app, open, prepare, updates } = await startDashboards();
   const sales = await open(dashboard({ widgets: [chart(1, { chart: {} })] }));
   const answer = { sid: "s1", widgets: [chart(1, { isLoaded: undefined })] };
@@ -172,7 +178,7 @@ test("a widget of which a server has but the name for other filters is not asked
   expect(sales.loadStateOf(widgetOf(sales, 1))).toEqual({ failure });
 });
 
-test("data that went out of date on its way is fetched again", async () => {
+test("a widget whose figures become outdated while they load is loaded again", async () => {
   const { open, prepare, server, updates } = await startDashboards();
   const sales = await open();
   prepare("update", { sid: "s1", widgets: [chart(2, { title: "Before the filter" })] });
@@ -186,7 +192,7 @@ test("data that went out of date on its way is fetched again", async () => {
   expect(updates()).toHaveLength(3);
 });
 
-test("after a lost session what is seen is fetched again", async () => {
+test("after a lost session, the visible widget is loaded without a message", async () => {
   const { app, open, prepare, server } = await startDashboards();
   const sales = await open();
   server.expireSessions();
@@ -198,7 +204,7 @@ test("after a lost session what is seen is fetched again", async () => {
   expect(app.messages.box).toBeUndefined();
 });
 
-test("a late answer of a dashboard that was left changes nothing in the next one", async () => {
+test("a late answer about a closed dashboard doesn't change the next one", async () => {
   const { open, prepare, server } = await startDashboards();
   const sales = await open();
   prepare("update", { sid: "late", widgets: [chart(2, { title: "Late" })] });
@@ -210,7 +216,7 @@ test("a late answer of a dashboard that was left changes nothing in the next one
   expect(stock.sid).toBe("s2");
 });
 
-test("whatever the user does, all of the answer arrives", async () => {
+test("an answer to a change is applied to all widgets, the filters, the handle and the messages", async () => {
   const { app, open, prepare } = await startDashboards();
   const sales = await open();
   prepare("update", {
@@ -231,7 +237,7 @@ test("whatever the user does, all of the answer arrives", async () => {
 test.each([
   ["newer", DATA_SET.standard],
   ["older", DATA_SET.older],
-])("a refused step is taken back, and no other, at a %s server", async (_, dataSet) => {
+])("only the refused step is reverted, at a %s server", async (_, dataSet) => {
   const { open, prepare, server, updates } = await startDashboards({ dataSet });
   const sales = await open();
   const widget = widgetOf(sales, 4);
@@ -245,11 +251,11 @@ test.each([
   const accepted = sales.update(widget, { downLevel: { hostCode: "R-2" } });
   expect(await Promise.all([refused, accepted])).toEqual([false, true]);
   await sales.update(widget);
-  // The answer to the second step also contained the refused one, so the widget is loaded again.
+  // The request with the second step also contained the refused one. So the widget is loaded again.
   expect(updates().map(stepsOf)).toEqual([["R-1"], ["R-1", "R-2"], ["R-2"], ["R-2"]]);
 });
 
-test("who goes back while a change is under way stays with the dashboard", async () => {
+test("the back button doesn't leave the dashboard while a change is being sent", async () => {
   const { app, device, open, prepare, server } = await startDashboards();
   const sales = await open();
   prepare("update", { sid: "s1", widgets: [chart(1)] });
@@ -262,7 +268,7 @@ test("who goes back while a change is under way stays with the dashboard", async
   expect(app.dashboards.current).toBeUndefined();
 });
 
-test("who gives up waiting for a change has the dashboard as it was, and can go on", async () => {
+test("if the user cancels a change, the dashboard is as before and can be changed again", async () => {
   const { app, open, prepare, server } = await startDashboards();
   const sales = await open();
   const widget = widgetOf(sales, 1);
@@ -279,7 +285,7 @@ test("who gives up waiting for a change has the dashboard as it was, and can go 
   expect(widget.title).toBe("Below");
 });
 
-test("a change whose answer is lost while the client sleeps costs no second tap", async () => {
+test("a change whose answer is lost while the client is in the background is repeated", async () => {
   const { app, dashboard: sales, device, server } = await openSample("Sales Overview");
   server.fail("dashboard/update", { status: 0 });
   const change = sales.update(widgetOf(sales, 1), { parameters: { mode: "grid" } });
@@ -290,7 +296,7 @@ test("a change whose answer is lost while the client sleeps costs no second tap"
 });
 
 test.each([0, 504])(
-  "a change that is done again after its answer was lost reaches the widgets beside it (status %i)",
+  "if a lost change is repeated, the widgets that follow it are updated, too (status %i)",
   async (status) => {
     const { open, prepare, server } = await startDashboards();
     const sales = await open();
@@ -306,7 +312,7 @@ test.each([0, 504])(
   },
 );
 
-test("a widget that failed stays so until it is seen again or asked for", async () => {
+test("a widget that has failed is loaded again when it comes back into view, but not with each change", async () => {
   const { open, prepare, server, updates } = await startDashboards();
   const sales = await open(
     dashboard({ widgets: [chart(1), chart(2), chart(3), chart(4, unloaded)] }),
@@ -330,19 +336,22 @@ test("a widget that failed stays so until it is seen again or asked for", async 
 test.each([
   { errorMessage: "Too many members" },
   { sid: "s1", errorMessage: "Too many members", widgets: [] },
-])("an answer with a complaint alone shows it once and keeps the steps: %j", async (answer) => {
-  const { app, open, prepare } = await startDashboards();
-  const sales = await open();
-  const widget = widgetOf(sales, 4);
-  sales.parameters.applyDownlevel(4, { hostCode: "R-1" });
-  prepare("update", answer);
-  expect(await sales.update(widget, { downLevel: { hostCode: "R-2" } })).toBe(false);
-  expect(app.messages.box?.message).toBe("Too many members");
-  expect(sales.parameters.getWidgetParameter(4, "downLevels")).toHaveLength(1);
-  expect(sales.sid).toBe("s1");
-});
+])(
+  "after an answer with only an error message, the user sees it and the step is reverted: %j",
+  async (answer) => {
+    const { app, open, prepare } = await startDashboards();
+    const sales = await open();
+    const widget = widgetOf(sales, 4);
+    sales.parameters.applyDownlevel(4, { hostCode: "R-1" });
+    prepare("update", answer);
+    expect(await sales.update(widget, { downLevel: { hostCode: "R-2" } })).toBe(false);
+    expect(app.messages.box?.message).toBe("Too many members");
+    expect(sales.parameters.getWidgetParameter(4, "downLevels")).toHaveLength(1);
+    expect(sales.sid).toBe("s1");
+  },
+);
 
-test("what the server has kept under one handle counts no more under the next", async () => {
+test("changes that the server has stored under the old handle are forgotten with a new one", async () => {
   const { open, prepare } = await startDashboards();
   const sales = await open();
   const change = { fields: { subAction: "applyGridSetup" }, isKept: true };
@@ -353,7 +362,7 @@ test("what the server has kept under one handle counts no more under the next", 
   expect(sales.trail.map(({ fields }) => fields.action)).toEqual(["open"]);
 });
 
-test("a widget of another kind is replaced alone, in its place", async () => {
+test("a widget that changes its type is replaced in its slot, and the others stay", async () => {
   const { open, prepare } = await startDashboards();
   const sales = await open();
   const [first, second, third] = slotOf(sales).widgets;
@@ -367,7 +376,7 @@ test("a widget of another kind is replaced alone, in its place", async () => {
   expect(sales.widgets).toContain(active);
 });
 
-test("an older question's answer does not undo what a newer one brought", async () => {
+test("a late answer to an earlier request doesn't override newer filters and figures", async () => {
   const { open, prepare, server } = await startDashboards();
   const about = { type: "filterWidget", keyId: 1, dimId: 1 };
   const ofRegion = (name: string) => [
@@ -394,7 +403,7 @@ test("an older question's answer does not undo what a newer one brought", async 
   expect(sales.parameters.getWidgetParameter(2, "downLevels")).toHaveLength(1);
 });
 
-test("another handle of the dashboard means that the server has forgotten the steps", async () => {
+test("with a new handle in an answer, the client forgets the user's steps, as the server has", async () => {
   const { open, prepare } = await startDashboards();
   const sales = await open();
   sales.parameters.updateWidgetParameter(4, "gridPageSize", 100);
@@ -403,7 +412,7 @@ test("another handle of the dashboard means that the server has forgotten the st
   expect([sales.sid, sales.parameters.toList()]).toEqual(["new", []]);
 });
 
-test("a widget fills the page, and the others are brought up to date when it goes back", async () => {
+test("a widget can fill the page, and the others are updated when it is restored", async () => {
   const { app, open, prepare, updates } = await startDashboards();
   const sales = await open();
   sales.layout.fillPage(widgetOf(sales, 4));
@@ -419,7 +428,7 @@ test("a widget fills the page, and the others are brought up to date when it goe
   expect(widgetOf(sales, 1).title).toBe("Fresh");
 });
 
-test("a widget that goes back takes no figures from the others that still hold, also without a line", async () => {
+test("the figures beside an enlarged widget stay valid when it is restored, also without a connection", async () => {
   const { open, server, updates } = await startDashboards();
   const sales = await open();
   const beside = widgetOf(sales, 1);
@@ -436,7 +445,7 @@ test("a widget that goes back takes no figures from the others that still hold, 
   expect(updates()).toHaveLength(2);
 });
 
-test("on a phone one widget fills the page, and others take its place", async () => {
+test("on a phone, one widget fills the page, and the user can switch to others", async () => {
   const { open, prepare, server, updates } = await startDashboards({ isPhone: true });
   const sales = await open();
   expect(server.requestsFor("dashboard/open")[0]?.fields.requestSingleLayout).toBe("true");
@@ -448,7 +457,7 @@ test("on a phone one widget fills the page, and others take its place", async ()
   expect(updates().map(({ widgetId }) => widgetId)).toEqual(["3"]);
 });
 
-test("on a phone the widget that fills the page is the one that is fetched", async () => {
+test("on a phone, only the widget that fills the page is loaded", async () => {
   const { open, prepare, updates } = await startDashboards({ isPhone: true });
   prepare("update", { sid: "s1", widgets: [chart(1)] });
   const widgets = [1, 2, 3, 4].map((id) => chart(id, unloaded));
@@ -459,7 +468,7 @@ test("on a phone the widget that fills the page is the one that is fetched", asy
 });
 
 test.each([undefined, { contains: [{ widgetIds: [3, 99] }] }])(
-  "without its free grid, a dashboard has all its widgets in one slot, whatever %o lists",
+  "an explored copy of a free grid has all its widgets in one slot (layout: %o)",
   async (layoutStructure) => {
     const { open } = await startDashboards();
     const layout = { layoutType: "dl", ...(layoutStructure && { layoutStructure }) };
@@ -469,14 +478,14 @@ test.each([undefined, { contains: [{ widgetIds: [3, 99] }] }])(
   },
 );
 
-test("the server tells which widgets were in front, as far as they have data", async () => {
+test("each slot shows the widget that the server calls active, if it is loaded", async () => {
   const { open } = await startDashboards();
   const mobileWidgets = [2, 3].map((id) => ({ id, isActive: true }));
   const widgets = [chart(1), chart(2, unloaded), chart(3), chart(4)];
   expect(visibleIds(await open(dashboard({ mobileWidgets, widgets })))).toEqual([3, 4]);
 });
 
-test("links lead to other dashboards, and their list stays as the user left it", async () => {
+test("links open other dashboards, and their list is still open when the user returns", async () => {
   const { app, device, open, prepare } = await startDashboards();
   const sales = await open();
   sales.toggleLinks(widgetOf(sales, 1));
@@ -500,7 +509,7 @@ test("links lead to other dashboards, and their list stays as the user left it",
   expect(widgetOf(current, 1).properties?.widgetContent?.isPinned).toBe(true);
 });
 
-test("on a phone all widgets come when the one that fills the page goes back", async () => {
+test("on a phone, the other widgets are loaded when the enlarged one is restored", async () => {
   const { dashboard: sales, server } = await openSample("Sales Overview", {
     dataSet: DATA_SET.strict,
     isPhone: true,
@@ -519,71 +528,90 @@ test("on a phone all widgets come when the one that fills the page goes back", a
 });
 
 test.each([
-  ["leaves out", []],
+  ["doesn't contain", []],
   ["has no data for", [chart(1, unloaded)]],
-])("figures that an answer %s after a change are marked as old", async (_, widgets) => {
-  const { app, open, prepare } = await startDashboards();
-  const sales = await open(dashboard({ widgets: [chart(1, { chart: {} }), chart(4)] }));
-  const widget = widgetOf(sales, 1);
-  prepare("update", { sid: "s1", widgets });
-  sales.markOutdated(widget);
-  await sales.load(widget);
-  expect(sales.loadStateOf(widget)).toEqual({ failure: app.texts.NO_DATA_AVAILABLE });
+])(
+  "the user sees that there is no data if the answer to a change %s the widget",
+  async (_, widgets) => {
+    const { app, open, prepare } = await startDashboards();
+    const sales = await open(dashboard({ widgets: [chart(1, { chart: {} }), chart(4)] }));
+    const widget = widgetOf(sales, 1);
+    prepare("update", { sid: "s1", widgets });
+    sales.markOutdated(widget);
+    await sales.load(widget);
+    expect(sales.loadStateOf(widget)).toEqual({ failure: app.texts.NO_DATA_AVAILABLE });
 
-  prepare("update", { sid: "s1", widgets: [chart(1)] });
-  await sales.load(widget);
-  expect(sales.loadStateOf(widget)).toBeUndefined();
-});
+    prepare("update", { sid: "s1", widgets: [chart(1)] });
+    await sales.load(widget);
+    expect(sales.loadStateOf(widget)).toBeUndefined();
+  },
+);
 
 test.each<WidgetUpdate>([
   { downLevel: { hostCode: "N1" } },
   { parameters: { viewerMeasures: [{ id: 1, isVisible: true }] } },
   { fields: { subAction: "applyGridSetup" }, isKept: true },
-])("a widget that the answer to its own change leaves out is asked for: %j", async (change) => {
-  const { open, prepare, updates } = await startDashboards();
-  const sales = await open(dashboard({ widgets: [chart(1, { chart: {} }), chart(4)] }));
-  const widget = widgetOf(sales, 1);
-  prepare("update", { sid: "s1", widgets: [chart(4)] });
-  prepare("update", { sid: "s1", widgets: [chart(1, { title: "Inside" })] });
-  await sales.update(widget, change);
-  await waitForAnswers();
-  expect(updates().map(({ widgetId }) => widgetId)).toEqual(["1", "1"]);
-  expect(widget.title).toBe("Inside");
-});
+])(
+  "if the answer to a change doesn't contain the changed widget, it is requested: %j",
+  async (change) => {
+    const { open, prepare, updates } = await startDashboards();
+    const sales = await open(dashboard({ widgets: [chart(1, { chart: {} }), chart(4)] }));
+    const widget = widgetOf(sales, 1);
+    prepare("update", { sid: "s1", widgets: [chart(4)] });
+    prepare("update", { sid: "s1", widgets: [chart(1, { title: "Inside" })] });
+    await sales.update(widget, change);
+    await waitForAnswers();
+    expect(updates().map(({ widgetId }) => widgetId)).toEqual(["1", "1"]);
+    expect(widget.title).toBe("Inside");
+  },
+);
 
 test.each<[string, JsonObject, JsonObject, WidgetUpdate]>([
-  ["a step in a button", { type: "button" }, {}, { downLevel: {} }],
-  ["a step in a widget", {}, { linkedSourceWidgets: [4] }, { downLevel: {} }],
+  ["a tap on a button", { type: "button" }, {}, { downLevel: {} }],
+  ["a step in a widget that others follow", {}, { linkedSourceWidgets: [4] }, { downLevel: {} }],
   [
-    "the way back in a widget",
+    "the removal of all steps in such a widget",
     {},
     { linkedSourceWidgets: [4] },
     { parameters: { downLevels: clearAllSteps({}) } },
   ],
-])("%s leaves no old figures out of view", async (_, source, follower, update) => {
-  const { open, prepare, updates } = await startDashboards();
-  const hidden = chart(2, { chart: {}, ...follower });
-  const sales = await open(dashboard({ widgets: [chart(1), hidden, chart(4, source)] }));
-  prepare("update", { sid: "s1", widgets: [chart(1), chart(4, source)] });
-  await sales.update(widgetOf(sales, 4), { ...update, fields: { widgetId: undefined } });
-  await waitForAnswers();
-  expect(updates()).toHaveLength(1);
-  slotsOf(sales).setPosition(slotOf(sales), 1);
-  await waitForAnswers();
-  expect(updates().map(({ widgetId }) => widgetId)).toEqual([undefined, "2"]);
-});
+])(
+  "after %s, hidden widgets are loaded again when they become visible",
+  async (_, source, follower, update) => {
+    const { open, prepare, updates } = await startDashboards();
+    const hidden = chart(2, { chart: {}, ...follower });
+    const sales = await open(dashboard({ widgets: [chart(1), hidden, chart(4, source)] }));
+    prepare("update", { sid: "s1", widgets: [chart(1), chart(4, source)] });
+    await sales.update(widgetOf(sales, 4), { ...update, fields: { widgetId: undefined } });
+    await waitForAnswers();
+    expect(updates()).toHaveLength(1);
+    slotsOf(sales).setPosition(slotOf(sales), 1);
+    await waitForAnswers();
+    expect(updates().map(({ widgetId }) => widgetId)).toEqual([undefined, "2"]);
+  },
+);
 
 const BY_STORE = { keyId: 1, dimId: 3 };
 const FOCUS: DownLevel = { focusPath: [{ hostCode: "S-1", keyDim: BY_STORE }] };
 
 test.each<[string, DownLevel[], DownLevel, string[]]>([
-  ["other measures in a widget leave those that follow it", [], { measures: [] }, ["4"]],
-  ["other measures leave them also with a member in focus", [FOCUS], { measures: [] }, ["4"]],
-  ["other groups leave them, too", [], { groupBys: [] }, ["4"]],
-  ["so they do at older servers", [], { ...BY_STORE, isViewBy: true }, ["4"]],
-  ["other groups may end what they follow", [FOCUS], { groupBys: [] }, ["4", "1"]],
+  ["other measures in a widget don't affect those that follow it", [], { measures: [] }, ["4"]],
   [
-    "members that a search has chosen are also theirs",
+    "other measures don't affect them even if a member is focused",
+    [FOCUS],
+    { measures: [] },
+    ["4"],
+  ],
+  ["another grouping doesn't affect them", [], { groupBys: [] }, ["4"]],
+  [
+    "another grouping doesn't affect them at older servers",
+    [],
+    { ...BY_STORE, isViewBy: true },
+    ["4"],
+  ],
+  ["another grouping affects them if a member was focused", [FOCUS], { groupBys: [] }, ["4", "1"]],
+  [
+    "members that the user has searched affect them",
     [],
     focusMembersStep(BY_STORE, ["S-1"]),
     ["4", "1"],
@@ -599,7 +627,7 @@ test.each<[string, DownLevel[], DownLevel, string[]]>([
   expect(updates().map(({ widgetId }) => widgetId)).toEqual(asked);
 });
 
-test("what an answer leaves out is asked for by itself, once", async () => {
+test("widgets that are missing in an answer are requested separately, each one once", async () => {
   const { open, prepare, updates } = await startDashboards({ isPhone: true });
   const widgets = [chart(1), ...[2, 3, 4].map((id) => chart(id, unloaded))];
   const sales = await open(freeGrid({ widgets }));
@@ -622,13 +650,13 @@ test("what an answer leaves out is asked for by itself, once", async () => {
   expect(sales.widgets.map((widget) => sales.loadStateOf(widget)).some(Boolean)).toBe(false);
 });
 
-test("where several widgets have come, the first of the answer fills a phone", async () => {
+test("on a phone, the first loaded widget in the answer fills the page", async () => {
   const { open } = await startDashboards({ isPhone: true });
   const widgets = [chart(4), chart(2), chart(1)];
   expect(visibleIds(await open(dashboard({ widgets })))).toEqual([4]);
 });
 
-test("what a later choice in the panel is about, no part of a map filters any more", async () => {
+test("a filter that is set in the panel replaces the same filter from a map", async () => {
   const { open, prepare } = await startDashboards();
   const item = { type: "filterWidget", group: "workspace", keyId: 1, dimId: 2 };
   const other = { ...item, keyId: 3 };
@@ -647,7 +675,7 @@ test("what a later choice in the panel is about, no part of a map filters any mo
   expect(left()).toMatchObject([{ filterItem: other }]);
 });
 
-test("a filter that was removed in a widget's path holds again once it is added anew", async () => {
+test("a filter that was removed in a widget's path applies when it is added again", async () => {
   const { open, prepare } = await startDashboards();
   const item = { type: "filterWidget", group: "workspace", keyId: 1, dimId: 2 };
   const sales = await open(dashboard({ filterList: [] }));
@@ -658,7 +686,7 @@ test("a filter that was removed in a widget's path holds again once it is added 
   expect(sales.parameters.getWidgetParameter(4, "downLevels")).toEqual([]);
 });
 
-test("rows beside a complaint about their order don't replace those on show", async () => {
+test("rows in an answer with an error message don't replace the visible ones", async () => {
   const { app, dashboard: sales, server } = await openSample("Sales Overview");
   const widget = widgetOf(sales, 6);
   const { swapGrid } = widget;
@@ -673,7 +701,7 @@ test("rows beside a complaint about their order don't replace those on show", as
   expect(widget.swapGrid).toBe(swapGrid);
 });
 
-test("a row that is opened in a grid from before a filter brings the whole grid anew", async () => {
+test("if a row is expanded in an outdated grid, the whole grid is loaded again", async () => {
   const { dashboard: grids, server } = await openSample("Grids");
   const grid = grids.widgets.find(({ title }) => title.startsWith("Departments"));
   const [region, ...others] = grids.filters;

@@ -80,8 +80,8 @@ export class Dashboard implements LayoutHost {
   readonly #contents = new ContentStates(this);
   readonly #offlineSession: OfflineSession | undefined;
   /**
-   * Whether the dashboard was opened with a widget that fills the page, and still shows it. The back button
-   * then leaves the dashboard instead of showing the other widgets.
+   * Whether the dashboard was opened with one widget that fills the page, and this has not changed since. The
+   * back button then leaves the dashboard instead of showing the other widgets.
    */
   #hasInitialFilling: boolean;
   readonly events = new EventEmitter<WidgetEvents>();
@@ -91,10 +91,10 @@ export class Dashboard implements LayoutHost {
   /** Sends all requests about the dashboard, and replaces its handle if the server has forgotten it. */
   readonly requests: DashboardRequests;
   readonly editor: LayoutEditor;
-  /** The fields that identify the dashboard in all requests. */
+  /** Sent with all requests: the id, or the path or name by which the dashboard was opened. */
   names: RequestFields;
   description: DashboardDescription;
-  /** What was saved since the server created the handle. Undefined if nothing was. */
+  /** How the dashboard was saved under the current handle. Undefined if it was not saved. */
   saved: SavedState | undefined;
   layout: Layout;
   readonly widgetAlert: JsonObject | undefined;
@@ -238,7 +238,7 @@ export class Dashboard implements LayoutHost {
   }
 
   /**
-   * The places to which the figures are limited. A copy on the device has those that were selected when it
+   * The locations to which the figures are limited. A copy on the device has those that were selected when it
    * was saved.
    */
   get places(): readonly StoredLocation[] {
@@ -248,11 +248,11 @@ export class Dashboard implements LayoutHost {
       : locations.dashboardPlaces;
   }
 
-  /** The selected places and filters, for the line under the title. */
+  /** Describes the selected locations and filters in the line under the title. */
   get filterSummary(): string {
     const places = this.#app.locations.summarize(this.places);
-    // Dates and prices come first, because narrow phones cut the line off. Each widget shows its members in
-    // its path, but no chart shows its dates or prices.
+    // Dates and prices come first, because narrow phones cut the line off and the widgets don't show them.
+    // The members in a filter are also in the path of each widget.
     const isFirst = ({ isDateFilter, isPriceFilter }: Filter) => isDateFilter || isPriceFilter;
     const filters = this.filters.toSorted(
       (one, other) => Number(isFirst(other)) - Number(isFirst(one)),
@@ -262,9 +262,8 @@ export class Dashboard implements LayoutHost {
   }
 
   /**
-   * The line under the title. For a copy on the device, it starts with the time of the figures, their data
-   * set and their user. Several companies may have the same dashboards, and users with other rights get other
-   * figures.
+   * The line under the title. For a copy on the device, it also says when the figures were loaded, for which
+   * user and, if they are not from the current data set, from which one.
    */
   get subtitle(): string {
     const { elsewhere = "", savedAt, savedFor = "" } = this.#offlineSession ?? {};
@@ -273,7 +272,7 @@ export class Dashboard implements LayoutHost {
     return [...age, this.filterSummary].filter((part) => part !== "").join(" | ");
   }
 
-  /** What the back button does first. Undefined if it just leaves the dashboard. */
+  /** The action of the back button. Undefined if it only leaves the dashboard. */
   get backAction(): (() => void) | undefined {
     const { canMaximize, filling, restore } = this.layout;
     const canRestore = canMaximize && filling.length > 0 && !this.#hasInitialFilling;
@@ -289,7 +288,10 @@ export class Dashboard implements LayoutHost {
     return this.editor.hasUnsavedChanges || this.interaction.knowledge.unsentDrafts !== undefined;
   }
 
-  /** Says where the unfinished work is, because the user may have closed the panel that contains it. */
+  /**
+   * Lists what is unfinished: the layout, or comments with the names of their members. The user may have
+   * closed the panel that contains them.
+   */
   get unfinishedWorkSummary(): string {
     const { CHANGE_LAYOUT, IDS_ADM_FEATURE_KNOWLEDGE_MANAGER } = this.texts;
     const { unsentDrafts } = this.interaction.knowledge;
@@ -300,7 +302,7 @@ export class Dashboard implements LayoutHost {
     ].join(", ");
   }
 
-  /** Discards unfinished work. Call when the user has agreed to lose it. */
+  /** Call when the user has agreed to lose the unfinished work. */
   discardUnfinishedWork(): void {
     this.interaction.knowledge.discardDrafts();
     if (this.editor.hasUnsavedChanges) this.editor.discardDraft();
@@ -310,7 +312,7 @@ export class Dashboard implements LayoutHost {
     return widgetStatesOf(this.layout, this.parameters);
   }
 
-  /** Call when this dashboard is shown on the page. */
+  /** Call when the page shows this dashboard. Loads its widgets and starts the automatic updates. */
   onShown(): void {
     this.#updater.onOpened();
     this.historyEntry.attachToHistory();
@@ -324,7 +326,9 @@ export class Dashboard implements LayoutHost {
     this.#closing.abort();
   }
 
-  /** Arranges the same widgets in another layout. By default, they look as before. */
+  /**
+   * Arranges the widgets in another layout. `states` describes how each of them looks, by default as before.
+   */
   changeLayout(description: DashboardDescription, states = this.widgetStates): void {
     this.description = description;
     this.layout = this.#createLayout(states);
@@ -332,8 +336,8 @@ export class Dashboard implements LayoutHost {
   }
 
   /**
-   * Call when the server has saved the dashboard as it is now. The names are those of the saved dashboard,
-   * which may be a copy.
+   * Call when the server has saved the dashboard as it is now. The saved dashboard may be a copy with another
+   * id and name.
    */
   onSaved(names: IdentityFields): void {
     const { id } = names;
@@ -345,7 +349,10 @@ export class Dashboard implements LayoutHost {
     this.updateNames(names);
   }
 
-  /** Whether the dashboard was saved as a copy, with another id. The handle still stands for the original. */
+  /**
+   * Whether the user has saved the dashboard as a copy, with another id. The handle still stands for the
+   * original.
+   */
   get isCopy(): boolean {
     return this.description.id !== this.openedId;
   }
@@ -356,8 +363,8 @@ export class Dashboard implements LayoutHost {
     const given = Object.fromEntries(told);
     this.description = { ...this.description, ...given };
     const { saved } = this;
-    // After a reload, the server finds the dashboard by its handle, and returns the names of the original. So
-    // store those of the copy.
+    // After a reload, the server finds the dashboard by its handle, and returns the name of the original.
+    // Therefore, store the name of the copy.
     if (saved?.copy) {
       const names = { ...saved.copy.names, ...given };
       this.saved = { ...saved, copy: { ...saved.copy, names } };
@@ -367,7 +374,8 @@ export class Dashboard implements LayoutHost {
 
   /**
    * Call when the server has created a new handle. If `saved` is given, the handle stands for the saved
-   * dashboard, which already contains the saved steps. Otherwise, it stands for the same dashboard as before.
+   * dashboard, so requests must no longer send the steps that it contains. Otherwise, it stands for the same
+   * dashboard as before.
    */
   replaceHandle(sid: string | undefined, saved: SavedState | undefined): void {
     const { id } = this.description;
@@ -382,7 +390,10 @@ export class Dashboard implements LayoutHost {
     this.saveToHistory();
   }
 
-  /** Later requests no longer send the user's steps so far. */
+  /**
+   * Removes the user's steps from all later requests, because the new handle already contains them or has
+   * lost them.
+   */
   clearSteps(): void {
     this.parameters = this.#makeParameters([]);
     this.saved &&= { ...this.saved, widgets: encodeParameters([]) };
@@ -393,15 +404,15 @@ export class Dashboard implements LayoutHost {
     return addContextFields(this.#app, this, fields);
   }
 
-  /**
-   * Returns the current object of a widget. If a change has given the widget another type, its object was
-   * replaced.
-   */
+  /** Returns the current object of a widget, because a change to another type replaces the object. */
   findCurrentWidget(widget: Widget): Widget {
     return this.widgets.find(({ id }) => id === widget.id) ?? widget;
   }
 
-  /** Without a widget, changes the whole dashboard. */
+  /**
+   * Changes a widget or, without one, the whole dashboard. Returns false after a failure. The user has then
+   * already seen a message.
+   */
   update(widget: Widget | undefined, update: WidgetUpdate = {}): Promise<boolean> {
     return applyUpdate(this.#app, this, this.#updater, widget, update);
   }
@@ -415,7 +426,7 @@ export class Dashboard implements LayoutHost {
 
   /**
    * Requests information about the widgets, for example for a dialog. The answer doesn't change the
-   * dashboard. If it contains an error message, it counts as a failure, whatever its status.
+   * dashboard. An answer with an error message counts as a failure, whatever its status.
    */
   async requestData<Data = JsonObject>(
     fields: RequestFields,
@@ -442,19 +453,19 @@ export class Dashboard implements LayoutHost {
   ): Promise<Answer<Data>> {
     const { closed: signal } = this;
     const asked = { resource: "dashboard", ...fields };
-    // A server that has forgotten the handle would refuse this request each time. So check the handle after
-    // the first refusal.
+    // A server that has forgotten the handle refuses this request, however often the user repeats it. So
+    // check the handle after the first refusal.
     return this.requests.send(asked, { ...options, signal }, true);
   }
 
-  /** Whether a request is running whose answer could revert what the user changes now. */
+  /** Whether a request is running whose answer could revert the user's next change. */
   hasPendingUpdates(): boolean {
     return this.#updater.hasPendingUpdates;
   }
 
   /**
-   * Whether the figures are from an earlier day, or from last night, when the server was still working on
-   * them.
+   * Whether the figures are from an earlier day. Also true for figures that were loaded at night, because the
+   * server was still updating them.
    */
   get hasFiguresOfEarlierDay(): boolean {
     return this.#updater.hasFiguresOfEarlierDay;
@@ -467,7 +478,7 @@ export class Dashboard implements LayoutHost {
     return loadWholeFilters(this.#app, this, filters, widget);
   }
 
-  /** Prepares the answer about a widget: decodes the host codes of the members in its filters. */
+  /** Returns the answer about a widget with decoded host codes in its filters. */
   decodeHostCodes(answer: WidgetAnswer): JsonObject {
     const steps = this.parameters.getWidgetParameter(answer.id, "downLevels");
     return decodeFilters(answer, steps, this.filters);
@@ -497,15 +508,15 @@ export class Dashboard implements LayoutHost {
     return this.#widgetLoader.load(widget);
   }
 
-  /** Call when the session or the connection is back. */
+  /** Call when the session or the connection is back. Updates the widgets. */
   onReconnected(): void {
     void this.#autoRefresh.refresh();
   }
 
   /**
-   * Whether widgets show their links to other dashboards. Copies on the device don't if the user isn't signed
-   * in, or if they are from another data set or server. In other dashboards, the links stay while the
-   * connection is lost. Otherwise, everything around them would move.
+   * Whether widgets show their links to other dashboards. A copy on the device only shows them if the user is
+   * signed in to its data set and server. In other dashboards, the links also stay visible while the
+   * connection is lost. Otherwise, the content of the widgets would move.
    */
   get canOpenLinks(): boolean {
     return (
@@ -544,7 +555,7 @@ export class Dashboard implements LayoutHost {
     this.historyEntry.save();
   }
 
-  /** The user's changes to the widgets and filters, in the format of the browser's history. */
+  /** What the user has changed in the widgets and filters, in the format of the browser's history. */
   get steps(): SerializedSteps {
     const { short } = this.#selectionSerializer.serialize(this.filters, this.features);
     return { dbParams: { widgets: encodeParameters(this.parameters.toList()) }, selections: short };
@@ -582,7 +593,7 @@ export class Dashboard implements LayoutHost {
 
   #onRestored(widget: Widget): void {
     this.#hasInitialFilling = false;
-    // Servers without this feature have sent the data of all widgets at once.
+    // Other servers have already sent the data of all widgets.
     const isLazy = !this.isOffline && this.features.hasFeature("lazyLoadWidgets");
     if (isLazy) void this.#widgetLoader.loadOtherWidgets(widget);
     this.#onViewChanged();

@@ -23,14 +23,14 @@ import {
 import { type DashboardReference, identifyingFieldsOf, previewedLayout } from "./references.ts";
 import { createInitialTrail, replayTrail, trailOfChanges } from "./trail.ts";
 
-/** Opens one dashboard, from the request to the object that the page shows. */
+/** Loads one dashboard, and creates the `Dashboard` that the page shows. */
 export class DashboardLoader {
   readonly #app: App;
   readonly #wanted: DashboardReference;
-  /** The state in which the user left the dashboard. Empty if they are not returning to it. */
+  /** How the user left the dashboard. Empty if they are not returning to it. */
   restoredState: DashboardState;
   readonly spawn: ExploreTarget | undefined;
-  /** Whether the server had forgotten the handle and has created a new one. */
+  /** Whether the server had forgotten the handle, and this loader has requested a new one. */
   #hasNewHandle = false;
 
   constructor(
@@ -45,20 +45,23 @@ export class DashboardLoader {
     this.spawn = spawn;
   }
 
-  /** Returns undefined if the user was asked whether to apply the locked filters, and has cancelled. */
+  /**
+   * Sends the request for the dashboard. Returns undefined if the user was asked whether to apply the locked
+   * filters, and has cancelled.
+   */
   async load(): Promise<Answer<DashboardResponse> | undefined> {
     const { spawn } = this;
     const wanted = this.#wanted;
     const { connection, pages } = this.#app;
     const options = pages.nextRequestOptions();
-    // The user returns to the dashboard, which already has its filters.
+    // The user returns to the dashboard. Its filters were selected before, so don't ask about locked filters.
     if (this.restoredState.dbParams) {
       const failure = await this.#restoreHandle(options);
       if (failure) return failure;
       const fields = {
         ...restoreRequestFields(this.#app, wanted, this.restoredState),
-        // Some servers need the id as well as the handle. It is safe to add, because the server knows the new
-        // handle.
+        // Some servers need the id as well as the handle. The new handle is valid, so the id can't lead to
+        // another version.
         ...(this.#hasNewHandle && identifyingFieldsOf(wanted)),
       };
       return readDashboardAnswer(await this.#requestWithRetry(fields, options), fields);
@@ -77,10 +80,7 @@ export class DashboardLoader {
     return readDashboardAnswer(await asked);
   }
 
-  /**
-   * Repeats the request once if the server is overloaded or restarting. Otherwise, the user would see an
-   * error.
-   */
+  /** Repeats the request once if the server is overloaded or restarting. */
   async #requestWithRetry(
     fields: RequestFields,
     options: RequestOptions,
@@ -91,8 +91,8 @@ export class DashboardLoader {
   }
 
   /**
-   * Restores what existed only under a lost handle: an explored dashboard, or changes that the server has
-   * stored and no later request contains.
+   * Restores what existed only under a lost handle: an explored dashboard, or changes that only the server
+   * has stored. Returns a failure if the dashboard can't be opened without them.
    */
   async #restoreHandle(options: RequestOptions): Promise<Failure | undefined> {
     const { restoredState, spawn } = this;
@@ -106,7 +106,7 @@ export class DashboardLoader {
       this.#app,
       trail,
       {
-        // These are the filters with which the user began to explore. The next request sends the current
+        // The filters with which the user began to explore. The request for the dashboard sends the current
         // ones.
         choices: spawn ? (selectionsOf(spawn, features) ?? selectionFields([], features)) : choices,
         looks: restoredState.widgetState,
@@ -114,44 +114,44 @@ export class DashboardLoader {
       },
       (fields) => this.#requestWithRetry(fields, options),
     );
-    // If the server refuses the changes, the dashboard still opens without them.
+    // The server refuses the changes, but the dashboard can still be opened without them.
     if (!found.ok) return spawn || !isRefusal(found) ? found : undefined;
     this.restoredState = { ...restoredState, sid: found.sid, trail };
     this.#hasNewHandle = true;
     return undefined;
   }
 
-  /** The state for the next attempt, after the server has refused this one. */
+  /** The state for another attempt, if the server has refused the handle. */
   get stateWithoutHandle(): DashboardState {
     const state = withoutHandle(this.restoredState);
     if (!this.#hasNewHandle) return state;
-    // The server has also refused the new handle. So drop the changes that only it had stored. For an
-    // explored dashboard, drop everything that is not in its address.
+    // The server has also refused the new handle. So drop the changes that only the server had stored. Of an
+    // explored dashboard, only the address remains.
     return this.spawn ? {} : { ...state, trail: [] };
   }
 
   /**
-   * Returns why the answer can't be shown, or undefined if it can. The text is empty if there is nothing to
-   * tell the user.
+   * Returns undefined if the dashboard can be shown, and otherwise the reason for the user. An empty text
+   * means that there is nothing to tell them.
    */
   findRefusalMessage(answer: Answer<DashboardResponse>): string | undefined {
     if (!answer.ok) return answer.message;
     const { restoredState, spawn } = this;
     const response = answer.data ?? {};
-    // When the user returns to a dashboard, an error message beside its widgets is only a remark.
+    // If the user returns to a dashboard, an error message doesn't matter as long as the answer has widgets.
     const refusal = restoredState.dbParams ? refusalMessageIn(response) : response.errorMessage;
     if (refusal) return refusal;
-    // With an empty text, the dashboard is requested again, without its handle and without the saved steps.
+    // With an empty text, the caller tries again without the handle, and without the saved steps.
     if (hasSavedStepsTwice(restoredState, response)) return "";
     const isFound = isExplored(response, this.#app.features);
     const wasExplored = spawn !== undefined || restoredState.saved?.copy?.isExplored === true;
-    // The server has forgotten the handle, and has returned the original instead of the explored dashboard.
+    // The server has forgotten the handle, and has returned the original in place of the explored dashboard.
     if (wasExplored && restoredState.sid !== undefined && !isFound) return "";
     const isEmpty = !response.widgets?.length && !isFound;
     return isEmpty ? this.#app.texts.DASHBOARD_NO_WIDGETS : undefined;
   }
 
-  /** Returns undefined if the answer can't be read. */
+  /** Returns undefined if the answer causes an error. */
   createDashboard(response: DashboardResponse): Dashboard | undefined {
     const { restoredState, spawn } = this;
     const wanted = this.#wanted;
@@ -164,8 +164,8 @@ export class DashboardLoader {
         },
         parameters: spawn?.parameters ?? [],
         selections: selectionsOf(spawn, this.#app.features),
-        // The trail lists changes that the server has stored under the old handle. With another handle, they
-        // are lost.
+        // The trail lists changes that the server has stored under the old handle. If there is another
+        // handle, they are lost.
         trail:
           (response.sid === restoredState.sid && restoredState.trail) ||
           createInitialTrail(this.#app, wanted, spawn),
@@ -181,8 +181,8 @@ export class DashboardLoader {
 }
 
 /**
- * Whether the answer contains the saved steps twice. The server has created a new handle for the saved
- * dashboard, which already has these steps, and has applied them again.
+ * Whether the saved steps were applied twice. The server has forgotten the handle and has opened the saved
+ * dashboard, which contains these steps, and the request has sent them again.
  */
 function hasSavedStepsTwice({ saved, sid }: DashboardState, response: DashboardResponse): boolean {
   return saved !== undefined && !saved.copy && sid !== undefined && response.sid !== sid;

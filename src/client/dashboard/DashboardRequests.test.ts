@@ -29,7 +29,7 @@ test.each([
   { dataSet: DATA_SET.strict, isExplored: false },
   { dataSet: DATA_SET.strict, isExplored: true },
 ])(
-  "after a restart of the server, a dashboard is shared with its steps (%o)",
+  "a dashboard is shared with the user's steps, even after a restart of the server (%o)",
   async ({ dataSet, isExplored }) => {
     const { app, dashboard: source, server } = await openSample("Sales Overview", { dataSet });
     await source.update(widgetOf(source, 1), {
@@ -60,7 +60,7 @@ test.each([
 );
 
 test.each([false, true])(
-  "a tap that meets a lost session is done in the next one (saved before: %s)",
+  "a tap after a lost session works without a message (saved before: %s)",
   async (isSaved) => {
     const { app, server } = await openSample("Sales Overview", { dataSet: DATA_SET.strict });
     const current = () => app.dashboards.current as Dashboard;
@@ -78,7 +78,7 @@ test.each([false, true])(
   },
 );
 
-test("a session that is lost while a saved dashboard is saved again takes neither panel nor name", async () => {
+test("a saved dashboard can be saved under a new name although the session is lost meanwhile", async () => {
   const { app, server } = await openSample("Sales Overview", { dataSet: DATA_SET.strict });
   const { catalogue, dashboards, messages } = app;
   await saveOver(app);
@@ -94,7 +94,7 @@ test("a session that is lost while a saved dashboard is saved again takes neithe
 });
 
 test.each([DATA_SET.standard, DATA_SET.strict])(
-  "something explored can be saved after a lost session, though a comment is half written (%i)",
+  "an explored dashboard with an unfinished comment can be saved after a lost session (%i)",
   async (dataSet) => {
     const { app, explored, server } = await exploreMember(dataSet);
     explored.interaction.knowledge.information.draftOf("comment").setText("Half a");
@@ -112,7 +112,7 @@ test.each([
   { dataSet: DATA_SET.strict, isSaved: false },
   { dataSet: DATA_SET.strict, isSaved: true },
 ])(
-  "something explored never shows what its lost handle stands for now (%o)",
+  "an explored dashboard keeps its member and comment if the server is busy after a restart (%o)",
   async ({ dataSet, isSaved }) => {
     const { app, current, explored, server } = await exploreMember(dataSet);
     if (isSaved) await saveAs(app, "Mine");
@@ -131,7 +131,7 @@ test.each([
   },
 );
 
-/** The only widget of the explored dashboard. */
+/** The explored dashboard has only this widget. */
 const IN_BENELUX = [{ viewerPath: { viewerPathItems: [{ memberName: "Benelux" }, {}] } }];
 
 /** Drills into a member of a widget, and then explores this widget. */
@@ -154,7 +154,7 @@ async function saveAs({ catalogue, dashboards }: App, name: string): Promise<voi
   expect(dashboards.current?.isCopy).toBe(true);
 }
 
-/** Saves the dashboard in place of the original, or of another dashboard with this name. */
+/** Saves the dashboard in place of the original or, with a name, of another dashboard. */
 async function saveOver({ catalogue, dashboards }: App, name?: string): Promise<void> {
   if (dashboards.current) catalogue.saveAs(dashboards.current);
   const { saving } = catalogue;
@@ -164,7 +164,7 @@ async function saveOver({ catalogue, dashboards }: App, name?: string): Promise<
   expect(dashboards.current).toMatchObject({ isCopy: name !== undefined, saved: {} });
 }
 
-test("what was saved in its own place and then as a copy has each step once after a lost session", async () => {
+test("after a lost session, a dashboard that was saved twice has each step only once", async () => {
   const { app, dashboard, server } = await openSample("Sales Overview", {
     dataSet: DATA_SET.strict,
   });
@@ -190,7 +190,7 @@ test("what was saved in its own place and then as a copy has each step once afte
 });
 
 test.each([false, true])(
-  "what was saved in its own place has no step twice after a restart (left meanwhile: %s)",
+  "after a restart, a saved dashboard has each step only once (left meanwhile: %s)",
   async (isLeft) => {
     const { app, dashboard, device, server } = await openSample("Linked Widgets");
     const current = () => app.dashboards.current as Dashboard;
@@ -215,7 +215,7 @@ test.each([false, true])(
 
 const gridOf = (dashboard: Dashboard | undefined) => dashboard && widgetOf(dashboard, 6).swapGrid;
 
-/** Returns the grid with the new column. */
+/** Adds a column to the grid, which only the server stores. Returns the grid with the new column. */
 async function addColumn(dashboard: Dashboard) {
   const addedOrRemovedMeasures = [{ dataIndex: "diff_1", addedColumnType: "diff" }];
   const gridSetup = JSON.stringify({ addedOrRemovedMeasures, measureExpansion: null });
@@ -225,7 +225,7 @@ async function addColumn(dashboard: Dashboard) {
 }
 
 test.each([false, true])(
-  "a column that was added is saved, though the server has forgotten the handle (saved before: %s)",
+  "an added column is saved after the server has forgotten the handle (saved before: %s)",
   async (isSaved) => {
     const { app, dashboard, server } = await openSample("Sales Overview");
     const withColumn = await addColumn(dashboard);
@@ -242,10 +242,10 @@ test.each([false, true])(
 
 test.each<[string, (app: App) => unknown]>([
   ["was never saved", () => undefined],
-  ["was saved in its own place before", saveOver],
+  ["was saved before", saveOver],
   ["was saved as a copy before", (app) => saveAs(app, "Mine")],
 ])(
-  "an added column outlives restarts of the server and a reload, in a dashboard that %s",
+  "an added column remains after restarts and a reload, in a dashboard that %s",
   async (_, save) => {
     const { app, dashboard, device, server } = await openSample("Sales Overview");
     await save(app);
@@ -263,35 +263,41 @@ test.each<[string, (app: App) => unknown]>([
 );
 
 test.each<[string, (app: App) => unknown]>([
-  ["in its own place", saveOver],
+  ["in place of the original", saveOver],
   ["as a copy", (app) => saveAs(app, "Mine")],
-])("what a link shows and its reader saves %s outlives a restart and a reload", async (_, save) => {
-  const visit = await openSample("Sales Overview");
-  const pathOf = ({ dashboards: { current } }: App) =>
-    current && widgetOf(current, 1).viewerPath?.viewerPathItems;
-  await visit.dashboard.update(widgetOf(visit.dashboard, 1), { downLevel: REGION });
-  const path = pathOf(visit.app);
-  await openShared(visit);
-  await save(visit.app);
-  visit.server.restart();
-  const { client } = await openClient(visit);
-  await expect.poll(() => client.app && pathOf(client.app)).toEqual(path);
-});
+])(
+  "a shared dashboard that was saved %s is the same after a restart and a reload",
+  async (_, save) => {
+    const visit = await openSample("Sales Overview");
+    const pathOf = ({ dashboards: { current } }: App) =>
+      current && widgetOf(current, 1).viewerPath?.viewerPathItems;
+    await visit.dashboard.update(widgetOf(visit.dashboard, 1), { downLevel: REGION });
+    const path = pathOf(visit.app);
+    await openShared(visit);
+    await save(visit.app);
+    visit.server.restart();
+    const { client } = await openClient(visit);
+    await expect.poll(() => client.app && pathOf(client.app)).toEqual(path);
+  },
+);
 
 const isOk = async (asked: Promise<Answer<unknown>>) => (await asked).ok;
 
 test.each<[string, (dashboard: Dashboard, app: App) => Promise<boolean>]>([
-  ["takes a step", (dashboard) => dashboard.update(widgetOf(dashboard, 1), { downLevel: REGION })],
-  ["opens a dialog", (dashboard) => isOk(dashboard.requestData({ widgetId: 1 }))],
   [
-    "shares it",
+    "drill into a member",
+    (dashboard) => dashboard.update(widgetOf(dashboard, 1), { downLevel: REGION }),
+  ],
+  ["open a dialog", (dashboard) => isOk(dashboard.requestData({ widgetId: 1 }))],
+  [
+    "share the dashboard",
     (dashboard) => {
       const layout = JSON.stringify(toStoredLayout(dashboard));
       return isOk(dashboard.saveOrShare({ action: "share", layout }));
     },
   ],
   [
-    "explores a widget",
+    "explore a widget",
     async (dashboard, { dashboards }) => {
       await dashboards.exploreWidget(widgetOf(dashboard, 1));
       await waitForAnswers();
@@ -299,12 +305,12 @@ test.each<[string, (dashboard: Dashboard, app: App) => Promise<boolean>]>([
     },
   ],
   [
-    "makes it the first page",
+    "make the dashboard their home page",
     async ({ description: { path = "" } }, app) =>
       (await changeTree(app, { treeAction: "sethome", path })) !== undefined,
   ],
 ])(
-  "who %s at once after coming back needs no second tap, though the handle is gone",
+  "after a restart of the server, users can %s with one tap as soon as they return",
   async (_, tap) => {
     const options = { dataSet: DATA_SET.strict };
     const { app, dashboard, device, server } = await openSample("Sales Overview", options);
@@ -316,7 +322,7 @@ test.each<[string, (dashboard: Dashboard, app: App) => Promise<boolean>]>([
   },
 );
 
-test("what is shared or saved needs no second tap where the server forgets a handle within a session", async () => {
+test("sharing and saving work with one tap if the server has closed the dashboard", async () => {
   const options = { dataSet: DATA_SET.strict };
   const { app, dashboard, server } = await openSample("Sales Overview", options);
   await dashboard.update(widgetOf(dashboard, 1), { downLevel: REGION });
@@ -333,22 +339,25 @@ test("what is shared or saved needs no second tap where the server forgets a han
 });
 
 test.each<[string, (dashboard: Dashboard) => Promise<boolean>]>([
-  ["goes into a member", (sales) => sales.update(widgetOf(sales, 1), { downLevel: REGION })],
-  ["opens a dialog", (sales) => isOk(sales.requestData({ widgetId: 1, subAction: "getMeasures" }))],
-  ["looks at another widget", (sales) => isOk(sales.refresh({ widgetId: 2 }, { mask: false }))],
-])("who %s after a while of reading needs no second tap at such a server", async (_, act) => {
-  vi.useFakeTimers({ toFake: ["Date"] });
-  onTestFinished(() => void vi.useRealTimers());
-  const { app, dashboard, server } = await openSample("Sales Overview", {
-    dataSet: DATA_SET.strict,
-  });
-  vi.setSystemTime(Date.now() + 5 * 60_000);
-  server.closeDashboards();
-  expect(await act(dashboard)).toBe(true);
-  expect([app.dashboards.current, app.messages.box]).toEqual([dashboard, undefined]);
-});
+  ["drill into a member", (sales) => sales.update(widgetOf(sales, 1), { downLevel: REGION })],
+  ["open a dialog", (sales) => isOk(sales.requestData({ widgetId: 1, subAction: "getMeasures" }))],
+  ["load another widget", (sales) => isOk(sales.refresh({ widgetId: 2 }, { mask: false }))],
+])(
+  "users can %s with one tap if the server has closed the dashboard while they were reading",
+  async (_, act) => {
+    vi.useFakeTimers({ toFake: ["Date"] });
+    onTestFinished(() => void vi.useRealTimers());
+    const { app, dashboard, server } = await openSample("Sales Overview", {
+      dataSet: DATA_SET.strict,
+    });
+    vi.setSystemTime(Date.now() + 5 * 60_000);
+    server.closeDashboards();
+    expect(await act(dashboard)).toBe(true);
+    expect([app.dashboards.current, app.messages.box]).toEqual([dashboard, undefined]);
+  },
+);
 
-test("who finds after a while that the server refuses what is on show can change it", async () => {
+test("the user can change a dashboard whose current state the server refuses", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   onTestFinished(() => void vi.useRealTimers());
   const { dashboard, device } = await openSample("Sales Overview", { dataSet: DATA_SET.strict });
@@ -364,7 +373,7 @@ test("who finds after a while that the server refuses what is on show can change
 });
 
 test.each([DATA_SET.standard, DATA_SET.strict])(
-  "who is refused something after a while hears why, and stays where he or she is (%i)",
+  "the user sees why the server refuses a request, and the dashboard stays open (%i)",
   async (dataSet) => {
     vi.useFakeTimers({ toFake: ["Date"] });
     onTestFinished(() => void vi.useRealTimers());
@@ -385,7 +394,7 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
   },
 );
 
-test("what such a server refuses to save with a good status can be saved by the next tap", async () => {
+test("if a refusal with the status 200 shows that the handle is invalid, the next tap can save the dashboard", async () => {
   const { app, server } = await openSample("Sales Overview");
   server.closeDashboards();
   await expect(saveAs(app, "Mine")).rejects.toThrow();
@@ -393,7 +402,7 @@ test("what such a server refuses to save with a good status can be saved by the 
   await saveAs(app, "Mine");
 });
 
-test("who waits for whether a handle was forgotten sees that, and can stop waiting", async () => {
+test("while the client checks whether the handle is valid, the page is blocked and the user can cancel", async () => {
   const { app, dashboard, server } = await openSample("Sales Overview");
   server.fail("dashboard/share", { status: 500, body: { errorMessage: "Not allowed." } });
   server.delay("dashboard/update", 1000, 1);
@@ -407,7 +416,7 @@ test("who waits for whether a handle was forgotten sees that, and can stop waiti
   expect(app.mask.isBlocking).toBe(false);
 });
 
-test("who may not save something explored goes on with it, though what it was made of is gone", async () => {
+test("an explored dashboard that can't be saved can still be changed, even if its original is deleted", async () => {
   const { app, explored, server } = await exploreMember(DATA_SET.strict);
   const refuse = (match: string, errorMessage: string) =>
     server.fail(match, { status: 200, body: { errorMessage }, times: 9 });
@@ -420,7 +429,7 @@ test("who may not save something explored goes on with it, though what it was ma
   );
 });
 
-test("a lost question that was to find a forgotten handle costs no tap", async () => {
+test("a lost request that checks the handle doesn't cost the user a tap", async () => {
   const options = { dataSet: DATA_SET.strict };
   const { app, dashboard, server } = await openSample("Sales Overview", options);
   server.restart();
@@ -430,7 +439,7 @@ test("a lost question that was to find a forgotten handle costs no tap", async (
   expect(await dashboard.update(widgetOf(dashboard, 1), { downLevel: REGION })).toBe(true);
 });
 
-test("who waits for another handle sees that, and can tap nothing else", async () => {
+test("while a new handle is requested, the page is blocked", async () => {
   const { app, dashboard, device, server } = await openSample("Sales Overview");
   device.lifecycle.fireEvent("pause");
   server.restart();
@@ -440,7 +449,7 @@ test("who waits for another handle sees that, and can tap nothing else", async (
   expect([await change, app.mask.isBlocking]).toEqual([true, false]);
 });
 
-test("who leaves while a session is renewed finds the next page free, and stays there", async () => {
+test("a user who leaves while the session is renewed can use the next page at once", async () => {
   const { app, explored, server } = await exploreMember(DATA_SET.standard);
   await saveAs(app, "Mine");
   server.delay("authentication/login", 300, 1);
@@ -455,7 +464,7 @@ test("who leaves while a session is renewed finds the next page free, and stays 
   expect([app.routes.route, app.pages.shown]).toEqual(["home", "homeTab"]);
 });
 
-test("who taps on another dashboard before a saved one is back gets the one that was tapped", async () => {
+test("a dashboard that is tapped while a saved one is restored opens", async () => {
   const { app, server } = await openSample("Sales Overview");
   await saveOver(app);
   server.delay("dashboard/open", 300);
@@ -464,7 +473,7 @@ test("who taps on another dashboard before a saved one is back gets the one that
   expect(app.dashboards.current?.title).toBe("Returns Desk");
 });
 
-test("a saved dashboard that a failing server can't open anew is there by a later tap", async () => {
+test("a saved dashboard that can't be restored at first is restored by a later request", async () => {
   const { app, dashboard, server } = await openSample("Sales Overview");
   await saveOver(app);
   const { sid } = dashboard;
@@ -478,7 +487,7 @@ test("a saved dashboard that a failing server can't open anew is there by a late
 });
 
 test.each(["restart", "expireSessions"] as const)(
-  "the first tap after a night shows in all widgets that follow it (%s)",
+  "the first tap after a night also updates the widgets that follow the changed one (%s)",
   async (end) => {
     const { dashboard, device, server } = await openSample("Linked Widgets");
     const figures = () => [2, 3].map((id) => widgetOf(dashboard, id).chart?.series);
@@ -492,7 +501,7 @@ test.each(["restart", "expireSessions"] as const)(
 );
 
 test.each([DATA_SET.standard, DATA_SET.strict])(
-  "who left a dashboard open over night finds the figures of the new day (data set %i)",
+  "after a night, an open dashboard shows new figures when the server is reachable (data set %i)",
   async (dataSet) => {
     vi.useFakeTimers({ toFake: ["Date"] });
     onTestFinished(() => void vi.useRealTimers());
@@ -518,7 +527,7 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
   },
 );
 
-test("who left a dashboard open over night reads its text until one for the new day comes", async () => {
+test("after a night, a text stays visible until a newer one has loaded", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   onTestFinished(() => void vi.useRealTimers());
   const { dashboard, device, server } = await openSample("Store Manager's Day");
@@ -545,15 +554,23 @@ test("who left a dashboard open over night reads its text until one for the new 
 
 test.each([
   [
-    "the server refuses",
+    "an error message of the server",
     { status: 200, body: { errorMessage: "Not yours." } },
     { failure: "Not yours." },
   ],
-  ["the server fails", { status: 500 }, { failure: english.IDS_UNEXPECTED_ERROR }],
+  ["an error if the server fails", { status: 500 }, { failure: english.IDS_UNEXPECTED_ERROR }],
   // In these networks, the server is unreachable, and old figures are better than none.
-  ["a network's own page comes first", { status: 200, body: "<html></html>" }, undefined],
-  ["a network wants a sign-in first", { status: 511, body: "<html></html>" }, undefined],
-])("what widgets say after a night, where %s", async (_, answer, expected) => {
+  [
+    "the old figures if a page of the network answers",
+    { status: 200, body: "<html></html>" },
+    undefined,
+  ],
+  [
+    "the old figures if the network requires a sign-in",
+    { status: 511, body: "<html></html>" },
+    undefined,
+  ],
+])("after a night, widgets show %s", async (_, answer, expected) => {
   vi.useFakeTimers({ toFake: ["Date"] });
   onTestFinished(() => void vi.useRealTimers());
   const { app, dashboard, device, server } = await openSample("Linked Widgets");
@@ -573,7 +590,7 @@ test.each([
   await expect.poll(() => lookAgain().then(state)).toBeUndefined();
 });
 
-test("after a night on show, the first tap brings the figures of the new day to all widgets", async () => {
+test("if a dashboard is visible overnight, the first tap loads the new figures of all widgets", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   onTestFinished(() => void vi.useRealTimers());
   const { dashboard, server } = await openSample("Linked Widgets");
@@ -589,7 +606,7 @@ test("after a night on show, the first tap brings the figures of the new day to 
   await expect.poll(() => figures().filter((each, at) => each === before[at])).toEqual([]);
 });
 
-/** Opens a dashboard. Then a colleague saves other widgets to it, and the server restarts. */
+/** Opens a dashboard. Then a colleague replaces its widgets, and the server restarts. */
 async function openChanged(dataSet: number = DATA_SET.strict, copyName?: string) {
   const { app, dashboard, ...opened } = await openSample("Where We Grow", { dataSet });
   const { server } = opened;
@@ -604,7 +621,7 @@ async function openChanged(dataSet: number = DATA_SET.strict, copyName?: string)
 
 const titlesIn = (app?: App) => app?.dashboards.current?.widgets.map(({ title }) => title);
 
-test("after a night on show, a dashboard has the widgets that a colleague has put on it", async () => {
+test("after a night, an open dashboard shows the widgets that a colleague has added", async () => {
   const { app, colleague } = await openChanged();
   await app.entrance.guard.checkSession();
   await expect.poll(() => titlesIn(app)).toEqual(titlesIn(colleague));
@@ -612,7 +629,7 @@ test("after a night on show, a dashboard has the widgets that a colleague has pu
 });
 
 test.each([undefined, "Mine"])(
-  "after a night, who was choosing filters goes on, and then has the widgets of the dashboard (copy: %s)",
+  "widgets of a colleague only appear after the user has closed the filter panel (copy: %s)",
   async (copyName) => {
     const { app, colleague, dashboard } = await openChanged(DATA_SET.strict, copyName);
     const expected = titlesIn(copyName ? app : colleague);
@@ -633,7 +650,7 @@ test.each([
   { dataSet: DATA_SET.strict, isReloaded: false },
   { dataSet: DATA_SET.strict, isReloaded: true },
 ])(
-  "after a night, a copy shows nothing that a colleague has put on its original (%o)",
+  "after a night, a copy doesn't get the widgets that a colleague has added to its original (%o)",
   async ({ dataSet, isReloaded }) => {
     const { app, device, end, server } = await openChanged(dataSet, "Mine");
     const before = titlesIn(app);
@@ -648,12 +665,12 @@ test.each([
 );
 
 test.each<[string, string, (colleague: App, original: Dashboard) => Promise<unknown>]>([
-  ["opened a member in", "", openMember],
-  ["opened a member in", "Half a", openMember],
+  ["drilled into a member in", "", openMember],
+  ["drilled into a member in", "Half a", openMember],
   ["deleted", "", remove],
   ["deleted", "Half a", remove],
 ])(
-  "after a night, a copy goes on as it was saved, though a colleague has %s its original (comment: %o)",
+  "after a night, a copy stays as it was, although a colleague has %s its original (comment: %o)",
   async (_, comment, change) => {
     const { app, server } = await openSample("Sales Overview");
     await saveAs(app, "Mine");
@@ -684,7 +701,7 @@ function remove(colleague: App, { description: { id, path = "" } }: Dashboard) {
   return changeTree(colleague, { treeAction: "removedashboard", id: id ?? null, path });
 }
 
-test("after a night, what was chosen in the filters of a copy is applied to it, and not to its original", async () => {
+test("after a night, a new filter selection is applied to the copy, not to its original", async () => {
   const { app, server } = await openSample("Sales Overview");
   await saveAs(app, "Mine");
   const current = () => app.dashboards.current as Dashboard;
@@ -704,7 +721,7 @@ test("after a night, what was chosen in the filters of a copy is applied to it, 
   expect(current().filterSummary).toBe("Store: S045");
 });
 
-test("after a night, a half-finished layout of a dashboard that was saved before can be saved", async () => {
+test("after a night, an unfinished layout of a saved dashboard can be saved", async () => {
   const { app, server } = await openSample("Sales Overview");
   await saveAs(app, "Mine");
   await app.dashboards.showDashboard("&dashboard=Mine", { addsHistoryEntry: true });
@@ -720,7 +737,7 @@ test("after a night, a half-finished layout of a dashboard that was saved before
   expect(app.messages.box?.message).toBe(app.texts.DASHBOARD_SAVED_SUCCESS);
 });
 
-test("who begins a search while a dashboard comes back with other widgets gets what was found", async () => {
+test("a search that begins while a dashboard is opened again shows its results", async () => {
   const { app, server } = await openChanged();
   server.delay("dashboard/open", 100, 1);
   server.delay("dashboard/search", 400, 1);
@@ -732,7 +749,7 @@ test("who begins a search while a dashboard comes back with other widgets gets w
   expect([app.routes.route, app.messages.box]).toEqual(["search/sales", undefined]);
 });
 
-test("a dashboard that is never put away shows the figures of each new day by the morning", async () => {
+test("a dashboard that stays visible shows the figures of each new day in the morning", async () => {
   const now = new Date("2026-12-31T23:50:00");
   vi.useFakeTimers({ toFake: ["Date", "performance"], now });
   onTestFinished(() => void vi.useRealTimers());
@@ -767,7 +784,7 @@ test("a dashboard that is never put away shows the figures of each new day by th
   expect(stateOf()).toBeUndefined();
 });
 
-test("dashboards that stay open don't all ask for the figures of the morning at six", async () => {
+test("dashboards that stay open don't all load the new figures at the same minute", async () => {
   const now = new Date("2026-12-31T05:55:00");
   vi.useFakeTimers({ toFake: ["Date", "performance"], now });
   onTestFinished(() => void vi.useRealTimers());
@@ -784,9 +801,9 @@ test("dashboards that stay open don't all ask for the figures of the morning at 
 });
 
 test.each([
-  ["a laptop that slept over night with a dashboard on show", "2026-12-30T18:00:00"],
-  ["a tablet that is never put away, and whose clock was days ahead,", "2027-01-02T08:00:00"],
-])("%s comes to the figures of the morning", async (_, before) => {
+  ["after a laptop has slept overnight", "2026-12-30T18:00:00"],
+  ["after the clock of a tablet was days ahead", "2027-01-02T08:00:00"],
+])("an open dashboard loads the figures of the new day %s", async (_, before) => {
   // Only `Date` is changed, because in many browsers `performance.now()` stops while a device sleeps.
   vi.useFakeTimers({ toFake: ["Date"], now: new Date(before) });
   onTestFinished(() => void vi.useRealTimers());
@@ -797,7 +814,7 @@ test.each([
   await expect.poll(() => server.requestsFor("dashboard/update")).toHaveLength(1);
 });
 
-test("a focus that ends after a restart ends in all widgets that followed it", async () => {
+test("a focus that is removed after a restart is removed from all widgets that follow it", async () => {
   const options = { dataSet: DATA_SET.strict };
   const { app, dashboard, server } = await openSample("Linked Widgets", options);
   const figures = () => [2, 3].map((id) => widgetOf(dashboard, id).chart?.series);
@@ -813,7 +830,7 @@ test("a focus that ends after a restart ends in all widgets that followed it", a
   await expect.poll(figures).toEqual(before);
 });
 
-test("an answer from before a lost session takes back neither steps nor the new handle", async () => {
+test("a late answer from before a restart removes neither steps nor the new handle", async () => {
   const options = { dataSet: DATA_SET.strict };
   const { app, dashboard, server } = await openSample("Sales Overview", options);
   await dashboard.update(widgetOf(dashboard, 1), { downLevel: REGION });
@@ -829,7 +846,7 @@ test("an answer from before a lost session takes back neither steps nor the new 
   expect(dashboard.parameters.getWidgetParameter(1, "downLevels")).toHaveLength(1);
 });
 
-test("a dashboard of which nothing has figures comes back after a lost session", async () => {
+test("a dashboard without any figures can be used after a lost session", async () => {
   const options = { dataSet: DATA_SET.strict, isPhone: true };
   const { app, dashboard, server } = await openSample("Sales Overview", options);
   const widget = widgetOf(dashboard, 1);
@@ -844,7 +861,7 @@ test("a dashboard of which nothing has figures comes back after a lost session",
   expect(await dashboard.update(widget, { downLevel: { isUplevel: true } })).toBe(true);
 });
 
-test("where a server refuses all, a line that breaks then opens nothing anew", async () => {
+test("if the handle can't be checked because the connection is lost, the dashboard isn't opened again", async () => {
   const { app, open, server, updates } = await startDashboards();
   const sales = await open();
   server.fail("dashboard/update", { times: 2, body: { errorMessage: "Unknown sid" } });
@@ -858,7 +875,7 @@ test("where a server refuses all, a line that breaks then opens nothing anew", a
   expect(app.dashboards.current).toBe(sales);
 });
 
-test("a server that has too much to do is not asked for more", async () => {
+test("an overloaded server gets no further requests for waiting widgets", async () => {
   const { app, open, server, updates } = await startDashboards({ isPhone: true });
   server.fail("dashboard/update", { status: 503, body: "<h1>Busy</h1>", times: 20 });
   const widgets = [chart(1), ...[2, 3, 4].map((id) => chart(id, unloaded))];
@@ -875,7 +892,7 @@ test("a server that has too much to do is not asked for more", async () => {
 });
 
 test.each([504, 0])(
-  "what takes a server too long is asked for in parts, and no part a second time (status %i)",
+  "widgets that take the server too long are requested one by one, but only once (status %i)",
   async (status) => {
     const { open, server, updates } = await startDashboards({ isPhone: true });
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"], shouldAdvanceTime: true });
@@ -893,23 +910,26 @@ test.each([504, 0])(
 test.each([
   ["a moment", 1, 2500],
   ["some seconds", 2, 13_000],
-])("widgets that a busy server puts off come after %s", async (_, times, withinMs) => {
-  const { open, prepare, server, updates } = await startDashboards({ isPhone: true });
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"], shouldAdvanceTime: true });
-  onTestFinished(() => void vi.useRealTimers());
-  server.fail("dashboard/update", { status: 429, times });
-  const widgets = [chart(1), ...[2, 3].map((id) => chart(id, unloaded))];
-  prepare("update", { sid: "s1", widgets: [chart(2), chart(3)] });
-  const sales = await open(freeGrid({ widgets }));
-  sales.loadVisibleWidgets();
-  const states = () => [2, 3].map((id) => sales.loadStateOf(widgetOf(sales, id)));
-  await vi.advanceTimersByTimeAsync(100);
-  expect([updates().length, ...states()]).toEqual([1, "loading", "loading"]);
-  await vi.advanceTimersByTimeAsync(withinMs);
-  expect([updates().length, ...states()]).toEqual([times + 1, undefined, undefined]);
-});
+])(
+  "widgets that an overloaded server has refused are loaded after %s",
+  async (_, times, withinMs) => {
+    const { open, prepare, server, updates } = await startDashboards({ isPhone: true });
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"], shouldAdvanceTime: true });
+    onTestFinished(() => void vi.useRealTimers());
+    server.fail("dashboard/update", { status: 429, times });
+    const widgets = [chart(1), ...[2, 3].map((id) => chart(id, unloaded))];
+    prepare("update", { sid: "s1", widgets: [chart(2), chart(3)] });
+    const sales = await open(freeGrid({ widgets }));
+    sales.loadVisibleWidgets();
+    const states = () => [2, 3].map((id) => sales.loadStateOf(widgetOf(sales, id)));
+    await vi.advanceTimersByTimeAsync(100);
+    expect([updates().length, ...states()]).toEqual([1, "loading", "loading"]);
+    await vi.advanceTimersByTimeAsync(withinMs);
+    expect([updates().length, ...states()]).toEqual([times + 1, undefined, undefined]);
+  },
+);
 
-test("widgets that wait for a busy server come at once when the line is back", async () => {
+test("widgets that wait for an overloaded server are loaded at once when the connection is back", async () => {
   const { open, prepare, server, updates } = await startDashboards({ isPhone: true });
   server.fail("dashboard/update", { status: 502 });
   const sales = await open(freeGrid({ widgets: [chart(1), chart(2, unloaded)] }));
@@ -921,7 +941,7 @@ test("widgets that wait for a busy server come at once when the line is back", a
   expect([updates().length, sales.loadStateOf(widgetOf(sales, 2))]).toEqual([2, undefined]);
 });
 
-test("in the background, a new session brings no figures until its user comes back", async () => {
+test("in the background, a new session loads no figures until the user returns", async () => {
   const { app, device, server } = await openSample("Linked Widgets");
   const updates = () => server.requestsFor("dashboard/update");
   device.lifecycle.fireEvent("pause");
@@ -940,7 +960,7 @@ test.each([
   [DATA_SET.strict, "restart"],
   [DATA_SET.strict, "expireSessions"],
 ] as const)(
-  "the filters name what a button sets first (data set %i, %s)",
+  "the filters contain the dates of a button that is tapped right after a lost session (data set %i, %s)",
   async (dataSet, lose) => {
     const { dashboard, server } = await openSample("Store Manager's Day", { dataSet });
     server[lose]();

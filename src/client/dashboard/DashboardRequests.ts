@@ -11,31 +11,34 @@ import type { DashboardUpdater } from "./DashboardUpdater.ts";
 import { identifyingFieldsFor } from "./requestFields.ts";
 import { replayTrail, requestsToRestoreState, type Trail } from "./trail.ts";
 
-/** A server hardly forgets a handle that it has used within this time, unless another machine takes over. */
+/**
+ * After a successful request, a server should know the handle for at least this time, unless another machine
+ * takes over.
+ */
 const MIN_HANDLE_LIFETIME_MS = 60_000;
 
-/** Replaces the answer if a refused request is not repeated, because there is no new handle for it. */
+/** Returned in place of an answer if a refused request is not repeated, because there is no new handle. */
 const NOT_REPEATED: Failure = { ok: false, reason: "replaced", status: 0, message: "", data: null };
 
 /**
  * Sends all requests about an open dashboard. If the server has forgotten its handle, for example overnight,
- * they wait until there is a new one. The dashboard stays on the page. `backAction` lists the requests that lead
- * to the new handle.
+ * they wait until there is a new one. Meanwhile, the dashboard stays on the page. `trail.ts` lists the
+ * requests that create the new handle.
  */
 export class DashboardRequests {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly #updater: DashboardUpdater;
   /**
-   * The sign-in response of the session in which the server last knew the handle. Undefined while a refusal
-   * makes this uncertain.
+   * The sign-in response of the last session in which the server knew the handle. Undefined while a refused
+   * request is being checked.
    */
   #verifiedSession: LoginResponse | undefined;
-  /** When the server last accepted a request with the handle, or was asked whether it still knows it. */
+  /** When the server last accepted a request with the handle. Checking the handle counts as well. */
   #handleCheckedAt = Date.now();
   /**
-   * Whether the dashboard under the new handle looks different from the one on the page. It must then be
-   * opened again.
+   * Whether the new handle stands for a dashboard with other widgets. The dashboard must then be opened
+   * again.
    */
   #needsReopening = false;
 
@@ -46,7 +49,10 @@ export class DashboardRequests {
     this.#verifiedSession = app.session.response;
   }
 
-  /** Sends a request with the user's changes up to this call, even if the request has to wait. */
+  /**
+   * Sends a request with the user's changes. Even if the request has to wait, it doesn't contain later ones.
+   * With `checksHandle`, each refusal may mean that the server has forgotten the handle.
+   */
   send<Data>(
     fields: RequestFields,
     options?: RequestOptions,
@@ -61,7 +67,10 @@ export class DashboardRequests {
     return this.#sendWithValidHandle(dashboard.addContextFields(fields), name, options, isUnsure);
   }
 
-  /** Sends a request that already contains the user's changes, such as one that explores a widget. */
+  /**
+   * Sends a request that already contains the user's changes, such as one that explores a widget. Only adds
+   * the handle.
+   */
   sendPreparedFields<Data>(fields: RequestFields, options?: RequestOptions): Promise<Answer<Data>> {
     return this.#sendWithValidHandle(
       fields,
@@ -71,9 +80,9 @@ export class DashboardRequests {
   }
 
   /**
-   * Sends a request. `name` adds the ids of the dashboard at the last moment, because the handle may change
-   * while the request waits. With `isUnsure`, a refusal may always be due to a forgotten handle. The request
-   * is then repeated if there is a new one.
+   * Sends a request. `addIds` is called right before, because the handle may be replaced while the request
+   * waits. If a refusal may mean that the server has forgotten the handle, checks this, and repeats the
+   * request with a new handle.
    */
   async #sendWithValidHandle<Data>(
     fields: RequestFields,
@@ -83,10 +92,10 @@ export class DashboardRequests {
   ): Promise<Answer<Data>> {
     const { connection } = this.#app;
     const isUnderHandle = name(fields).sid !== undefined;
-    // The server may need minutes to answer, so decide this before.
+    // Must be calculated before the request is sent, because the answer may take minutes.
     const isInDoubt = isUnsure || Date.now() - this.#handleCheckedAt > MIN_HANDLE_LIFETIME_MS;
     const prepare = async (told: RequestFields): Promise<Answer<RequestFields>> => {
-      // Requests without a handle needn't wait for a new one.
+      // Only requests that contain the handle must wait for a new one.
       const failure = isUnderHandle ? await this.ensureHandle() : undefined;
       return failure ?? { ok: true, data: name(told) };
     };
@@ -95,25 +104,25 @@ export class DashboardRequests {
       if (answer.ok) this.#handleCheckedAt = Date.now();
       return answer;
     }
-    // A server that has forgotten the handle may refuse all requests. So if it also refuses the user's next
-    // request, check the handle.
+    // A server that has forgotten the handle may refuse all requests. So if it also refuses the next one,
+    // check the handle. Requests in the background (`mask: false`) don't count.
     if (options?.mask !== false) this.#handleCheckedAt = 0;
     if (!isInDoubt) return answer;
     const prepareAnew = async (told: RequestFields) =>
       (await this.#replaceHandleIfForgotten()) ? prepare(told) : NOT_REPEATED;
     const again = await connection.requestData<Data>(fields, { ...options, prepare: prepareAnew });
-    // If there is no new handle, or the user has cancelled, report the original refusal.
+    // If there is no new handle, or the user has cancelled, return the original refusal.
     return again === NOT_REPEATED || (!again.ok && isCancelled(again)) ? answer : again;
   }
 
   /**
-   * After a new sign-in, makes sure that the server knows the dashboard, under the same handle or a new one.
-   * Returns a failure if it doesn't.
+   * Makes sure that the server knows the handle. After a new sign-in, checks it and requests a new one if
+   * necessary. Returns undefined if requests can be sent.
    */
   readonly ensureHandle = shareRunningCall(async (): Promise<Failure | undefined> => {
     const { closed, isOffline, sid } = this.#dashboard;
     const { response } = this.#app.session;
-    // The user may have left the dashboard while this was waiting for the session.
+    // The user may have left the dashboard while a request was waiting for the session.
     const isKnown = this.#verifiedSession === response;
     if (isKnown || isOffline || sid === undefined || closed.aborted) return undefined;
     const failure = await this.#checkOrReplaceHandle(sid);
@@ -124,8 +133,8 @@ export class DashboardRequests {
   });
 
   /**
-   * Checks whether the server has forgotten the handle during the session. Returns true if there is a new
-   * one.
+   * Checks whether the server has forgotten the handle although the session still exists. Returns true if
+   * there is a new one.
    */
   async #replaceHandleIfForgotten(): Promise<boolean> {
     const { sid } = this.#dashboard;
@@ -133,13 +142,13 @@ export class DashboardRequests {
     this.#verifiedSession = undefined;
     this.#handleCheckedAt = Date.now();
     const failure = await this.ensureHandle();
-    // The server refuses the current state of the dashboard, whatever the handle. Continue with the old
-    // handle, so that the user can change this state.
+    // The server also refuses this state of the dashboard under a new handle. So continue with the old
+    // handle, and let the user change the dashboard.
     if (failure && isRefusal(failure)) this.#verifiedSession = before;
     return !failure && this.#dashboard.sid !== sid;
   }
 
-  /** Checks the present handle. If the server has forgotten it, requests a new one. */
+  /** Sends a request with the current handle. If the server has forgotten it, requests a new one. */
   async #checkOrReplaceHandle(sid: string): Promise<Failure | undefined> {
     const dashboard = this.#dashboard;
     const { fields, steps } = this.#currentStateRequest;
@@ -153,19 +162,19 @@ export class DashboardRequests {
     );
     if (!found.ok) return found;
     dashboard.replaceHandle(found.sid, saved);
-    // Other users may have added or removed widgets.
+    // The widgets differ if other users have added or removed some.
     const isChanged = dashboard.trail.length === 0 && !this.#hasSameWidgets(found.widgets);
     this.#needsReopening = isChanged || (isExplored && saved !== undefined);
     return undefined;
   }
 
   /**
-   * A request for one widget, which also sends the user's steps. Changes without an answer are left out,
-   * because their own answers must say which widgets they affect.
+   * A request for one widget with the user's steps. Changes that the server has not confirmed yet are left
+   * out, because the answers to their own requests must say which widgets they affect.
    */
   get #currentStateRequest(): Trail[number] {
     const { layout, parameters, widgets } = this.#dashboard;
-    // Perhaps no widget has loaded, for example on a phone that shows one at a time.
+    // On a phone that shows one widget at a time, perhaps none has loaded yet.
     const known = widgets.find(({ isLoaded }) => isLoaded) ?? layout.visibleWidgets[0];
     return { fields: { action: "update", widgetId: known?.id }, steps: parameters.committed };
   }
@@ -177,8 +186,8 @@ export class DashboardRequests {
   }
 
   /**
-   * Opens the dashboard again if it looks different at the server. Does nothing while the user is waiting,
-   * has a card open, or is on another page. If opening fails, the page stays as it is.
+   * Opens the dashboard again if it has other widgets at the server. Waits as long as a request blocks the
+   * page, a card is open, or the user is on another page. If opening fails, the page stays as it is.
    */
   async reopenIfChanged(): Promise<void> {
     const { dashboards, mask, routes } = this.#app;
@@ -186,7 +195,7 @@ export class DashboardRequests {
     const isAtRest = !mask.isBlocking && !interaction.openCard && historyEntry.isCurrent;
     if (!this.#needsReopening || !isAtRest || closed.aborted) return;
     this.#needsReopening = false;
-    // Texts that the user is typing are stored with a delay, so store them now.
+    // Texts that the user is typing are only stored after a delay. So store them now.
     historyEntry.save();
     await dashboards.showDashboard(routes.route.slice("dashboards/".length));
   }

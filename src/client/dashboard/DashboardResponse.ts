@@ -16,7 +16,7 @@ import type { WidgetLayoutState } from "../layouts/Layout.ts";
 import { readStoredLayout, type StoredLayout } from "../layouts/slots/layoutTypes.ts";
 import type { DashboardPreferences } from "../widgets/WidgetHost.ts";
 
-/** A widget in an answer. Other code reads everything but its id. */
+/** A widget in an answer. Only its id has been checked. */
 export interface WidgetAnswer extends JsonObject {
   readonly id: number;
 }
@@ -47,7 +47,7 @@ export interface DashboardResponse {
     readonly value?: string;
     readonly equivFilter?: { readonly equivs?: readonly PriceBasis[] };
   };
-  /** The equivalents by which explore mode can convert figures. */
+  /** The prices that the figures can use in explore mode, such as those of 2023. */
   readonly equivs?: unknown;
   readonly dateFilter?: {
     readonly value?: string;
@@ -55,7 +55,7 @@ export interface DashboardResponse {
   };
   /** The filter sets that the user has saved, in one of several formats. */
   readonly userFilterSets?: unknown;
-  /** Only in copies on the device: the places that were selected when the copy was saved. */
+  /** Only in copies on the device: the locations that were selected when the copy was saved. */
   readonly locationSelections?: readonly StoredLocation[];
   readonly layout?: StoredLayout | null;
   readonly mobileWidgets?: readonly WidgetState[];
@@ -91,12 +91,12 @@ export function refusalMessageIn({ errorMessage, widgets }: DashboardResponse): 
 export interface WidgetState extends WidgetLayoutState {
   readonly id: number;
   readonly isContentExpanded?: boolean;
-  /** The server's name for `isContentExpanded`. */
+  /** The same as `isContentExpanded`, as servers write it. */
   readonly isExpanded?: boolean;
   readonly mode?: string;
 }
 
-/** For fields that other code checks. */
+/** Accepts any value, because the code that uses the field checks it. */
 const readUnchecked = (given: unknown) => given ?? undefined;
 
 const readWidgetState = readObject<WidgetState>(
@@ -112,7 +112,7 @@ const readWidgetState = readObject<WidgetState>(
   "id",
 );
 
-/** Keeps fields that are not listed here unchanged. */
+/** Fields that are not listed here are returned unchecked. */
 export const readDashboardResponse = readLooseObject<DashboardResponse>({
   id: readTextOrNumber,
   sid: readTextOrNumber,
@@ -167,8 +167,8 @@ export const readDashboardResponse = readLooseObject<DashboardResponse>({
 });
 
 /**
- * Reads a dashboard from an answer. `asked` are the fields of the request. If these contained the handle,
- * servers may leave it out of the answer (strict: `leaveOutHandle`).
+ * Reads a dashboard from an answer. `requestFields` are the fields of the request. If these contained the
+ * handle, servers may leave it out of the answer (strict: `leaveOutHandle`).
  */
 export function readDashboardAnswer(
   answer: Answer<unknown>,

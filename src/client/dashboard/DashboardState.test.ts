@@ -5,10 +5,10 @@ const [into, deeper, later] = [{ hostCode: "R-2" }, { hostCode: "S-1" }, { isUpl
 const saved = [{ id: 1, downLevels: [into, deeper] }];
 
 test.each([
-  ["one more step", { downLevels: [into, deeper, later] }, { downLevels: [later] }],
-  ["a saved step taken back", { downLevels: [into] }, { clearSavedDownlevels: true }],
+  ["a new step", { downLevels: [into, deeper, later] }, { downLevels: [later] }],
+  ["a saved step that was removed", { downLevels: [into] }, { clearSavedDownlevels: true }],
   [
-    "a saved step changed",
+    "a saved step that was changed",
     { downLevels: [into, { ...deeper, hostCode: "S-2" }] },
     { clearSavedDownlevels: true },
   ],
@@ -19,11 +19,14 @@ test.each([
     {},
   ],
   ["another mode", { mode: "grid", downLevels: [into, deeper] }, { downLevels: [] }],
-] as const)("what leads from a saved widget to the present one: %s", (_, present, expected) => {
-  const untouched = { id: 2, downLevels: [into] };
-  const entry = { id: 1, ...present };
-  expect(stepsSinceSaved(saved, [entry, untouched])).toEqual([
-    { ...entry, ...expected },
-    untouched,
-  ]);
-});
+] as const)(
+  "a request for a saved dashboard only contains what the user has changed since: %s",
+  (_, present, expected) => {
+    const untouched = { id: 2, downLevels: [into] };
+    const entry = { id: 1, ...present };
+    expect(stepsSinceSaved(saved, [entry, untouched])).toEqual([
+      { ...entry, ...expected },
+      untouched,
+    ]);
+  },
+);

@@ -19,7 +19,7 @@ import type { Trail } from "./trail.ts";
  */
 export interface DashboardState {
   /**
-   * The user's changes to the widgets, in the format of requests. Builds until 27 December 2026 also stored
+   * The user's changes to the widgets, in the format of requests. Older versions of the client also stored
    * the selected filters here.
    */
   readonly dbParams?: RequestFields;
@@ -27,17 +27,17 @@ export interface DashboardState {
   readonly selections?: string;
   readonly widgetState?: readonly WidgetState[];
   /**
-   * The server's handle. Under it, the server has stored changes that requests don't contain, such as added
-   * columns. If the dashboard was saved, the handle still stands for the one that was opened.
+   * The server's handle. Some changes exist only under it, such as added columns. If the dashboard was saved,
+   * the handle still stands for the version that was opened.
    */
   readonly sid?: string | undefined;
   /** The requests that create the same dashboard under a new handle. */
   readonly trail?: Trail;
-  /** What was saved since the server created the handle. Undefined if nothing was. */
+  /** How the dashboard was saved under this handle. Undefined if it was not saved. */
   readonly saved?: SavedState;
   /** A layout that the user has not saved yet. */
   readonly draft?: string;
-  /** Comments and other texts that the user has not sent yet. */
+  /** Comments that the user has not sent yet. */
   readonly notes?: StoredDrafts;
   /** The name typed in the "Save As" panel, until the dashboard is saved. */
   readonly newName?: string;
@@ -46,10 +46,9 @@ export interface DashboardState {
   readonly gridPlaces?: GridScrollPositions;
 }
 
-/** The scroll positions of the lists in grids. */
+/** The scroll positions of the grids, each with an id of the grid's list. */
 type GridScrollPositions = readonly (readonly [list: string, place: SavedScrollPosition])[];
 
-/** The user's changes to the widgets and filters. */
 export type SerializedSteps = Required<Pick<DashboardState, "dbParams" | "selections">>;
 
 /** The fields in which a saved copy differs from the original. */
@@ -57,11 +56,11 @@ export type IdentityField = "id" | "name" | "path" | "type" | "categoryId";
 
 /** How a dashboard was saved after it was opened. */
 export interface SavedState {
-  /** The user's steps when the dashboard was saved. The saved dashboard contains them. */
+  /** The user's steps at that time, in the format of requests. The saved dashboard contains them. */
   readonly widgets: string;
   /**
-   * Undefined if the dashboard was saved in place of the original. The handle stands for the original, not
-   * for the copy.
+   * Undefined if the dashboard has replaced the original. The handle stands for the original, not for the
+   * copy.
    */
   readonly copy?: {
     readonly names: Pick<DashboardDescription, IdentityField>;
@@ -71,8 +70,8 @@ export interface SavedState {
 }
 
 /**
- * Whether requests must identify the dashboard by its handle alone. Its id leads to another version. If the
- * request contained the id, a server that has forgotten the handle could return that version.
+ * Whether requests must identify the dashboard by its handle alone, because its id leads to another version.
+ * If they also contained the id, a server that has forgotten the handle could return that version.
  */
 export function isIdentifiedByHandleOnly({
   saved,
@@ -93,8 +92,8 @@ export function createSavedState(
 }
 
 /**
- * Removes the saved steps from a list. Requests that contain the id of the saved dashboard, and not its
- * handle, need this: the saved dashboard already includes these steps.
+ * Removes the steps that the saved dashboard already contains. Call it for requests that contain the id of
+ * the saved dashboard instead of the handle.
  */
 export function withoutSavedSteps(
   saved: SavedState | undefined,
@@ -121,7 +120,7 @@ export function encodeParameters(parameters: readonly WidgetParameter[]): string
   return encodeURIComponent(JSON.stringify(parameters));
 }
 
-/** Converts the shortened filters in a state to the format of requests. */
+/** Replaces the shortened filters in a state by filters in the format of requests. */
 export function expandSelections(
   { selections, ...state }: DashboardState,
   features: Features,
@@ -132,7 +131,7 @@ export function expandSelections(
 }
 
 /**
- * Returns the state for opening a dashboard again without its handle. If it was saved, this opens the saved
+ * Returns a state that opens the dashboard again without its handle. If it was saved, this opens the saved
  * dashboard and repeats only later changes.
  */
 export function withoutHandle({ sid: _, saved, ...state }: DashboardState): DashboardState {
@@ -147,8 +146,8 @@ export function withoutHandle({ sid: _, saved, ...state }: DashboardState): Dash
 }
 
 /**
- * Returns the changes that exist only under the handle, because they were not saved. `since` removes the
- * saved steps from the steps of each change.
+ * Returns the changes that are lost with the handle, because they were not saved. `removeSavedSteps` is
+ * applied to the steps of each change.
  */
 export function unsavedChangesIn(
   trail: Trail = [],
@@ -158,7 +157,7 @@ export function unsavedChangesIn(
   return changes.map((deed) => ({ ...deed, steps: since(deed.steps) }));
 }
 
-/** Returns the steps that lead from the saved widgets to the current ones. */
+/** Returns the current parameters of the widgets without the steps that the saved dashboard contains. */
 export function stepsSinceSaved(
   saved: readonly WidgetParameter[],
   present: readonly WidgetParameter[],
@@ -168,9 +167,8 @@ export function stepsSinceSaved(
     const { clearSavedDownlevels, downLevels = [] } = entry;
     if (kept.length === 0 || clearSavedDownlevels) return entry;
     const written = downLevels.map(serializeStep);
-    // The user has changed or removed a saved step. So clear all saved steps, and send the whole list. This
-    // also removes steps that were saved before the dashboard was opened, because the client doesn't know
-    // them.
+    // The user has changed or removed a saved step. So clear all saved steps, and send the whole list. The
+    // server then also removes steps from before the dashboard was opened, which the client doesn't know.
     if (!kept.every((step) => written.includes(step))) {
       return { ...entry, clearSavedDownlevels: true };
     }
@@ -181,7 +179,7 @@ export function stepsSinceSaved(
   });
 }
 
-/** Each step contains its time, so different steps never have the same text. */
+/** Each step contains its time, so no two steps have the same text. */
 const serializeStep = (step: DownLevel) => JSON.stringify(step);
 
 /** Returns an empty list if the text can't be read. */

@@ -33,8 +33,8 @@ const region = (codes: readonly string[]) => ({
 });
 
 /**
- * Returns what a request says about a widget and the filters. `EchoServer` returns this text as the figures
- * of the widget.
+ * Returns what a request says about a widget and the filters, as a text. `EchoServer` returns this text as
+ * the widget's figures.
  */
 function toldOf({ widgets, workspaceFilters }: RequestFields, id: number): string {
   const entries = decodeJson(String(widgets)) as readonly WidgetParameter[];
@@ -45,27 +45,27 @@ function toldOf({ widgets, workspaceFilters }: RequestFields, id: number): strin
 
 function codesIn(workspaceFilters: unknown): readonly string[] {
   const { dimension } = decodeJson(String(workspaceFilters)) as { dimension: JsonObject };
-  // There is only one filter, but its key depends on the server.
+  // There is only one filter. Its key in this map depends on the server's features.
   const [members = []] = Object.values(dimension) as readonly { readonly value: string }[][];
   return members.map(({ value }) => value);
 }
 
 interface Character {
-  /** Whether answers also mention other widgets whose figures have changed. */
+  /** Whether an answer also contains other widgets whose figures the request has changed. */
   readonly tellsOfOthers: boolean;
-  /** Whether the server sends the data of a widget only when it is requested. */
+  /** Whether the server sends the data of a widget only when the client requests it. */
   readonly isLazy: boolean;
-  /** What an answer of a lazy server says about a widget whose figures have changed. */
+  /** How an answer marks other widgets as outdated. Only for servers with `isLazy`. */
   readonly news?: object;
   readonly write: (answer: object) => unknown;
 }
 
-/** The result of `toldOf` before the first change. */
+/** The figures before the first change. */
 const UNTOUCHED = "[[],null,[]]";
 
 /**
- * A server whose widgets show what the request has said about them. Requests wait until `Player` answers
- * them.
+ * A server whose widgets show what the request has said about them. Requests wait until `RandomUser` lets
+ * them continue.
  */
 class EchoServer {
   readonly #character: Character;
@@ -89,7 +89,7 @@ class EchoServer {
 
   readonly requestData = (fields: RequestFields): Promise<Answer<unknown>> =>
     new Promise((settle) => {
-      // The client also sends other requests now and then. They are never answered.
+      // Other requests of the client are never answered.
       if (fields.resource === "dashboard") this.waiting.push({ fields, settle });
     });
 
@@ -133,7 +133,7 @@ const failure = (reason: "server" | "network"): Answer<unknown> => ({
   data: null,
 });
 
-/** A user who changes an open dashboard at random. */
+/** Simulates a user who changes an open dashboard at random. */
 class Player {
   readonly #server: EchoServer;
   readonly #random: (limit: number) => number;
@@ -157,12 +157,11 @@ class Player {
     await this.#letGoAll();
   }
 
-  /** The connection is back, and the user looks at each widget. */
+  /** Shows each widget, after the connection was lost and is back. */
   async lookAround(): Promise<void> {
     const { layout, onReconnected, widgets } = this.#dashboard;
     onReconnected();
-    // Twice, because after lost answers, the next answer can mark widgets as outdated that were already
-    // visited.
+    // Twice, because the next answer after a lost one may mark widgets as outdated that were already shown.
     for (const widget of [...widgets, ...widgets]) {
       layout.fillPage(widget);
       await this.#letGoAll();
@@ -174,8 +173,8 @@ class Player {
   }
 
   /**
-   * Returns what the widgets show, and what they would show after the next request. Leaves out widgets that
-   * are loading or have failed, unless `isOfAll` is set.
+   * Returns the figures in the widgets, and those that the next request would return. Without `isOfAll`,
+   * leaves out widgets that are hidden, loading or have failed.
    */
   compare(isOfAll = false) {
     const { addContextFields, layout, loadStateOf, widgets } = this.#dashboard;
@@ -220,7 +219,7 @@ class Player {
     if (slot) layout.setPosition(slot, this.#random(slot.widgets.length));
   }
 
-  /** Takes one of the waiting requests at random. `fate` decides what happens to it. */
+  /** Answers one of the waiting requests at random. `outcome` is an index in `OUTCOMES`. */
   async #letGo(fate: number): Promise<void> {
     const { waiting } = this.#server;
     const [next] = waiting.splice(this.#random(waiting.length), 1);
@@ -245,13 +244,13 @@ const strict: Character = {
 };
 
 test.each<[string, Character]>([
-  ["a server", tidy],
-  ["a server that only says which charts are out of date", { ...tidy, news: { chartDirty: true } }],
-  ["a server that gives no more than it has to", strict],
-  ["a server that sends all data at once", { ...tidy, isLazy: false }],
-  ["such a server that gives no more than it has to", { ...strict, isLazy: false }],
+  ["an ordinary server", tidy],
+  ["a server that only says which charts are outdated", { ...tidy, news: { chartDirty: true } }],
+  ["a server that sends no more than necessary", strict],
+  ["a server that sends the data of all widgets at once", { ...tidy, isLazy: false }],
+  ["a server that does so, but sends no more than necessary", { ...strict, isLazy: false }],
 ])(
-  "whatever becomes of requests to %s, what is shown agrees with what the next one tells",
+  "after any order of answers and failures, the widgets show current figures, at %s",
   async (_, character) => {
     const server = new SampleServer();
     server.setFeatures({ lazyLoadWidgets: character.isLazy });

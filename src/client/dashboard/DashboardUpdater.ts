@@ -28,8 +28,8 @@ import type { WidgetLoader } from "./WidgetLoader.ts";
 export interface UpdateResult {
   readonly ok: true;
   /**
-   * Whether the answer contains the current state of a widget. If not, a later request has already been
-   * answered, or the figures have changed since.
+   * Whether the answer contains the current state of this widget. False if a later request was answered
+   * before, or if the figures have changed since.
    */
   readonly isNews: (widgetId: number) => boolean;
   /** The ids of the widgets whose figures the answer contains. */
@@ -39,7 +39,7 @@ export interface UpdateResult {
 
 /** A request, and the state of the dashboard when it was sent. */
 interface SentRequest {
-  /** The number of the request. Requests are numbered in the order in which they are sent. */
+  /** Requests are numbered in the order in which they are sent. */
   readonly order: number;
   readonly merge: MergeOptions;
   /** The handle when the request was sent. It may have been replaced since. */
@@ -49,7 +49,10 @@ interface SentRequest {
   readonly sentSteps: ReadonlyMap<number, readonly DownLevel[]>;
 }
 
-/** The filters after and before a change. If it didn't affect them, both are the same list. */
+/**
+ * The dashboard's filters after and before a change. If the change didn't affect them, both are the same
+ * list.
+ */
 interface FilterChange {
   readonly filters: readonly Filter[];
   readonly before: readonly Filter[];
@@ -79,20 +82,22 @@ export class DashboardUpdater {
     return this.#pendingCount > 0;
   }
 
-  /** Call when the dashboard has just been opened, so that all its widgets are up to date. */
+  /**
+   * Call when the dashboard has just been opened. Its figures already match the current steps and filters.
+   */
   onOpened(): void {
     this.#answerOrder.onAnswered(this.#choicesFingerprint);
   }
 
   /**
-   * Call when the handle was checked or replaced. The server has then already got the user's steps and
-   * filters, so the answer to a waiting change won't say which widgets are affected.
+   * Call when the handle was checked or replaced. The server has then received the user's steps and filters,
+   * so the answer to a waiting change won't say which widgets they affect.
    */
   onHandleChecked(): void {
     this.#answerOrder.onReopened(this.#choicesFingerprint);
   }
 
-  /** The steps and filters that requests contain now, as a text to compare. */
+  /** The steps and filters that the next request will send, as a text to compare. */
   get #choicesFingerprint(): string {
     const { dbParams, selections } = this.#dashboard.steps;
     return `${dbParams.widgets} ${selections}`;
@@ -104,8 +109,9 @@ export class DashboardUpdater {
   }
 
   /**
-   * Call when the server has refused a change that all requests since `first` have sent. Loads the widgets
-   * again that show its result.
+   * Call when the server has refused a change. `firstRequest` is the number of the first request that has
+   * sent it. Restores the filters, and loads the widgets again whose figures were calculated with this
+   * change.
    */
   onChangeRefused(
     first: number,
@@ -119,7 +125,7 @@ export class DashboardUpdater {
     this.#widgetLoader.loadVisibleWidgets();
   }
 
-  /** Marks all figures as outdated that were requested before this request. */
+  /** Marks all figures as outdated that were requested before the request with this number. */
   markOutdatedBefore(question: number): void {
     if (!this.#answerOrder.markOutdatedBefore(question)) return;
     this.#markOutdated(
@@ -154,7 +160,10 @@ export class DashboardUpdater {
     }
   }
 
-  /** Reverts refused filters. Answers to earlier requests can't bring them back. */
+  /**
+   * Restores the filters from before a refused change. Ignores the filters in answers to earlier requests,
+   * because these can't contain the restored ones yet.
+   */
   #revertFilters(refused: readonly Filter[], before: readonly Filter[]): void {
     const { filters } = this.#dashboard;
     const holding = this.#filterOrder.revertRefused(refused, before, filters);
@@ -181,8 +190,7 @@ export class DashboardUpdater {
       return answer;
     }
     this.#answerOrder.onAnswered(present);
-    // The client may have been open overnight. Without this, it would show today's figures beside
-    // yesterday's.
+    // The client may have been open overnight. Then the other widgets still show yesterday's figures.
     this.markOutdatedOnNewDay(day, order);
     const data = answer.data ?? {};
     const brought = this.#applyAnswer(data, {
@@ -233,7 +241,7 @@ export class DashboardUpdater {
     });
     this.markOutdatedBefore(this.#answerOrder.trustedFrom);
     dashboard.historyEntry.save();
-    // Wait, because the caller may first add a step, which the next requests must contain.
+    // Wait until the caller has handled the answer. It may add a step, which the next requests must contain.
     setTimeout(() => {
       if (dashboard.closed.aborted) return;
       dashboard.loadVisibleWidgets();
@@ -243,7 +251,8 @@ export class DashboardUpdater {
   }
 
   /**
-   * If the answer contains a new handle, the server has opened the dashboard again, without the user's steps.
+   * A new handle in the answer means that the server has opened the dashboard again, and has lost the user's
+   * steps.
    */
   #applyNewHandle({ sid }: DashboardResponse, { sid: asked }: SentRequest): void {
     const dashboard = this.#dashboard;
@@ -265,7 +274,7 @@ export class DashboardUpdater {
     this.#filterOrder.onAnswered(filters, told, order);
   }
 
-  /** Returns what the answer contains about the widget, even if it is outdated and was not applied. */
+  /** Returns what the answer contains about the widget, even if the answer was too late and not applied. */
   #applyWidgetAnswer(
     widget: Widget,
     answer: JsonObject,
@@ -294,8 +303,8 @@ export class DashboardUpdater {
 }
 
 /**
- * Turns an answer into a failure if it contains only an error message. With `isAllOrNothing`, any error
- * message counts.
+ * Turns an answer with an error message but without widgets into a failure. With `treatsMessageAsFailure`,
+ * this also applies to answers with widgets.
  */
 function toFailureIfRefused(
   answer: Answer<DashboardResponse>,

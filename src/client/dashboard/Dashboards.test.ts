@@ -31,7 +31,7 @@ test("a link opens its dashboard after the sign-in", async () => {
   expect(device.page.hash).not.toBe("");
 });
 
-test("a tap opens a dashboard and makes it an entry of the history", async () => {
+test("a tap opens a dashboard and adds an entry to the history", async () => {
   const { app, device, open } = await startDashboards();
   const { description, title } = await open();
   expect([title, description.id]).toEqual(["Sales", ID]);
@@ -42,7 +42,7 @@ test("a tap opens a dashboard and makes it an entry of the history", async () =>
   expect(app.dashboards.current).toBeUndefined();
 });
 
-test("who turns back to a dashboard finds it, though a host says once that its server is busy", async () => {
+test("returning to a dashboard works although a proxy fails once", async () => {
   const { app, dashboard: left, device, server } = await openSample("Linked Widgets");
   app.routes.go("settings");
   await waitForAnswers();
@@ -52,7 +52,7 @@ test("who turns back to a dashboard finds it, though a host says once that its s
   expect([app.dashboards.current?.sid, app.messages.box]).toEqual([left.sid, undefined]);
 });
 
-test("who has scrolled finds the place again, though the phone ends the client in the background", async () => {
+test("the scroll position is stored when the client goes to the background", async () => {
   const { dashboard: left, device } = await openSample("Sales Overview");
   left.setScrollTop(300);
   device.lifecycle.fireEvent("pause");
@@ -61,29 +61,32 @@ test("who has scrolled finds the place again, though the phone ends the client i
 
 test.each([
   ["was tapped", (app: App) => app.dashboards.showDashboard(ID)],
-  ["the address names", (app: App) => app.routes.go(`dashboards/${ID}`)],
-])("who gives up waiting for a dashboard that %s is where he or she was", async (_, open) => {
-  const { app, device, server } = await startClient();
-  app.routes.go("settings");
-  await waitForAnswers();
-  const { hash } = device.page;
-  server.delay("dashboard/open", 60_000);
-  void open(app);
-  await waitForAnswers();
-  app.mask.cancel?.();
-  await waitForAnswers();
-  expect([app.mask.isBlocking, app.messages.box, app.pages.shown]).toEqual([
-    false,
-    undefined,
-    "settingsTab",
-  ]);
-  expect(device.page.hash).toBe(hash);
-});
+  ["is in the address", (app: App) => app.routes.go(`dashboards/${ID}`)],
+])(
+  "if the user cancels the loading of a dashboard that %s, the previous page stays",
+  async (_, open) => {
+    const { app, device, server } = await startClient();
+    app.routes.go("settings");
+    await waitForAnswers();
+    const { hash } = device.page;
+    server.delay("dashboard/open", 60_000);
+    void open(app);
+    await waitForAnswers();
+    app.mask.cancel?.();
+    await waitForAnswers();
+    expect([app.mask.isBlocking, app.messages.box, app.pages.shown]).toEqual([
+      false,
+      undefined,
+      "settingsTab",
+    ]);
+    expect(device.page.hash).toBe(hash);
+  },
+);
 
 test.each([
   ["Cancel", (app: App) => app.mask.cancel?.()],
-  ["the back gesture", (app: App) => app.device.page.back()],
-])("%s ends the wait for another page, and leaves the dashboard as it is", async (_, giveUp) => {
+  ["the back button", (app: App) => app.device.page.back()],
+])("%s stops the loading of another page, and the dashboard stays as it is", async (_, giveUp) => {
   const { app, device, open, server } = await startDashboards();
   const sales = await open();
   sales.layout.fillPage(widgetOf(sales, 4));
@@ -103,7 +106,7 @@ test.each([
   }
 });
 
-test("an explored dashboard is made anew for who turns back to it after its session was lost", async () => {
+test("returning to an explored dashboard creates it again after the server was restarted", async () => {
   const { app, dashboard: source, server } = await openSample("Sales Overview");
   await app.dashboards.exploreWidget(widgetOf(source, 1));
   await expect.poll(() => app.dashboards.current).not.toBe(source);
@@ -118,7 +121,7 @@ test("an explored dashboard is made anew for who turns back to it after its sess
   expect(app.dashboards.current?.isExplored).toBe(true);
 });
 
-test("going back finds the rows of a grid open, unless they were closed again", async () => {
+test("expanded rows of a grid are restored when the user returns to the dashboard", async () => {
   const { app, device } = await startClient();
   const openGrid = async () => {
     await waitForAnswers();
@@ -143,7 +146,7 @@ test("going back finds the rows of a grid open, unless they were closed again", 
   expect(countOpen(await leaveAndReturn())).toBe(0);
 });
 
-test("going back finds a dashboard as it was left", async () => {
+test("the visible widgets and the steps are restored when the user returns to a dashboard", async () => {
   const { app, device, open, prepare, updates } = await startDashboards();
   const first = await open();
   first.parameters.applyDownlevel(4, { hostCode: "R-1" });
@@ -169,7 +172,7 @@ test("going back finds a dashboard as it was left", async () => {
   ]);
 });
 
-test("of two quick taps the second counts, whatever answer is slower", async () => {
+test("after two quick taps, the second dashboard opens, whichever answer is slower", async () => {
   const { app, prepare, server } = await startDashboards();
   prepare("open", dashboard(), otherDashboard());
   server.delay("dashboard/open", 30, 1);
@@ -181,7 +184,7 @@ test("of two quick taps the second counts, whatever answer is slower", async () 
 });
 
 test.each(["home", "dashboards", "search/sales"])(
-  "a dashboard that arrives after the user went to %s does not show",
+  'a dashboard that loads too late doesn\'t replace the page "%s"',
   async (route) => {
     const { app, device, prepare, server } = await startDashboards();
     prepare("open", dashboard());
@@ -197,7 +200,7 @@ test.each(["home", "dashboards", "search/sales"])(
 );
 
 test.each([200, 500])(
-  "going back opens a dashboard anew when the server has forgotten it (%i)",
+  "returning to a dashboard opens it again if the server has forgotten it (status %i)",
   async (status) => {
     const { app, device, open, prepare, server, updates } = await startDashboards();
     await open();
@@ -212,7 +215,7 @@ test.each([200, 500])(
   },
 );
 
-test("a remark of the server beside its widgets keeps nobody from coming back", async () => {
+test("an error message beside the widgets doesn't prevent a return to the dashboard", async () => {
   const { app, device, open, prepare } = await startDashboards();
   await open();
   app.routes.go("settings");
@@ -222,7 +225,7 @@ test("a remark of the server beside its widgets keeps nobody from coming back", 
   expect([app.pages.shown, app.dashboards.current?.title]).toEqual(["dashboardView", "Sales"]);
 });
 
-test("a reload that the line does not outlast can be tried again, and finds what was begun", async () => {
+test("a reload that fails without a connection can be repeated, and keeps an unfinished comment", async () => {
   const { app, device, server } = await openSample("Sales+Overview");
   app.dashboards.current?.interaction.knowledge.information.draftOf("comment").setText("Half a");
   app.dashboards.current?.saveToHistory();
@@ -240,7 +243,7 @@ test("a reload that the line does not outlast can be tried again, and finds what
 });
 
 test.each([dashboard({ sid: "s9" }), { errorMessage: "Unknown sid" }])(
-  "a saved dashboard whose handle is forgotten is not given the saved steps once more",
+  "if the server has forgotten the handle of a saved dashboard, the saved steps are not sent again",
   async (answer) => {
     const { app, open, prepare, updates } = await startDashboards();
     const sales = await open();
@@ -261,23 +264,26 @@ test.each([dashboard({ sid: "s9" }), { errorMessage: "Unknown sid" }])(
 );
 
 test.each([
-  ["the server's reason", { body: { errorMessage: "Not yours" } }, "Not yours"],
-  ["a page in place of data", { body: "<html>" }, "Server Not Responding<br>"],
-  ["no reason", { body: "" }, "Unexpected server error"],
-  ["a refusal among good answers", { status: 200, body: { errorMessage: "Locked" } }, "Locked"],
-  ["a dashboard without widgets", { status: 200, body: {} }, "This dashboard has no widgets."],
-])("a dashboard that does not open leaves the one on show: %s", async (_, failure, message) => {
-  const { app, open, server } = await startDashboards();
-  const before = await open();
-  server.fail("dashboard/open", failure);
-  void app.dashboards.showDashboard(OTHER_ID, { addsHistoryEntry: true });
-  await waitForAnswers();
-  expect(app.messages.box?.message).toBe(message);
-  expect(app.dashboards.current).toBe(before);
-  expect(before.closed.aborted).toBe(false);
-});
+  ["with a reason", { body: { errorMessage: "Not yours" } }, "Not yours"],
+  ["with a page instead of data", { body: "<html>" }, "Server Not Responding<br>"],
+  ["without a reason", { body: "" }, "Unexpected server error"],
+  ["with the status 200", { status: 200, body: { errorMessage: "Locked" } }, "Locked"],
+  ["because the dashboard is empty", { status: 200, body: {} }, "This dashboard has no widgets."],
+])(
+  "if the server refuses a dashboard, the open one stays and the user sees why: %s",
+  async (_, failure, message) => {
+    const { app, open, server } = await startDashboards();
+    const before = await open();
+    server.fail("dashboard/open", failure);
+    void app.dashboards.showDashboard(OTHER_ID, { addsHistoryEntry: true });
+    await waitForAnswers();
+    expect(app.messages.box?.message).toBe(message);
+    expect(app.dashboards.current).toBe(before);
+    expect(before.closed.aborted).toBe(false);
+  },
+);
 
-test("who signs in to a dashboard that does not open learns why, and has the first page", async () => {
+test("if the dashboard in the address can't be opened after the sign-in, the home page opens", async () => {
   const server = new SampleServer();
   server.fail("dashboard/open", { body: { errorMessage: "Not yours" } });
   const { app } = await startClient({ server, hash: `#dashboards/${ID}` });
@@ -287,7 +293,7 @@ test("who signs in to a dashboard that does not open learns why, and has the fir
 });
 
 test.each([{ path: "/Published/Sales+Overview" }, { dashboard: "Sales Overview", categoryId: 1 }])(
-  "what %j has led to is there after a night and a reload, also if it was renamed meanwhile",
+  "a dashboard that was opened by %j is found after a reload, even if it was renamed",
   async (reference) => {
     const hash = `#dashboards/${encodeURIComponent(JSON.stringify(reference))}`;
     const { app, device, end, server } = await startClient({ hash });
@@ -304,14 +310,14 @@ test.each([{ path: "/Published/Sales+Overview" }, { dashboard: "Sales Overview",
   },
 );
 
-test("an address that can't be read gives a message and a page", async () => {
+test("for an unreadable address, the user sees a message and the list of dashboards", async () => {
   const { app } = await startDashboards({ hash: "#dashboards/%" });
   await waitForAnswers();
   expect(app.messages.box?.message).toBe("Dashboard not found");
   expect(app.routes.current).toBe("dashboards");
 });
 
-test("a link may name the widget that is to be in front", async () => {
+test("a link can enlarge a widget of its dashboard", async () => {
   const { app, prepare, updates } = await startDashboards();
   prepare("update", dashboard({ mobileWidgets: [{ id: 4, isMaximized: true }] }));
   const record = { id: ID, showWidget: 4, isWidgetMaximized: true, widgetAlert: { id: 4 } };
@@ -324,7 +330,7 @@ test("a link may name the widget that is to be in front", async () => {
 });
 
 test.each([true, false])(
-  "the widget that a link names is in front, whatever else the server sends (on a phone: %s)",
+  "the widget in a link is shown first, until the user selects another one (on a phone: %s)",
   async (isPhone) => {
     const { app, prepare } = await startDashboards({ isPhone });
     const widgets = [1, 2, 3, 4].map((id) => chart(id));
@@ -342,7 +348,7 @@ test.each([true, false])(
   },
 );
 
-test("a widget is explored with all that was done to it", async () => {
+test("an explored widget has the user's parameters and filters", async () => {
   const { app, prepare, server } = await startDashboards();
   prepare("spawn", dashboard({ currentMode: "explore", name: "" }));
   const parameter = { id: 7, sort: { item1: "ASCENDING", item2: "a" } };
@@ -362,7 +368,7 @@ test("a widget is explored with all that was done to it", async () => {
 });
 
 test.each(["the address", "a tap"])(
-  "a link that %s follows can lead to a widget to explore, also after a reload",
+  "a link to an explored widget works from %s, and after a restart of the server",
   async (way) => {
     const { app, server } = await startClient();
     const id = "5a3e0000-0000-4000-a000-000000000000";
@@ -385,7 +391,7 @@ test.each(["the address", "a tap"])(
   },
 );
 
-test("an explored dashboard that the server has forgotten is made anew, and not taken for its source", async () => {
+test("if the server has forgotten an explored dashboard, it is created again instead of opening the original", async () => {
   const { app, prepare, updates } = await startDashboards();
   const explored = { currentMode: "explore", name: "" };
   const anew = dashboard({ ...explored, sid: "s3" });
@@ -403,7 +409,7 @@ test("an explored dashboard that the server has forgotten is made anew, and not 
   expect(app.dashboards.current?.parameters.getWidgetParameter(4, "downLevels")).toHaveLength(1);
 });
 
-test("an explored dashboard that can't be returned to is at least made anew", async () => {
+test("if the server refuses an explored dashboard, it is created again from its address", async () => {
   const { app, prepare, server } = await startDashboards();
   const explored = (sid: string) => dashboard({ currentMode: "explore", name: "", sid });
   prepare("spawn", explored("s1"), explored("s2"), explored("s3"));
@@ -415,7 +421,7 @@ test("an explored dashboard that can't be returned to is at least made anew", as
   expect(app.messages.box).toBeUndefined();
 });
 
-test("steps outlive a restart of the server, though it stumbles once over what only it had kept", async () => {
+test("the user's steps are kept if the server is restarted and refuses its stored changes once", async () => {
   const { app, open, prepare, server } = await startDashboards();
   const sales = await open();
   sales.parameters.applyDownlevel(4, { hostCode: "R-1" });
@@ -433,7 +439,7 @@ test("steps outlive a restart of the server, though it stumbles once over what o
 });
 
 test.each([true, false])(
-  "a widget is explored under the filters of its dashboard (with collections: %s)",
+  "an explored widget has the filters of its dashboard (with collections: %s)",
   async (privateCollections) => {
     const server = new SampleServer();
     server.setFeatures({ privateCollections });
@@ -450,7 +456,7 @@ test.each([true, false])(
   },
 );
 
-test("a server of the older kind sends all data at once", async () => {
+test("older servers have sent all data, so a hidden widget is not requested", async () => {
   const { open, updates } = await startDashboards({ dataSet: DATA_SET.older });
   const layout = slotsOf(await open());
   const [slot] = layout.slots;
@@ -460,7 +466,7 @@ test("a server of the older kind sends all data at once", async () => {
 });
 
 test.each([false, true])(
-  "what is seen first comes with its data (on a phone: %s)",
+  "no further requests are needed to show the sample dashboards (on a phone: %s)",
   async (isPhone) => {
     const { app, updates } = await startDashboards({ isPhone });
     for (const folder of ["/Published/Sales+Reports/", "/Published/Samples/Layouts/"]) {
@@ -479,7 +485,7 @@ test.each([false, true])(
 );
 
 test.each(["this client", "an earlier one"])(
-  "after a reload the codes of chosen members are still those that %s has sent",
+  "after a reload, host codes that were stored by %s are not decoded",
   async (writer) => {
     const { app, open, prepare, updates } = await startDashboards();
     // "S045" is also valid base64, so it could be decoded by mistake.
@@ -507,12 +513,15 @@ test.each(["this client", "an earlier one"])(
 );
 
 test.each([
-  ["numbers for texts", { type: 5, path: 5, infoMessage: {}, currentMode: 7 }],
-  ["texts and gaps for lists", { mobileWidgets: "none", filterList: {}, filters: [null] }],
-  ["gaps in lists", { mobileWidgets: [null], filterList: [null], widgets: [null, chart(1), 7] }],
-  ["an odd layout", { layout: { layoutType: 1, layoutStructure: { contains: 5 } } }],
-  ["odd fields in widgets", { widgets: [chart(1, { properties: 5, filters: {}, tabs: "x" })] }],
-  ["odd preferences", { preferences: [], dateFilter: 5, equivFilter: { equivFilter: null } }],
+  ["numbers instead of texts", { type: 5, path: 5, infoMessage: {}, currentMode: 7 }],
+  [
+    "texts and objects instead of lists",
+    { mobileWidgets: "none", filterList: {}, filters: [null] },
+  ],
+  ["null in lists", { mobileWidgets: [null], filterList: [null], widgets: [null, chart(1), 7] }],
+  ["an invalid layout", { layout: { layoutType: 1, layoutStructure: { contains: 5 } } }],
+  ["invalid fields in widgets", { widgets: [chart(1, { properties: 5, filters: {}, tabs: "x" })] }],
+  ["invalid preferences", { preferences: [], dateFilter: 5, equivFilter: { equivFilter: null } }],
 ])("a dashboard with %s opens without them", async (_, odd) => {
   const { app, open } = await startDashboards();
   const opened = await open({ ...dashboard(), ...odd } as ReturnType<typeof dashboard>);
@@ -520,13 +529,13 @@ test.each([
   expect([opened.title, app.messages.box]).toEqual(["Sales", undefined]);
 });
 
-test("a dashboard opens with what its server has to say of it", async () => {
+test("the server's message about a dashboard is shown when it opens", async () => {
   const { app, open } = await startDashboards();
   await open(dashboard({ infoMessage: "Figures of today are missing." }));
   expect(app.messages.box?.message).toBe("Figures of today are missing.");
 });
 
-test("a dashboard that the address names comes in silence once a lost session is back", async () => {
+test("if the session is lost, a dashboard in the address opens without a message after the next sign-in", async () => {
   const { app, server } = await startClient();
   await waitForAnswers();
   server.expireSessions();
@@ -535,7 +544,7 @@ test("a dashboard that the address names comes in silence once a lost session is
   expect(app.messages.box).toBeUndefined();
 });
 
-test("codes with which a widget was explored are still those that were sent", async () => {
+test("the host codes of an explored widget are not decoded", async () => {
   const { app, open, prepare, server } = await startDashboards();
   const members = [{ name: "Ghent", value: "S045" }];
   const filterList = [{ type: "filterWidget", keyId: 1, dimId: 2, members }];
@@ -554,7 +563,7 @@ test("codes with which a widget was explored are still those that were sent", as
   expect(server.requestsFor("dashboard/spawn")).toHaveLength(1);
 });
 
-test("a link that names filter values opens its dashboard without a word on other choices", async () => {
+test("the filters in a link are not overridden by an empty selection", async () => {
   const { app, prepare, server } = await startDashboards();
   prepare("open", dashboard());
   const link = encodeURIComponent(JSON.stringify({ id: ID, filterValues: "S-1" }));
@@ -564,7 +573,7 @@ test("a link that names filter values opens its dashboard without a word on othe
   expect(request?.fields).not.toHaveProperty("workspaceFilters");
 });
 
-test("a link's own filters are not sent again when its dashboard is loaded anew", async () => {
+test("the filters in a link are only sent when the dashboard is opened first", async () => {
   const { app, prepare, updates } = await startDashboards();
   const link = `&id=${ID}&filters=7&filterSelections=S-1`;
   prepare("open", dashboard());
@@ -580,7 +589,7 @@ test("a link's own filters are not sent again when its dashboard is loaded anew"
   expect(fields).not.toHaveProperty("filteredSelections");
 });
 
-test("a server that refuses all under a forgotten handle is asked without it, and finds all as it was", async () => {
+test("if the server refuses all requests because it has forgotten the handle, a new one is requested", async () => {
   const { app, open, prepare, server } = await startDashboards();
   const sales = await open();
   prepare("update", { sid: "s1", widgets: [chart(4)] });
@@ -597,7 +606,7 @@ test("a server that refuses all under a forgotten handle is asked without it, an
 });
 
 test.each([DATA_SET.standard, DATA_SET.strict])(
-  "an explored dashboard outlives a restart of the server (data set %i)",
+  "an explored dashboard shows the same figures after a restart of the server (data set %i)",
   async (dataSet) => {
     const { app, dashboard: sales, server } = await openSample("Sales Overview", { dataSet });
     const [widget] = sales.widgets;

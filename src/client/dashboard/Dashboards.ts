@@ -26,19 +26,22 @@ import { type DashboardReference, readReference, writeReferenceById } from "./re
 import { dashboardContextFields, selectionsUnlessGiven } from "./requestFields.ts";
 
 interface OpenOptions {
-  /** Whether the dashboard is opened by a tap, and not by the address. It then gets a new history entry. */
+  /**
+   * Whether the dashboard gets a new entry in the browser's history. Set this if the user has tapped a link
+   * or a name, and not if the address already leads to the dashboard.
+   */
   readonly addsHistoryEntry?: boolean;
-  /** Sets the address of the dashboard when it has loaded, in place of the default one. */
+  /** Called when the dashboard has loaded, to set an address other than the default one. */
   readonly setAddress?: () => void;
   readonly spawn?: ExploreTarget;
 }
 
-/** Opens dashboards, and knows the open one. */
+/** Opens dashboards. `current` is the dashboard on the page. */
 export class Dashboards {
   readonly #app: App;
   /**
-   * The ids of dashboards whose name or layout has changed. If one of them is a copy, its handle stands for
-   * the original and lacks this change, so the copy is opened without the handle.
+   * The ids of dashboards whose name or layout was changed at the server. If the user returns to a copy among
+   * them, it is opened without its handle, because that stands for the original and lacks the change.
    */
   readonly #changedIds = new Set<string>();
   current: Dashboard | undefined = undefined;
@@ -48,7 +51,7 @@ export class Dashboards {
     observeFields(this);
   }
 
-  /** Opens the dashboard that a tap, a route or a link names. */
+  /** Opens a dashboard. See `readReference` for the formats of `reference`, such as an id or a link. */
   async showDashboard(reference: string, options: OpenOptions = {}): Promise<void> {
     const { routes } = this.#app;
     const wanted = readReference(reference);
@@ -69,23 +72,24 @@ export class Dashboards {
       const response = (answer.ok && answer.data) || {};
       const dashboard = loader.createDashboard(response);
       if (!dashboard) return this.#showFailure(answer, this.#app.texts.UNEXPECTED_UNKNOWN_ERROR);
-      // An explored dashboard has the id of its original, to which the address must not lead.
+      // An explored dashboard has the id of its original. Don't put it into the address, because it would
+      // lead to the original.
       this.#updateAddress(reference, wanted, loader.spawn ? undefined : response.id, options);
       return this.#show(dashboard, response, loader.restoredState);
     }
     const isAnswered = answer.ok || isRefusal(answer);
     if (!isAnswered || loader.restoredState.sid === undefined)
       return this.#showFailure(answer, refusal);
-    // The server may only have forgotten the handle. Try again without it.
+    // The server may have forgotten the handle. Try again without it.
     routes.replaceState(loader.stateWithoutHandle);
     return this.showDashboard(reference, options);
   }
 
-  /** Explores a widget of the open dashboard, with all steps and filters of the user. */
+  /** Opens a copy of a widget in which the user can change more. It has the same steps and filters. */
   async exploreWidget({ id }: Widget): Promise<void> {
     const { current } = this;
-    // The address must contain all members of the filters, because it may be opened after the server has
-    // forgotten this dashboard.
+    // The address contains the filters. It needs all their members, because it may be opened after the server
+    // has forgotten this dashboard.
     const known = await current?.loadWholeFilters(current.filters);
     if (!current || !known || current.closed.aborted) return;
     const parameters = encodeURIComponent(
@@ -104,7 +108,7 @@ export class Dashboards {
     await this.showDashboard(id, { spawn });
   }
 
-  /** Loads a dashboard as it is stored at the server now, with its layout. */
+  /** Loads a dashboard as it is saved at the server, without opening it. */
   async loadStoredDashboard(id: string, signal: AbortSignal): Promise<Answer<DashboardResponse>> {
     const fields = { ...openRequestFields(this.#app, { id }), useGlobalFilterSet: false };
     const options = { signal, isRepeatable: true };
@@ -116,7 +120,7 @@ export class Dashboards {
     this.#changedIds.add(id);
   }
 
-  /** Shows a copy that is stored on the device. */
+  /** Shows a dashboard that is stored on the device. */
   showOfflineCopy(copy: DashboardResponse, opening: InitialDashboardState): void {
     this.#replaceCurrent(
       new Dashboard(this.#app, copy, { ...opening, restoredState: this.#app.routes.state }),
@@ -125,16 +129,16 @@ export class Dashboards {
   }
 
   /**
-   * Sends a request that also works without an open dashboard, such as one for the members of a filter. If a
-   * dashboard is open, the request contains its id. If the answer may depend on the user's changes, it also
-   * contains these.
+   * Sends a request that doesn't need an open dashboard, such as one for the members of a filter. If a
+   * dashboard is open, the request contains its id. If the request is about widgets, it also contains the
+   * user's changes.
    */
   requestData<Data>(fields: RequestFields, options?: RequestOptions): Promise<Answer<Data>> {
     const { current } = this;
     const isAboutWidgets = fields.resource === "dashboard" || fields.resource === "widget";
     if (current && isAboutWidgets) return current.requests.send(fields, options);
     const { openedId = 0, sid } = current ?? {};
-    // The handle stands for the dashboard that was opened. Leave it out if the request is about another one,
+    // The handle belongs to the dashboard that was opened. Leave it out if the request is about another one,
     // such as a copy that was saved.
     const isMeant = fields.id === undefined || fields.id === openedId;
     const names = { id: openedId, sid: isMeant ? sid : undefined };
@@ -150,20 +154,20 @@ export class Dashboards {
   }
 
   /**
-   * Call when the user has turned back before another page has loaded. Shows the open dashboard again, or
-   * returns false if the address belongs to another one.
+   * Call when the user goes back before another page has loaded. Shows the open dashboard again. Returns
+   * false if the address belongs to another one.
    */
   tryReturnToCurrent(): boolean {
     const { current } = this;
     if (!current?.historyEntry.isCurrent) return false;
     this.#app.pages.show("dashboardView");
     current.saveToHistory();
-    // The session may have been renewed in the meantime.
+    // The session may have been lost and renewed since.
     current.onReconnected();
     return true;
   }
 
-  /** Call when the user has gone to another page. */
+  /** Call when the user has left the dashboard. */
   closeCurrent(): void {
     this.current?.close();
     this.current = undefined;
@@ -185,8 +189,7 @@ export class Dashboards {
     const { routes } = this.#app;
     if (setAddress) setAddress();
     else if (addsHistoryEntry) routes.push(`dashboards/${id ?? reference}`);
-    // The path or name in the address would stop working after the dashboard is moved or renamed. So use the
-    // id.
+    // A path or name no longer works after the dashboard is moved or renamed, but its id does.
     else if (id && (wanted.path || wanted.dashboard))
       routes.changeAddress(`dashboards/${writeReferenceById(wanted, id)}`);
   }
@@ -195,7 +198,8 @@ export class Dashboards {
     const { messages, texts, mainPage } = this.#app;
     mainPage.isOfflineMode = false;
     this.#replaceCurrent(dashboard);
-    // The explored copy already contains the steps. If they were sent again, they would apply twice.
+    // The new explored dashboard already contains the steps. If requests sent them again, they would apply
+    // twice.
     if (dashboard.isExplored && response.sid !== before.sid) dashboard.clearSteps();
     dashboard.onShown();
     if (response.errorMessage) void messages.alert("", response.errorMessage);
@@ -209,10 +213,10 @@ export class Dashboards {
   }
 
   async #showFailure(failed: Answer<unknown>, message: string): Promise<void> {
-    // An empty message means that the user has cancelled, or that the session is being renewed.
+    // The user has cancelled, or the session is being renewed.
     if (message === "") return;
     const { catalogue, messages, pages, routes, session, texts, user } = this.#app;
-    // The dashboard may have been deleted. Update the list in which the user has tapped it.
+    // The dashboard may have been deleted. So update the list in which the user has tapped it.
     catalogue.userDashboards.isOutdated = true;
     const isTapped = !routes.isLoading;
     if (isTapped && (failed.ok || isRefusal(failed))) void catalogue.refresh();

@@ -2,16 +2,14 @@ import type { Filter } from "../widgets/Filter.ts";
 
 type Filters = readonly Filter[];
 
-/**
- * Decides which filters apply while the server has not answered a change of them, or after it has refused
- * one.
- */
+/** Keeps track of the dashboard's filters while changes of them wait for their answers or are refused. */
 export class FilterOrder {
-  /** The current filters. Answers to requests before `since` don't take them into account. */
+  /** The current filters. Requests before the one with the number `since` were sent with other filters. */
   #present: { readonly list: Filters; readonly since: number } = { list: [], since: 0 };
   readonly #previousFilters = new WeakMap<Filters, Filters>();
   /**
-   * Each answer describes the filters in new objects. This maps them to the filters that its request sent.
+   * Each answer describes the filters in new objects. This maps these objects to the filters that the request
+   * has sent.
    */
   readonly #sentFilters = new WeakMap<Filters, Filters>();
 
@@ -20,24 +18,28 @@ export class FilterOrder {
     if (list !== this.#present.list) this.#present = { list, since: question };
   }
 
-  /** Whether the answer to this request describes the current filters, not earlier ones. */
+  /** Whether the request with this number has sent the current filters, not earlier ones. */
   hasCurrentFilters(question: number): boolean {
     return question >= this.#present.since;
   }
 
-  /** Whether this request was the first with the current filters. */
+  /** Whether the request with this number was the first that has sent the current filters. */
   isFirstWithCurrentFilters(question: number): boolean {
     return question === this.#present.since;
   }
 
-  /** Call when the answer to this request has described the filters that the request sent. */
+  /**
+   * Call when an answer contains the filters. `answerFilters` are new objects for the same filters as
+   * `sentFilters`.
+   */
   onAnswered(described: Filters, told: Filters, question: number): void {
     this.#sentFilters.set(described, this.#sentAs(told));
     this.setCurrent(described, question);
   }
 
   /**
-   * Returns the filters that apply after some were refused. The ones before them may have been refused, too.
+   * Returns the filters that apply after a change of them was refused. If the filters before this change were
+   * refused as well, goes back further.
    */
   revertRefused(refused: Filters, before: Filters, present: Filters): Filters {
     this.#previousFilters.set(refused, before);

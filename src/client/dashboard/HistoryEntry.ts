@@ -10,15 +10,15 @@ import type { Dashboard } from "./Dashboard.ts";
 const TYPING_DELAY_MS = 500;
 
 /**
- * Stores the state of an open dashboard in its history entry, with the server's handle. After a reload, the
- * user continues with the same dashboard.
+ * Stores the state of an open dashboard in its entry of the browser's history. After a reload, the user
+ * continues with the same dashboard.
  */
 export class HistoryEntry {
   readonly #app: App;
   readonly #dashboard: Dashboard;
-  /** The position of the entry in the history. Undefined until the dashboard is shown. */
+  /** The position of the entry in the browser's history. Undefined until the page shows the dashboard. */
   #position: number | undefined = undefined;
-  /** The new address after the dashboard was saved, until it is written to the entry. */
+  /** The new address of a dashboard that was saved, until `save` writes it to the entry. */
   #pendingRoute: string | undefined;
   #saveTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -32,7 +32,7 @@ export class HistoryEntry {
     this.save();
   }
 
-  /** Changes the id in the address when the state is stored next. */
+  /** Changes the id in the address at the next call of `save`. */
   setDashboardId(id: string): void {
     this.#pendingRoute = `dashboards/${id}`;
   }
@@ -71,7 +71,7 @@ export class HistoryEntry {
     if (!compareStructural(state, pageStateOf(routes.state))) routes.replaceState(state);
   }
 
-  /** Stores the state within half a second. For texts, which change with each letter. */
+  /** Stores the state within half a second. Call this for texts, which change with each letter. */
   readonly saveSoon = (): void => {
     this.#saveTimer ??= setTimeout(() => this.save(), TYPING_DELAY_MS);
   };

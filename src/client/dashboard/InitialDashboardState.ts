@@ -9,26 +9,26 @@ import type { Trail } from "./trail.ts";
 
 /** What the client knows about a dashboard before the server has described it. */
 export interface InitialDashboardState {
-  /** The fields that identify the dashboard in all requests. */
+  /** Sent with all requests: the id, or the path or name by which the dashboard is opened. */
   readonly names: RequestFields;
   readonly parameters: readonly WidgetParameter[];
   /** The selected filters, in the format of requests. */
   readonly selections?: RequestFields | undefined;
-  /** How the user left the widgets. If undefined, the server decides how they look. */
+  /** How the widgets look. If undefined, the server decides. */
   readonly states?: readonly WidgetState[] | undefined;
   /** The requests that lead to the dashboard, if its id is not enough. */
   readonly trail?: Trail | undefined;
-  /** The widget to show first, from a link. */
+  /** The widget to which a link leads. It is shown first. */
   readonly firstWidgetId?: number | undefined;
-  /** The alert that led to the dashboard. */
+  /** The alert from which the user has opened the dashboard. */
   readonly widgetAlert?: JsonObject | undefined;
-  /** How the user left the dashboard. This takes precedence over all other fields. */
+  /** How the user left the dashboard. If set, it takes precedence over all other fields. */
   readonly restoredState?: DashboardState | undefined;
-  /** Set if the dashboard is a copy on the device, for which there is no server. */
+  /** Only set for a copy on the device. */
   readonly offlineSession?: OfflineSession | undefined;
 }
 
-/** What a copy on the device uses in place of a session. */
+/** What a copy on the device uses in place of the session. It was stored with the copy. */
 export interface OfflineSession {
   readonly features: Features;
   readonly colorPalettes: readonly ColorPalette[];
@@ -39,8 +39,7 @@ export interface OfflineSession {
   /** The user who was signed in when the copy was saved. The figures depend on this user's rights. */
   readonly savedFor: string | undefined;
   /**
-   * The data set and server of the copy, as a text for the user. Undefined if they are the current ones. At
-   * other servers, the same ids may stand for something else.
+   * The data set and the server of the copy, as a text for the user. Undefined if they are the current ones.
    */
   readonly elsewhere: string | undefined;
 }

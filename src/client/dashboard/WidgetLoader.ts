@@ -11,14 +11,15 @@ import type { Dashboard } from "./Dashboard.ts";
 import type { UpdateResult } from "./DashboardUpdater.ts";
 
 /**
- * The pauses before a request to an overloaded server is repeated. A random part makes each up to twice as
- * long. Most servers recover during the first pause. The second one is for servers that restart.
+ * The pauses before a request to an overloaded server is repeated. Each is extended by a random time, up to
+ * twice its length. Most servers recover during the first pause, and those that restart during the second
+ * one.
  */
 const RETRY_DELAYS_MS = [1000, 5000];
 
 /**
- * Browsers open at most six connections to a server. One is for alerts, and one must stay free for other
- * requests. Otherwise, the check of the session would wait behind slow widgets until the session seems lost.
+ * Browsers open at most six connections to a server. One is for alerts. Another one must stay free, because
+ * the check of the session would otherwise wait behind slow widgets until the session seems lost.
  */
 const MAX_PARALLEL_REQUESTS = 4;
 
@@ -26,18 +27,15 @@ const MAX_PARALLEL_REQUESTS = 4;
 type State =
   | LoadState
   | "outdated"
-  /** The request will be sent in a moment. Other widgets come first, or the server was overloaded. */
+  /** The request is delayed, because other widgets come first or the server was overloaded. */
   | "waiting";
 
-/** Loads the data of widgets that came without any, as soon as they are visible. */
+/** Loads the data of widgets that the server has described without any. Waits until they are visible. */
 export class WidgetLoader {
   readonly #dashboard: Dashboard;
   readonly #states = observable.map<Widget, State>([], { deep: false });
   #runningRequests = 0;
-  /**
-   * Each of these functions starts a request. They are called one by one, when other requests have been
-   * answered.
-   */
+  /** Functions that each start a request. One is called whenever another request has been answered. */
   readonly #queue: (() => void)[] = [];
 
   constructor(dashboard: Dashboard) {
@@ -52,7 +50,7 @@ export class WidgetLoader {
     return state === "waiting" ? "loading" : state;
   }
 
-  /** Whether the current figures are missing. They may still be loading, or have failed to load. */
+  /** Whether the widget lacks its current figures. They may be loading, or have failed to load. */
   isOutdated(widget: Widget): boolean {
     return !widget.isLoaded && (this.#states.has(widget) || this.#needsLoading(widget));
   }
@@ -60,7 +58,7 @@ export class WidgetLoader {
   /** Call when the content of a widget is no longer valid. */
   markOutdated(widget: Widget): void {
     if (!staysVisibleWhenOutdated(widget)) widget.isLoaded = false;
-    // If the widget is already loading, its answer is checked when it arrives.
+    // If the widget is loading, its answer is checked when it arrives.
     if (this.#states.get(widget) !== "loading") this.#states.set(widget, "outdated");
   }
 
@@ -75,15 +73,16 @@ export class WidgetLoader {
     const { interaction, isOffline, layout } = this.#dashboard;
     if (isOffline) return;
     const visible = new Set([...layout.visibleWidgets, ...interaction.dates.widgetsOnPage]);
-    // A failed widget is loaded again when it comes back into view, but not each time another one arrives.
+    // A widget that has failed to load is requested again when it comes back into view. Otherwise, each
+    // answer about another widget would repeat its request.
     this.resetFailures((widget) => !visible.has(widget));
     const missing = [...visible].filter(this.#needsLoading);
     if (missing.length > 0) void this.#loadWidgets(missing);
   }
 
   /**
-   * Call when a widget no longer fills the page. So far, the server has only calculated this one, so the
-   * others are loaded now.
+   * Call when the widget `restored` no longer fills the page. Until then, the server has only calculated this
+   * one.
    */
   async loadOtherWidgets(restored: Widget): Promise<void> {
     const others = this.#dashboard.layout.visibleWidgets.filter((widget) => widget !== restored);
@@ -106,8 +105,8 @@ export class WidgetLoader {
   }
 
   /**
-   * Called when the user tries to load a failed widget again. If it loads now, the other failed ones are also
-   * repeated.
+   * Call when the user wants to load a failed widget again. If this works, loads all other failed widgets,
+   * too.
    */
   async load(widget: Widget): Promise<void> {
     if (this.#states.get(widget) === "loading") return;
@@ -127,7 +126,7 @@ export class WidgetLoader {
 
   readonly #isWaiting = (widget: Widget): boolean => this.#states.get(widget) === "waiting";
 
-  /** Requests these widgets together, and then each one that is missing in the answer separately. */
+  /** Requests these widgets together. Those that are missing in the answer are then requested one by one. */
   async #loadWidgets(widgets: readonly Widget[], fields?: RequestFields): Promise<void> {
     const left = await this.#requestWidgets(widgets, fields);
     const lost = await Promise.all(left.map((widget) => this.#requestWidgets([widget])));
@@ -135,8 +134,8 @@ export class WidgetLoader {
   }
 
   /**
-   * Call when the server has no data for a widget. Figures from before a change must not be mistaken for
-   * current ones.
+   * Call when the server has no data for a widget. If the widget still shows old figures, they are replaced
+   * by a message, so that users don't take them for current ones.
    */
   #onNoData(widget: Widget): void {
     const hasOld = !widgetTypeOf(widget).isSelfContained && viewOf(widget) !== "overview";
@@ -157,8 +156,8 @@ export class WidgetLoader {
     if (!answer) return [];
     if (answer.ok) return this.#handleAnswer(widgets, answer);
     if (isDeferred(answer) && pauses.length > 0) return this.#retryLater(widgets, fields, pauses);
-    // If the server can't calculate one of the widgets, or not in time, the whole request fails. The others
-    // may load separately.
+    // If the server can't calculate one of the widgets in time, the whole request fails. So request each
+    // widget separately.
     if ((isRefusal(answer) || isResultUnknown(answer)) && widgets.length > 1) return widgets;
     for (const widget of widgets) {
       this.#markNotLoaded(widget, answer.message ? { failure: answer.message } : "outdated");
@@ -173,8 +172,8 @@ export class WidgetLoader {
     for (const widget of widgets) this.#states.set(widget, "loading");
     const options = { mask: false, isRepeatable: true } as const;
     const answer = await this.#dashboard.refresh(fields ?? widgetIdFields(widgets), options);
-    // The session is lost. When there is a new one, the dashboard loads all missing widgets, so those that
-    // are still waiting are not requested before.
+    // The session is lost. Don't request the waiting widgets now, because the dashboard loads all missing
+    // widgets as soon as there is a new session.
     if (!answer.ok && answer.reason === "session") this.resetFailures(this.#isWaiting);
     return { widgets, answer };
   }
@@ -207,8 +206,8 @@ export class WidgetLoader {
   }
 
   /**
-   * Returns the widgets that are missing in an answer with others. Some servers load only one widget per
-   * request (strict: `loadsTooMany`).
+   * Handles the answer to a request for several widgets. Returns those that it lacks, because some servers
+   * load only one widget per request (strict: `loadsTooMany`).
    */
   #handleAnswer(widgets: readonly Widget[], { brought, isNews }: UpdateResult): readonly Widget[] {
     const left = widgets.filter(({ id }) => isNews(id) && brought.size > 0 && !brought.has(id));
@@ -221,7 +220,10 @@ export class WidgetLoader {
     return left;
   }
 
-  /** Call when a request has not loaded the widget. Another answer may have done so in the meantime. */
+  /**
+   * Call when a request has not loaded the widget. Does nothing if another answer has loaded it in the
+   * meantime.
+   */
   #markNotLoaded(widget: Widget, state: State): void {
     if (widget.isLoaded && !staysVisibleWhenOutdated(widget)) this.#states.delete(widget);
     else this.#states.set(widget, state);
@@ -229,8 +231,8 @@ export class WidgetLoader {
 }
 
 /**
- * Whether the outdated content stays visible until a newer one has loaded. Texts and images do, even if that
- * fails.
+ * Whether outdated content stays visible until newer content has loaded. This applies to texts and images,
+ * even if loading fails.
  */
 function staysVisibleWhenOutdated(widget: Widget): boolean {
   return widgetTypeOf(widget).hasNoHeader === true;

@@ -6,7 +6,9 @@ import { restoreStoredSelections } from "../filters/wholeChoices.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import type { DashboardResponse } from "./DashboardResponse.ts";
 
-/** Applies the filters of the answer that opened the dashboard. `selections` were sent with its request. */
+/**
+ * Reads the filters from the answer that has opened the dashboard. `selections` were sent with its request.
+ */
 export function applyInitialFilters(
   app: App,
   dashboard: Dashboard,
@@ -24,7 +26,10 @@ export function applyInitialFilters(
   restoreStoredSelections(dashboard.filters, selections, features);
 }
 
-/** Applies the filters of an answer, if it contains any. */
+/**
+ * Reads the filters from an answer, if it contains any. `sent` are the host codes that the request has sent,
+ * and which must not be decoded.
+ */
 export function applyAnswerFilters(
   app: App,
   dashboard: Dashboard,
@@ -34,7 +39,7 @@ export function applyAnswerFilters(
   ),
 ): void {
   const { features, isOffline, texts } = dashboard;
-  // The filter sets in a copy may be outdated, or those of another user.
+  // The filter sets in a copy may be outdated, or belong to another user.
   if (!isOffline) app.filters.saved.replaceList(response.userFilterSets);
   const filters = readFilters(response, features.hasFeature("privateCollections"), texts, sent);
   if (!filters) return;
@@ -42,9 +47,7 @@ export function applyAnswerFilters(
   dashboard.description = { ...dashboard.description, ...pickFilterFields(response) };
 }
 
-/**
- * Returns the filters as the server has sent them, because copies on the device store them in this format.
- */
+/** Returns the filters in the server's format, in which copies on the device store them. */
 function pickFilterFields({ filterList, filters, equivFilter, dateFilter }: DashboardResponse) {
   const given = Object.entries({ filterList, filters, equivFilter, dateFilter });
   return Object.fromEntries(given.filter(([, value]) => value !== undefined));

@@ -12,8 +12,8 @@ import { removeReplacedChoices } from "./removeReplacedChoices.ts";
 import { appendToTrail } from "./trail.ts";
 
 /**
- * Changes the open dashboard at once, and sends the change to the server. If the server refuses it, the
- * change is reverted and the user is told. Without a widget, the whole dashboard is changed.
+ * Changes a widget or, without one, the whole dashboard. The change applies at once. If the server refuses
+ * it, reverts it and shows a message. Returns false in this case.
  */
 export async function applyUpdate(
   app: App,
@@ -29,17 +29,16 @@ export async function applyUpdate(
     const kept = { widgetId: widget?.id, ...update.fields };
     dashboard.trail = appendToTrail(dashboard, kept, steps);
   }
-  // The server may have made the change, although no answer came. Therefore, load the widget as the server
-  // has it now. After a lost tap on a button, this request also reverts the tap at the server. Otherwise, the
-  // answer to the next tap may lack the button's filters, because servers need only send them when they
-  // change.
+  // The server may have made the change although its answer was lost. So load the widget as the server has it
+  // now. For a button, this request also reverts the tap at the server. Otherwise, the answer to the next tap
+  // may lack the button's filters, because servers only need to send them when they change.
   const isHeard = update.isKept || present?.kind === "button";
   if (!answer.ok && isHeard && isTemporary(answer)) {
     void dashboard.refresh({ widgetId: widget?.id }, { mask: false });
   }
   dashboard.saveToHistory();
-  // If this dashboard was closed in the meantime, the one that has replaced it contains the change. Only a
-  // change that the server stores may be missing there.
+  // If the user has opened the dashboard again in the meantime, it already contains the change. Only changes
+  // that the server stores may be missing there.
   const isLost = !answer.ok && (update.isKept || !dashboard.closed.aborted);
   if (isLost) app.connection.showFailure(answer);
   return answer.ok;
@@ -56,8 +55,8 @@ async function sendChange(
   const { parameters: values = {} } = update;
   const { selections: chosenBefore } = dashboard;
   const begin = (change: ParameterChange) => widget && parameters.beginChange(widget.id, change);
-  // Must come before `removeReplacedChoices`. The parameters may contain a new list of steps, and some of these may
-  // have set the same filters.
+  // Must come before `removeReplacedChoices`. `parameters` may contain a new list of steps, and some of these
+  // may have set the same filters.
   const rewritten = begin({ parameters: values });
   const withdrawn = removeReplacedChoices(dashboard, update);
   const added = begin({ downLevel });
@@ -79,7 +78,8 @@ async function sendChange(
     return answer;
   }
   for (const each of changes) each?.commit();
-  // Steps can change the dashboard's filters, too. The answer need not say which widgets this has changed.
+  // The change has affected the filters of the dashboard, and therefore all widgets. The answer need not list
+  // them.
   const isOfAll =
     update.filters ||
     widget?.kind === "button" ||
@@ -90,14 +90,17 @@ async function sendChange(
   return answer;
 }
 
-/** Whether all later requests also send the change. */
+/**
+ * Whether all later requests also send the change. Otherwise, it only applies to this request, or the server
+ * stores it.
+ */
 function isSentInLaterRequests({ downLevel, filters, parameters }: WidgetUpdate): boolean {
   return Boolean(parameters ?? downLevel ?? filters);
 }
 
 /**
- * Returns the widgets that the change affects: the widget itself and, if members are chosen in it, those that
- * follow it.
+ * Returns the widgets that the change affects. If members were selected in a widget, this includes the
+ * widgets that follow it.
  */
 function listAffectedWidgets(
   { parameters, widgets }: Dashboard,
@@ -106,7 +109,7 @@ function listAffectedWidgets(
 ) {
   if (!update.isKept && !isSentInLaterRequests(update)) return [];
   const given = [update.parameters?.downLevels ?? [], update.downLevel ?? []].flat();
-  // Other widgets don't follow changes of the measures.
+  // A change of the measures doesn't affect other widgets.
   const isStep = given.some(({ measures }) => !measures);
   const steps = parameters.getWidgetParameter(widget.id, "downLevels") ?? [];
   const isFollowed = isStep && steps.some(isMemberStep);
@@ -118,8 +121,8 @@ function isMemberStep({ groupBys, hostCodes, isViewBy, measures }: DownLevel): b
 }
 
 /**
- * Whether the answer lacks the widget. Servers may leave out a widget that has no figures after the change
- * (strict: `leaveOutEmptyWidgets`).
+ * Whether the answer lacks the current state of the widget. Servers may leave out a widget that has no
+ * figures after the change (strict: `leaveOutEmptyWidgets`).
  */
 function isMissingInAnswer(widget: Widget, { brought, isNews }: UpdateResult): boolean {
   return !brought.has(widget.id) && isNews(widget.id) && !widgetTypeOf(widget).isSelfContained;

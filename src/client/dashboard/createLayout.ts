@@ -8,15 +8,15 @@ import type { WidgetParameters } from "../widgets/WidgetParameters.ts";
 import type { DashboardDescription, WidgetState } from "./DashboardResponse.ts";
 
 interface LayoutOptions {
-  /** The widget to show first, from a link. */
+  /** The widget to which a link leads. It is shown first. */
   readonly firstWidgetId: number | undefined;
-  /** The user has chosen to see one widget at a time. */
+  /** Whether the user has chosen to see one widget at a time. */
   readonly isSingleMode: boolean;
   /** The width of the page in pixels. */
   readonly width: number;
 }
 
-/** Puts the widgets into the dashboard's layout, the way the user left them. */
+/** Arranges the widgets of a dashboard in its layout. `states` describes how the user left them. */
 export function createLayout(
   dashboard: DashboardDescription,
   widgets: readonly Widget[],
@@ -43,8 +43,8 @@ export function createLayout(
 }
 
 /**
- * Returns the widget that fills the page if the user sees one at a time. In a free grid, this is only a
- * widget from a link, because the user can scroll to all others.
+ * Returns the widget that fills the page when the user sees one at a time. In a free grid, only a widget from
+ * a link does so, because the user can scroll to all others.
  */
 function findInitialFilling(
   layout: Layout,
@@ -63,7 +63,7 @@ function createSlotLayout(
   states: readonly WidgetState[],
   inFront: number | undefined,
 ): Layout {
-  // Slots show the widgets of a tab widget directly, without the tabs.
+  // Slots show the widgets from the tabs of a tab widget, but not the tab widget itself.
   const placeable = widgets.filter(({ kind }) => kind !== "tabwidget");
   const layout = new SlotLayout(readLayout(stored ?? {}), placeable);
   const active = new Set(states.filter(({ isActive }) => isActive).map(({ id }) => id));
@@ -95,7 +95,10 @@ export function setLinksVisible(widget: Widget, isPinned: boolean): void {
   widget.properties = { ...widget.properties, widgetContent: { ...widgetContent, isPinned } };
 }
 
-/** Whether the dashboard has a free grid, which adapts to the width of the screen, and not fixed slots. */
+/**
+ * Whether the dashboard has a free grid instead of fixed slots. A free grid adapts to the width of the
+ * screen.
+ */
 export function hasFreeGrid({ isExploreView, preferences }: DashboardDescription): boolean {
   const isForPhones = readBreakpoints(preferences?.breakpointConfigs)?.some(
     ({ name, enabledForMobile }) => name === "mobile" && enabledForMobile,
@@ -103,14 +106,14 @@ export function hasFreeGrid({ isExploreView, preferences }: DashboardDescription
   return isForPhones === true && !isExploreView;
 }
 
-/** Returns how the widgets look now, for the server and the browser's history. */
+/** Describes how the widgets look now, in the format for the server and the browser's history. */
 export function widgetStatesOf(
   layout: Layout,
   parameters: WidgetParameters,
 ): readonly WidgetState[] {
   return layout.widgets.map((widget) => {
     const { mode: shownMode, widgetContent } = widget.properties ?? {};
-    // If the user has just switched the mode, the new one may still be loading.
+    // If the user has just switched the mode, its figures may still be loading.
     const mode = parameters.getWidgetParameter(widget.id, "mode") ?? shownMode;
     return {
       id: widget.id,

@@ -19,8 +19,8 @@ export const chart = (id: number, more: JsonObject = {}): WidgetAnswer => ({
 export const unloaded = { isLoaded: false, properties: undefined };
 
 /**
- * A dashboard with three slots. The first one has three widgets, of which one is loaded. The second has one
- * widget, the third is empty.
+ * Returns a dashboard with three slots. The first slot has three widgets, of which one is loaded. The second
+ * slot has one widget, and the third is empty.
  */
 export const dashboard = (more: Partial<DashboardResponse> = {}): DashboardResponse => ({
   id: ID,
@@ -54,8 +54,8 @@ const inCell = (x: number, y: number) => ({
 });
 
 /**
- * A free grid with a widget and a tab widget. The first tab contains one widget. The second contains two that
- * are not loaded.
+ * Returns a dashboard with a free grid, which contains a widget and a tab widget. The first tab has one
+ * widget. The second tab has two widgets that are not loaded.
  */
 export const freeGrid = (more: Partial<DashboardResponse> = {}): DashboardResponse =>
   dashboard({
@@ -95,14 +95,14 @@ export function widgetOf({ widgets }: Dashboard, id: number): Widget {
 
 type Options = NonNullable<Parameters<typeof startClient>[0]>;
 
-/** Starts a signed-in client. The server sends the prepared answers in this order, each one once. */
+/** Starts a signed-in client. Its server sends the prepared answers in their order, each one once. */
 export async function startDashboards(options: Options = {}) {
   const started = await startClient(options);
   const { app, server } = started;
   const prepare = (operation: string, ...bodies: object[]) => {
     for (const body of bodies) server.fail(`dashboard/${operation}`, { status: 200, body });
   };
-  /** Opens a dashboard as if the user had tapped it. */
+  /** Opens a dashboard as if the user had tapped its name. */
   const open = async (response = dashboard()) => {
     prepare("open", response);
     await app.dashboards.showDashboard(response.id ?? "", { addsHistoryEntry: true });

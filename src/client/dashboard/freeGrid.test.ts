@@ -19,7 +19,7 @@ function gridOf({ layout }: Dashboard): GridLayout {
 const idsOf = (widgets: readonly { id: number }[]) => widgets.map(({ id }) => id);
 const answer = (...ids: number[]) => ({ sid: "s1", widgets: ids.map((id) => chart(id)) });
 
-test("the widgets of a tab are fetched together when it is first shown", async () => {
+test("the widgets of a tab are loaded together when the tab is first opened", async () => {
   const { open, prepare, updates } = await startDashboards();
   const sales = await open(freeGrid());
   const grid = gridOf(sales);
@@ -34,7 +34,7 @@ test("the widgets of a tab are fetched together when it is first shown", async (
   expect(idsOf(grid.visibleWidgets)).toEqual([1, 4, 5]);
 });
 
-test("a widget that the server can't work out does not keep the others of its tab", async () => {
+test("if the server can't calculate one widget of a tab, the others are still loaded", async () => {
   const { open, prepare, updates } = await startDashboards();
   const sales = await open(freeGrid());
   const refusal = { errorMessage: "No such cube" };
@@ -46,7 +46,7 @@ test("a widget that the server can't work out does not keep the others of its ta
   expect(sales.loadStateOf(widgetOf(sales, 5))).toEqual({ failure: "No such cube" });
 });
 
-test("a widget in a tab fills the page, and going back finds it so", async () => {
+test("a widget in a tab can fill the page, and still does so when the user returns", async () => {
   const { app, device, open, prepare } = await startDashboards();
   const sales = await open(freeGrid());
   prepare("update", answer(5));
@@ -68,7 +68,7 @@ test("a widget in a tab fills the page, and going back finds it so", async () =>
   expect(idsOf(current.layout.visibleWidgets)).toEqual([1, 4, 5]);
 });
 
-test("what is of no use on a phone shows on wider pages only, and is fetched there", async () => {
+test("a widget that is hidden on phones is only loaded and shown on wider pages", async () => {
   const { open, prepare, updates } = await startDashboards();
   const hidden = { isLoaded: false, properties: { hideForPhone: true } };
   const sales = await open(freeGrid({ widgets: [chart(1), chart(6, hidden)] }));
@@ -83,8 +83,8 @@ test("what is of no use on a phone shows on wider pages only, and is fetched the
 });
 
 test.each([
-  ["its only widget", {}, [1, 3]],
-  ["nothing where the whole tab widget is left out", { hideForPhone: true }, [1]],
+  ["its only widget, even if that is hidden on phones", {}, [1, 3]],
+  ["nothing if the tab widget is hidden on phones", { hideForPhone: true }, [1]],
 ])("on a phone, a tab shows %s", async (_, more, visible) => {
   const { open, prepare, updates } = await startDashboards({ isPhone: true });
   const tabWidget = chart(2, {
@@ -100,7 +100,7 @@ test.each([
   expect(updates()).toHaveLength(visible.length - 1);
 });
 
-test("another description lays out the same widgets anew", async () => {
+test("the same widgets can be arranged in another layout without loading them again", async () => {
   const { open, updates } = await startDashboards();
   const sales = await open(freeGrid({ widgets: [1, 2, 3, 4].map((id) => chart(id)) }));
   const before = sales.layout;
@@ -115,10 +115,10 @@ test("another description lays out the same widgets anew", async () => {
 });
 
 test.each([
-  ["no place", { properties: { mode: "chart" } }],
+  ["no position", { properties: { mode: "chart" } }],
   ["no properties", { properties: null }],
-  ["another type without a place", { type: "trend", properties: { mode: "chart" } }],
-])("a widget stays where it stands when an answer brings %s", async (_, more) => {
+  ["another type and no position", { type: "trend", properties: { mode: "chart" } }],
+])("a widget keeps its position if an answer contains %s", async (_, more) => {
   const { open, prepare } = await startDashboards();
   const sales = await open(freeGrid());
   const placeNow = () => gridOf(sales).placementOf(widgetOf(sales, 5)).cells;
@@ -130,7 +130,7 @@ test.each([
   expect(placeNow()).toEqual(before);
 });
 
-test("back makes a widget small again that was made to fill the page, then leaves", async () => {
+test("the back button first restores an enlarged widget, and then leaves the dashboard", async () => {
   const { app, device, open, prepare } = await startDashboards();
   const sales = await open(freeGrid());
   prepare("update", answer(1, 3));
@@ -143,7 +143,7 @@ test("back makes a widget small again that was made to fill the page, then leave
   expect(app.dashboards.current).toBeUndefined();
 });
 
-test("a server of the older kind is asked for what it has left out", async () => {
+test("in a free grid, older servers are asked for widgets that they have not sent", async () => {
   const { open, prepare, updates } = await startDashboards({ dataSet: DATA_SET.older });
   prepare("update", answer(4, 5));
   const sales = await open(freeGrid());
@@ -153,7 +153,7 @@ test("a server of the older kind is asked for what it has left out", async () =>
   expect(widgetOf(sales, 5).isLoaded).toBe(true);
 });
 
-test("on a phone, the widget that a link names has the page to itself, and back leads to the others", async () => {
+test("on a phone, the widget in a link fills the page, and the others appear when it is restored", async () => {
   const { app, prepare } = await startDashboards({ isPhone: true });
   prepare("update", freeGrid(), answer(5));
   const link = encodeURIComponent(JSON.stringify({ id: freeGrid().id, showWidget: 5 }));

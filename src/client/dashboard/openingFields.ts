@@ -11,15 +11,17 @@ import {
 import { type DashboardReference, identifyingFieldsOf, referenceToFields } from "./references.ts";
 import { dashboardContextFields } from "./requestFields.ts";
 
-/** What to explore: a widget or, without `widgetId`, a whole dashboard, which may be new and empty. */
+/** What to explore: a widget or, without `widgetId`, a whole dashboard. It may be a new, empty dashboard. */
 export interface ExploreTarget {
   readonly widgetId?: number;
   readonly parameters: readonly WidgetParameter[];
-  /** The filters of the dashboard that the widget comes from. */
+  /** The filters of the dashboard to which the widget belongs. */
   readonly workspaceFilters?: unknown;
 }
 
-/** Reads from an address what to explore. A negative widget id stands for the whole dashboard. */
+/**
+ * Reads what to explore from the parts of an address. A negative widget id stands for the whole dashboard.
+ */
 export function readExploreTarget(
   widgetId: unknown,
   parameters: unknown,
@@ -33,14 +35,12 @@ export function readExploreTarget(
   };
 }
 
-/**
- * Returns what to explore if a reference asks for that, and undefined if the dashboard should just be opened.
- */
+/** Returns what to explore. Undefined if the reference leads to an ordinary dashboard. */
 export function exploreTargetOf({ spawnedWidgetId, spawnedWidgetParams }: DashboardReference) {
   return spawnedWidgetId ? readExploreTarget(spawnedWidgetId, spawnedWidgetParams) : undefined;
 }
 
-/** Returns the request for a dashboard as it was saved, or for a new one. */
+/** Returns the fields of the request that opens a dashboard as it was saved, or a new one. */
 export function openRequestFields(
   app: App,
   wanted: DashboardReference,
@@ -49,7 +49,7 @@ export function openRequestFields(
   const named = referenceToFields(wanted);
   return {
     resource: "dashboard",
-    // With widget states, servers expect an "update".
+    // If a request describes how the widgets look, servers expect this action.
     action: spawn ? "spawn" : named.widgetStates ? "update" : "open",
     ...(spawn && { widgetId: spawn.widgetId ?? null }),
     ...dashboardContextFields(app, {
@@ -63,9 +63,9 @@ export function openRequestFields(
 }
 
 /**
- * Returns the open dashboard if the widget to explore belongs to it. By its handle, the server also finds
- * changes that were not saved. Once the dashboard has been saved, its handle still stands for the earlier
- * version, so it is not used.
+ * Returns the open dashboard if the widget to explore belongs to it. The server then also finds changes that
+ * were not saved, because they exist under the dashboard's handle. Returns undefined if the dashboard was
+ * saved, because its handle stands for the earlier version.
  */
 export function findExploreSource(
   { dashboards: { current } }: App,
@@ -73,14 +73,14 @@ export function findExploreSource(
   spawn: ExploreTarget | undefined,
 ): Dashboard | undefined {
   if (spawn?.widgetId === undefined || current?.description.id !== id) return undefined;
-  // An explored dashboard has the id of its original, and the original is wanted.
+  // An explored dashboard has the same id as its original. Here, the id means the original.
   const isMeant = !current?.saved && !current?.isExplored;
   return isMeant ? current : undefined;
 }
 
 /**
- * All servers accept the filters of an explored widget in `workspaceFilters`, even if they expect other
- * filters in another field.
+ * Returns the filters for the request. Those of an explored widget are always in `workspaceFilters`, even if
+ * the server expects other filters in another field.
  */
 function initialSelections(
   { features }: App,
@@ -88,11 +88,11 @@ function initialSelections(
   { workspaceFilters }: Partial<ExploreTarget> = {},
 ): RequestFields {
   if (workspaceFilters) return { workspaceFilters: JSON.stringify(workspaceFilters) };
-  // If a link contains filters, an empty selection would override them.
+  // A link may contain filters. An empty selection would override them.
   return (filteredSelections ?? filterValues) === undefined ? selectionFields([], features) : {};
 }
 
-/** Returns the request for a dashboard as the user left it. */
+/** Returns the fields of the request that opens a dashboard as the user left it. */
 export function restoreRequestFields(
   app: App,
   wanted: DashboardReference,
@@ -100,15 +100,14 @@ export function restoreRequestFields(
 ): RequestFields {
   const { dbParams = {}, sid, widgetState = [] } = state;
   const { widgets, ...choices } = dbParams;
-  // Without the filters of a link. They only applied when the user followed it, and may have been changed
-  // since.
+  // This leaves out the filters of the link, because the user may have changed them since.
   const names = identifyingFieldsOf(wanted);
   return {
     resource: "dashboard",
     action: "update",
     ...dashboardContextFields(app, {
-      // Without a handle, the server opens the dashboard again. It must not add the user's global filters,
-      // because the last selection is sent and replaces them.
+      // Without a handle, the server opens the dashboard again. It must not apply the user's global filters,
+      // because the request contains the last selection.
       names:
         sid === undefined
           ? { ...names, useGlobalFilterSet: false }

@@ -12,29 +12,33 @@ const NEW_ID = "00000000-0000-0000-0000-000000000000";
 test.each<[string, string, object | undefined]>([
   ["an id", ID, { id: ID }],
   ["the id of a new dashboard", NEW_ID, { id: NEW_ID }],
-  ["an id in capitals", ID.toUpperCase(), { id: ID.toUpperCase() }],
-  ["an id of a newer kind", ID.replace("-4e6f-", "-7e6f-"), { id: ID.replace("-4e6f-", "-7e6f-") }],
+  ["an id in capital letters", ID.toUpperCase(), { id: ID.toUpperCase() }],
   [
-    "a name",
+    "an id in a newer format",
+    ID.replace("-4e6f-", "-7e6f-"),
+    { id: ID.replace("-4e6f-", "-7e6f-") },
+  ],
+  [
+    "a link with a name",
     "&dashboard=Sales%20Q1&categoryId=3&dbType=published",
     { dashboard: "Sales Q1", categoryId: "3", type: "published" },
   ],
   [
-    "an id with filters",
+    "a link with an id and filters",
     `&id=${ID}&filters=1,2&filterSelections=b,a|`,
     { id: ID, filters: "1", filteredSelections: "a,b" },
   ],
-  ["an id without a sign before it", `id=${ID}`, { id: ID }],
-  ["an encoded record", encodeURIComponent('{"path":"/a"}'), { path: "/a" }],
-  ["a list is no record", "%5B1%5D", undefined],
+  ['a link without a leading "&"', `id=${ID}`, { id: ID }],
+  ["an encoded object", encodeURIComponent('{"path":"/a"}'), { path: "/a" }],
+  ["an encoded list, which is not a reference", "%5B1%5D", undefined],
   ["a shared file", "abc.dash", { sharedDashboardFile: "abc.dash" }],
   ["a folder", "%2FSales%20Reports%2F", undefined],
-  ["what can't be decoded", "%", undefined],
+  ["a text that can't be decoded", "%", undefined],
 ])("reads %s", (_, reference, expected) => {
   expect(readReference(reference)).toEqual(expected);
 });
 
-test("a widget to show travels as its look, and with the first request only", () => {
+test("the widget to which a link leads is only sent with the first request, as a widget state", () => {
   const wanted = { id: ID, showWidget: 12, widgetMode: "grid", filters: "1", secret: "x" };
   const { widgetStates, ...others } = referenceToFields(wanted);
   expect(JSON.parse(String(widgetStates))).toEqual([
@@ -44,7 +48,7 @@ test("a widget to show travels as its look, and with the first request only", ()
   expect(identifyingFieldsOf(wanted)).toEqual({ id: ID, widgetMode: "grid" });
 });
 
-test("filters of a link keep their selections and exclusions", () => {
+test("the filters of a link keep their selections and exclusions", () => {
   const query = "&id=5&filters=store,region,7&filterSelections=b,a||x&filterExclusions=1,,";
   expect(parseDashboardUrl(query)).toEqual({
     id: "5",

@@ -2,30 +2,31 @@ import { decodeJson, isObject, type JsonObject, parseJson } from "../../shared/c
 import type { RequestFields } from "../connection/Connection.ts";
 import { readStoredLayout, type StoredLayout } from "../layouts/slots/layoutTypes.ts";
 
-/** The dashboard to open, as a link, a route or a tap describes it. */
+/** Describes which dashboard to open. Created from a link, a route or a tap. */
 export interface DashboardReference extends JsonObject {
   readonly id?: string;
-  /** The widget to show first, and how to show it. */
+  /** The widget to which a link leads, and how to show it. */
   readonly showWidget?: number;
   readonly widgetMode?: string;
   readonly isWidgetMaximized?: boolean;
   /**
-   * The widget to explore, in place of opening the dashboard. A negative id stands for the whole dashboard.
+   * The widget to explore. If set, the dashboard itself is not opened. A negative id stands for the whole
+   * dashboard.
    */
   readonly spawnedWidgetId?: number | string;
-  /** The parameters of the widgets, by their ids. */
+  /** The parameters of the widgets to explore, by their ids. */
   readonly spawnedWidgetParams?: JsonObject;
-  /** The alert that led to the dashboard. */
+  /** The alert from which the user has opened the dashboard. */
   readonly widgetAlert?: JsonObject;
 }
 
 const DASHBOARD_ID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
-/** The query of a link, with or without a leading "&". */
+/** The query of a link, such as "id=…" or "&dashboard=…". */
 const LINK_QUERY = /^&?(?:dashboard|id)=/;
-/** The id of all dashboards that were never saved. */
+/** All dashboards that were never saved have this id. */
 export const NEW_DASHBOARD_ID = "00000000-0000-0000-0000-000000000000";
 
-/** The fields that are sent to the server. The client uses all others itself. */
+/** The fields that are sent to the server. The others are only for the client. */
 const REQUEST_FIELDS = [
   "dashboard",
   "categoryId",
@@ -55,7 +56,10 @@ const FIRST_REQUEST_FIELDS = [
   "workspaceFilters",
 ];
 
-/** Reads a reference in any of its formats. Returns undefined for the path of a folder. */
+/**
+ * Reads an id, the query of a link, an encoded `DashboardReference`, or a shared file such as "abc.dash".
+ * Returns undefined for the path of a folder.
+ */
 export function readReference(reference: string): DashboardReference | undefined {
   if (DASHBOARD_ID.test(reference)) return { id: reference };
   if (LINK_QUERY.test(reference)) return readQuery(parseDashboardUrl(reference));
@@ -64,12 +68,12 @@ export function readReference(reference: string): DashboardReference | undefined
   return reference.endsWith(".dash") ? { sharedDashboardFile: reference } : undefined;
 }
 
-/** Returns a reference in the format for addresses. */
+/** Returns the reference as a text for addresses. */
 export function writeReference(wanted: DashboardReference): string {
   return encodeURIComponent(JSON.stringify(wanted));
 }
 
-/** Replaces the path or name in a reference by the id, and keeps the rest. */
+/** Like `writeReference`, but with the id in place of the dashboard's path or name. */
 export function writeReferenceById(wanted: DashboardReference, id: string): string {
   const names = { path: undefined, dashboard: undefined, categoryId: undefined, type: undefined };
   return writeReference({ ...wanted, ...names, id });
@@ -89,8 +93,8 @@ export function referenceToFields(wanted: DashboardReference): RequestFields {
 }
 
 /**
- * Returns the fields that identify the dashboard in later requests. It may have been opened by a path or
- * name, not by its id.
+ * Returns the fields that identify the dashboard in later requests: its id, or the path or name by which it
+ * was opened.
  */
 export function identifyingFieldsOf(wanted: DashboardReference): RequestFields {
   return pickRequestFields(
@@ -100,8 +104,7 @@ export function identifyingFieldsOf(wanted: DashboardReference): RequestFields {
 }
 
 /**
- * Returns the layout if the dashboard is opened as a preview, before the layout is saved. Servers need not
- * send it back.
+ * If the dashboard is opened as a preview of a layout, returns this layout. Servers need not send it back.
  */
 export function previewedLayout(wanted: DashboardReference): StoredLayout | undefined {
   const { layout, preview } = identifyingFieldsOf(wanted);
@@ -138,8 +141,9 @@ function readJsonReference(reference: string): DashboardReference | undefined {
 }
 
 /**
- * Reads the query of a link to a dashboard. In its lists of filters, selections and exclusions, entries at
- * the same position belong together. Filters that select nothing are removed from all three.
+ * Reads the query of a link to a dashboard. Its `filters`, `filterSelections` and `filterExclusions` are
+ * lists whose entries belong together by their position. Filters without a selection are removed from all
+ * three.
  */
 export function parseDashboardUrl(query: string): { readonly [key: string]: string } {
   const { filters, filterSelections, filterExclusions, ...others } = Object.fromEntries(

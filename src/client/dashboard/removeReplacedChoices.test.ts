@@ -13,7 +13,7 @@ import { openSample, waitForAnswers, widgetOf } from "./dashboardFixture.ts";
 
 const MARCH = { item1: "2026-03-01T00:00:00", item2: "2026-03-31T00:00:00" };
 
-/** Selects the dates at this position of the list for all widgets. */
+/** Selects the dates at this position of the filter's list. */
 function chooseDates(filters: readonly Filter[], place: number): readonly Filter[] {
   return filters.map((filter) => {
     const option = filter.options?.at(place);
@@ -24,7 +24,7 @@ function chooseDates(filters: readonly Filter[], place: number): readonly Filter
 
 const LATER_DATES: readonly [string, (dashboard: Dashboard) => Promise<unknown>][] = [
   [
-    "a choice for all",
+    "a choice in the date filter",
     (dashboard) => dashboard.update(undefined, { filters: chooseDates(dashboard.filters, -1) }),
   ],
   [
@@ -35,8 +35,8 @@ const LATER_DATES: readonly [string, (dashboard: Dashboard) => Promise<unknown>]
 
 test.each([
   ["an older server", DATA_SET.older],
-  ["a strict one", DATA_SET.strict],
-])("dates for all reach a widget that had some of its own, at %s", async (_, dataSet) => {
+  ["a strict server", DATA_SET.strict],
+])("new dates for all widgets replace the dates of a single widget, at %s", async (_, dataSet) => {
   const { dashboard, server } = await openSample("Linked Widgets", { dataSet });
   const widget = widgetOf(dashboard, 1);
   const begin = () => readTooltipData(widget.tooltipData)?.dateRanges?.[0]?.startDate;
@@ -56,38 +56,41 @@ test.each([
 test.each([
   ["before", false],
   ["before the dashboard was shared", true],
-])("prices for all reach a widget whose settings were applied %s", async (_, isShared) => {
-  const { app } = await openSample("Sales Overview");
-  const current = () => {
-    if (!app.dashboards.current) throw new Error("There is no dashboard.");
-    return app.dashboards.current;
-  };
-  const figures = () => JSON.stringify(widgetOf(current(), 1).chart?.series);
-  const choose = (place: number) => {
-    const filters = current().filters.map((filter) => {
-      const { name = "", value } = Object(filter.options?.[place]);
-      return filter.isPriceFilter ? filter.withMembers([{ name, value: value ?? "" }]) : filter;
-    });
-    return current().update(widgetOf(current(), 1), { filters });
-  };
-  const before = figures();
-  await choose(1);
-  expect(figures()).not.toBe(before);
-  // The settings dialog always sends the prices that it shows, even if the user has not changed them.
-  await current().update(widgetOf(current(), 1), { parameters: { appliedEquiv: "2023" } });
-  if (isShared) {
-    const kept = await current().saveOrShare<{ message: string }>({
-      action: "share",
-      layout: "{}",
-    });
-    await app.dashboards.showDashboard((kept.ok && kept.data?.message) || "");
+])(
+  "new prices for all widgets replace those of a widget whose settings were applied %s",
+  async (_, isShared) => {
+    const { app } = await openSample("Sales Overview");
+    const current = () => {
+      if (!app.dashboards.current) throw new Error("There is no dashboard.");
+      return app.dashboards.current;
+    };
+    const figures = () => JSON.stringify(widgetOf(current(), 1).chart?.series);
+    const choose = (place: number) => {
+      const filters = current().filters.map((filter) => {
+        const { name = "", value } = Object(filter.options?.[place]);
+        return filter.isPriceFilter ? filter.withMembers([{ name, value: value ?? "" }]) : filter;
+      });
+      return current().update(widgetOf(current(), 1), { filters });
+    };
+    const before = figures();
+    await choose(1);
     expect(figures()).not.toBe(before);
-  }
-  await choose(0);
-  expect(figures()).toBe(before);
-});
+    // The settings dialog always sends its prices, even if the user has not changed them.
+    await current().update(widgetOf(current(), 1), { parameters: { appliedEquiv: "2023" } });
+    if (isShared) {
+      const kept = await current().saveOrShare<{ message: string }>({
+        action: "share",
+        layout: "{}",
+      });
+      await app.dashboards.showDashboard((kept.ok && kept.data?.message) || "");
+      expect(figures()).not.toBe(before);
+    }
+    await choose(0);
+    expect(figures()).toBe(before);
+  },
+);
 
-test.each(LATER_DATES)("%s reaches a widget that had some of its own", async (_, choose) => {
+test.each(LATER_DATES)("%s replaces the dates of a single widget", async (_, choose) => {
   const { app, dashboard } = await openSample("Store Manager's Day");
   const widget = widgetOf(dashboard, 8);
   const begin = () => readTooltipData(widget.tooltipData)?.dateRanges?.[0]?.startDate;
@@ -111,7 +114,7 @@ test.each(LATER_DATES)("%s reaches a widget that had some of its own", async (_,
   expect(dates?.[0]?.startDate).toBe(later);
 });
 
-test("the dates of a button reach a widget whose own ones tell no time, as at an older server", async () => {
+test("at an older server, the dates of a button replace those of a single widget", async () => {
   const options = { dataSet: DATA_SET.older };
   const { app, dashboard } = await openSample("Store Manager's Day", options);
   const widget = widgetOf(dashboard, 8);
@@ -131,29 +134,36 @@ test("the dates of a button reach a widget whose own ones tell no time, as at an
   );
 });
 
-test.each(LATER_DATES)("%s reaches one that was shared with its own dates", async (_, choose) => {
-  const { app, dashboard } = await openSample("Store Manager's Day", { dataSet: DATA_SET.older });
-  const begin = async () => {
+test.each(LATER_DATES)(
+  "%s replaces the dates of a widget in a shared dashboard",
+  async (_, choose) => {
+    const { app, dashboard } = await openSample("Store Manager's Day", { dataSet: DATA_SET.older });
+    const begin = async () => {
+      const { current = dashboard } = app.dashboards;
+      await waitForAnswers();
+      return readTooltipData(widgetOf(current, 8).tooltipData)?.dateRanges?.[0]?.startDate;
+    };
+    await dashboard.update(widgetOf(dashboard, 8), { parameters: { thisDateRange: MARCH } });
+    const kept = await dashboard.saveOrShare<{ message: string }>({
+      action: "share",
+      layout: "{}",
+    });
+    const key = (kept.ok && kept.data?.message) || "";
+    // As if the user had tapped a link. Otherwise, the client would restore its own changes from the browser's
+    // history.
+    await app.dashboards.showDashboard(key, { addsHistoryEntry: true });
+    expect(await begin()).toContain("2026-03-01");
+    if (app.dashboards.current) await choose(app.dashboards.current);
+    const later = await begin();
+    expect(later).not.toContain("2026-03-01");
     const { current = dashboard } = app.dashboards;
-    await waitForAnswers();
-    return readTooltipData(widgetOf(current, 8).tooltipData)?.dateRanges?.[0]?.startDate;
-  };
-  await dashboard.update(widgetOf(dashboard, 8), { parameters: { thisDateRange: MARCH } });
-  const kept = await dashboard.saveOrShare<{ message: string }>({ action: "share", layout: "{}" });
-  const key = (kept.ok && kept.data?.message) || "";
-  // As if the user had tapped it. Otherwise, the client would restore its own changes from the history.
-  await app.dashboards.showDashboard(key, { addsHistoryEntry: true });
-  expect(await begin()).toContain("2026-03-01");
-  if (app.dashboards.current) await choose(app.dashboards.current);
-  const later = await begin();
-  expect(later).not.toContain("2026-03-01");
-  const { current = dashboard } = app.dashboards;
-  await app.dashboards.exploreWidget(widgetOf(current, 8));
-  await expect.poll(() => app.dashboards.current).not.toBe(current);
-  expect(await begin()).toBe(later);
-});
+    await app.dashboards.exploreWidget(widgetOf(current, 8));
+    await expect.poll(() => app.dashboards.current).not.toBe(current);
+    expect(await begin()).toBe(later);
+  },
+);
 
-test("a widget keeps its dates when there are none for all any more", async () => {
+test("a widget keeps its own dates when the dates for all widgets are removed", async () => {
   const { dashboard } = await openSample("Linked Widgets", { dataSet: DATA_SET.older });
   const widget = widgetOf(dashboard, 1);
   const begin = () => readTooltipData(widget.tooltipData)?.dateRanges?.[0]?.startDate;

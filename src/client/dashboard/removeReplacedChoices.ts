@@ -10,34 +10,35 @@ const NO_DATES = { dateSetups: undefined, thisDateRange: undefined, lastDateRang
 const NO_PRICES = { appliedEquiv: undefined };
 
 /**
- * Removes earlier choices that a new choice for the whole dashboard replaces: those for single widgets, and
- * those that buttons, maps and drill paths have made for all widgets. Otherwise, the server would apply them
- * again. Later choices for single widgets count again, even if the server doesn't know which choice was the
- * last one.
+ * Call before a change that applies to all widgets, such as new filters. Removes earlier changes that it
+ * replaces, because the server would otherwise apply them again. These may have been made in single widgets,
+ * by buttons, on maps or in drill paths. Returns the removals, so that they can be reverted if the server
+ * refuses the change.
  */
 export function removeReplacedChoices(
   { filters: before, parameters, widgets }: Pick<Dashboard, "filters" | "parameters" | "widgets">,
   { filtersChosenByServer = [], downLevel, filters = before }: WidgetUpdate,
 ): readonly PendingChange[] {
-  // Each changed filter, both before and after the change.
+  // Contains the versions before and after the change.
   const changed = [
     ...filtersChosenByServer,
     ...before.filter((filter) => !filters.includes(filter)),
     ...filters.filter((filter) => !before.includes(filter)),
   ];
-  // The user has pressed a button that sets dates. Steps such as this one have a time, but the dates in a
-  // widget's parameters don't, so the server can't know that they are older.
+  // The user has pressed a button that sets dates. The server can't know that this is newer than a widget's
+  // own dates, because these have no time.
   const isPressed = [downLevel].flat().some((step) => step?.applyButtonDate === true);
   if (changed.length === 0 && !isPressed) return [];
   const dates = datesIn(filters);
-  // If there are no dates for all widgets, each one keeps its own.
+  // If the user has removed the dates for all widgets, each widget keeps its own.
   const hasDates = dates !== "" && dates !== datesIn(before);
   const hasPrices = pricesIn(filters) !== pricesIn(before);
   const isOver = (id: number, step: DownLevel) =>
     step.dateSetup === undefined
       ? changed.some((filter) => isSetByButton(filter, id, step) || hasChangedFilter(filter, step))
       : hasDates;
-  // If a button was pressed before the dashboard was saved or shared, only the server knows this step.
+  // The button may have been pressed before the dashboard was saved or shared. Only the server knows this
+  // step, so tell it to clear the saved ones.
   const saved = widgets.filter((widget) => changed.some((filter) => canButtonSet(widget, filter)));
   const values = { ...((hasDates || isPressed) && NO_DATES), ...(hasPrices && NO_PRICES) };
   return [
@@ -61,11 +62,11 @@ function pricesIn(filters: readonly Filter[]): string {
   return filters.find(({ isPriceFilter }) => isPriceFilter)?.chosenMembers[0]?.value ?? "";
 }
 
-/** Whether this step of a widget has set or removed the same filter. */
+/** Whether this drill step of a widget has set or removed the filter. */
 function hasChangedFilter(filter: Filter, { action, filterItem }: DownLevel): boolean {
   if (!isObject(filterItem)) return false;
   if (action === "applyselections") return isSameFilter(filter, filterItem);
-  // A filter that was removed may have another type when it is set again.
+  // The removed filter may have had another type.
   const { type } = filter;
   return action === "removefilteritem" && isSameFilter(filter, { ...filterItem, type });
 }

@@ -8,11 +8,11 @@ import type { WidgetState } from "./DashboardResponse.ts";
 import { encodeParameters } from "./DashboardState.ts";
 
 /**
- * What every request about a dashboard must contain, because the server stores almost nothing between
- * requests. All fields are required, so that no request forgets one.
+ * What each request about a dashboard must contain, because the server stores almost nothing between
+ * requests. All fields are required, so that the compiler finds requests that lack one.
  */
 export interface DashboardContext {
-  /** The fields that identify the dashboard, and others from the link that opened it. */
+  /** The fields that identify the dashboard, and further ones from the link that has opened it. */
   readonly names: RequestFields;
   /** The user's changes to the widgets. */
   readonly steps: readonly WidgetParameter[];
@@ -20,16 +20,16 @@ export interface DashboardContext {
   readonly choices: RequestFields;
   /** How the widgets look. If undefined, the server decides. */
   readonly looks: readonly WidgetState[] | undefined;
-  /** The selected places, to which the figures are limited. */
+  /** The selected locations. The figures are limited to them. */
   readonly places: readonly StoredLocation[];
 }
 
-/** Requests with these actions say how the widgets look. */
+/** Only requests with these actions describe how the widgets look. */
 const ACTIONS_WITH_STATES = ["open", "update", "share"];
 
 /**
- * Returns what every request about a dashboard contains, whether the dashboard is open, was left, or is a
- * copy on the device.
+ * Returns the fields that all requests about a dashboard need. The dashboard need not be open: it may be a
+ * copy on the device, or one to which the user returns.
  */
 export function dashboardContextFields(
   { features, user }: App,
@@ -74,15 +74,14 @@ export function addContextFields(
   };
 }
 
-/** By which a request names an open dashboard. */
+/** Returns the fields by which a request identifies the open dashboard. */
 export function identifyingFieldsFor(
   { names, openedId, sid }: Dashboard,
   { action, id }: RequestFields,
 ): RequestFields {
-  // These requests have a path and type of their own. Those with which the dashboard was opened must not be
-  // added.
+  // These requests have their own path and type, which those of the open dashboard would override.
   if (action === "save" || action === "tree") return { id: openedId, sid };
-  // If the request contains the id of a copy that was saved, the handle doesn't belong to it.
+  // The request is about another dashboard, such as a saved copy. The handle doesn't belong to it.
   return id === undefined || id === openedId ? { ...names, sid } : {};
 }
 
@@ -95,7 +94,9 @@ export function selectionsUnlessGiven(
   return hasOwn ? {} : selections;
 }
 
-/** Returns how the widgets look, but without the visible tabs. Only the browser's history stores these. */
+/**
+ * Describes how the widgets look, but without their visible tabs. Only the browser's history stores these.
+ */
 export function widgetStateFields(states: readonly WidgetState[]): RequestFields {
   return { widgetStates: JSON.stringify(states.map(({ activeTab: _, ...state }) => state)) };
 }

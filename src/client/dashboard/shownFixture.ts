@@ -24,8 +24,8 @@ export async function readShownWidgets({ dashboards }: App) {
 }
 
 /**
- * Like `showAll`, but without anything that may differ although the figures are the same, such as the name of
- * a copy.
+ * Like `readShownWidgets`, but without everything that may differ although the figures are the same, such as
+ * the name of a copy.
  */
 export async function readShownFigures(app: App) {
   const { filterSummary, widgets } = await readShownWidgets(app);
@@ -38,7 +38,7 @@ export async function readShownFigures(app: App) {
       const widget = present[index];
       if (!("shapes" in shown && widget)) return shown;
       const { figures, kind } = contentOf?.(widget, ChartContent) ?? {};
-      // In a pie chart, a tapped slice is drawn differently.
+      // A pie chart draws the tapped slice in another way.
       const shapes = kind === chartKinds.mix ? undefined : shown.shapes;
       return { ...shown, shapes, figures };
     }),
@@ -47,7 +47,7 @@ export async function readShownFigures(app: App) {
 
 function show(dashboard: Dashboard, widget: Widget) {
   const { message, title, tooltipData } = widget;
-  // After a failure, a message replaces the previous content.
+  // After a failure, a message replaces the old figures.
   const hasFailed = typeof dashboard.loadStateOf(widget) === "object";
   const view = hasFailed ? "failure" : viewOf(widget);
   const path = describeBreadcrumb(widget, dashboard).map(({ text }) => text);

@@ -14,31 +14,31 @@ const OPENED = { fields: { action: "open", id: "opened" }, steps: [] };
 const SPAWNED = { fields: { action: "spawn", id: "opened", widgetId: 1 }, steps: [] };
 const SAVED = { widgets: encodeParameters(steps("A")) };
 
-/** The user always takes the steps "A" and "B". The saved dashboard contains only "A". */
+/** The user has taken the steps "A" and "B". The saved dashboard contains only "A". */
 test.each<[string, Trail, id: string | undefined, asked: readonly string[]]>([
-  ["what was just opened", [], undefined, ["open opened", "update AB"]],
+  ["a dashboard that was just opened", [], undefined, ["open opened", "update AB"]],
   [
-    "what only the server keeps",
+    "a dashboard with a change that only the server stores",
     [OPENED, kept("A")],
     undefined,
     ["open opened", "update A", "update AB"],
   ],
-  ["what is explored", [SPAWNED], undefined, ["spawn opened", "update AB"]],
-  ["what was saved in its own place", [], "opened", ["open opened", "update B"]],
-  ["what was saved as a copy", [], "copy", ["open copy", "update B"]],
+  ["an explored dashboard", [SPAWNED], undefined, ["spawn opened", "update AB"]],
+  ["a saved dashboard", [], "opened", ["open opened", "update B"]],
+  ["a dashboard that was saved as a copy", [], "copy", ["open copy", "update B"]],
   [
-    "what was explored, and saved",
+    "an explored dashboard that was saved",
     markTrailSaved([SPAWNED, kept("A")]),
     "copy",
     ["open copy", "update B"],
   ],
   [
-    "what only the server keeps since it was saved",
+    "a saved dashboard with a later change that only the server stores",
     [...markTrailSaved([SPAWNED, kept("A")]), kept("A", "B")],
     "copy",
     ["open copy", "update B", "update B"],
   ],
-])("the way back to %s", (_, trail, savedId, expected) => {
+])("the right requests restore %s", (_, trail, savedId, expected) => {
   const description = { id: savedId ?? "opened" };
   const dashboard = {
     description,

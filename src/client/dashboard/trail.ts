@@ -10,22 +10,20 @@ import { type DashboardReference, identifyingFieldsOf, NEW_DASHBOARD_ID } from "
 import { type DashboardContext, dashboardContextFields } from "./requestFields.ts";
 
 /**
- * A request whose result the server has stored under the handle. Later requests don't contain this change.
+ * A request that has changed something at the server. The change exists only under the dashboard's handle,
+ * and later requests don't contain it.
  */
 interface TrailRequest {
   readonly fields: RequestFields;
   /** The user's steps when the request was sent. */
   readonly steps: readonly WidgetParameter[];
-  /**
-   * Whether the dashboard was saved after this request. The saved dashboard then contains the change, but the
-   * handle still stands for the dashboard that was opened.
-   */
+  /** Whether the dashboard was saved after this request. The saved dashboard then contains the change. */
   readonly isSaved?: true;
 }
 
 /**
- * The requests that led to the open dashboard, if it exists only under its handle. Sent again in this order,
- * they create the same dashboard under a new handle. Empty if the id is enough to open the dashboard.
+ * The requests that create the open dashboard again if the server has forgotten its handle, in this order.
+ * Empty if the dashboard can simply be opened by its id.
  */
 export type Trail = readonly TrailRequest[];
 
@@ -46,14 +44,14 @@ export function createInitialTrail(
   return wanted.sharedDashboardFile ? [openRequestFor(identifyingFieldsOf(wanted))] : [];
 }
 
-/** Returns the requests that open the dashboard under a new handle. Unlike the trail, this is never empty. */
+/** Like the trail, but also contains the request that opens the dashboard by its id, so it is never empty. */
 function requestsToReopen({ openedId: id, trail }: Dashboard): Trail {
   return trail.length > 0 ? trail : [openRequestFor({ id })];
 }
 
 /**
  * Returns the requests that lead to the current state of the dashboard under a new handle. If it was saved,
- * they start from the saved dashboard, which already contains the saved steps.
+ * they begin with the saved dashboard, and leave out the steps that this contains. The last one is `present`.
  */
 export function requestsToRestoreState(dashboard: Dashboard, present: TrailRequest): Trail {
   const { description, saved } = dashboard;
@@ -69,7 +67,7 @@ export function markTrailSaved(trail: Trail): Trail {
 }
 
 /**
- * Returns the requests that lead from the saved dashboard to the current one. If it was never saved, returns
+ * Returns the requests that lead from the saved dashboard to the current one. If it was never saved, this is
  * the whole trail.
  */
 export function trailSinceSaved({ description: { id }, saved, trail }: Dashboard): Trail {
@@ -81,22 +79,19 @@ export function trailSinceSaved({ description: { id }, saved, trail }: Dashboard
 }
 
 /**
- * Returns a trail that opens a dashboard by these fields and repeats the changes. Empty if there are no
- * changes.
+ * Returns a trail that opens the dashboard with these fields and repeats the changes. Without changes, it is
+ * empty.
  */
 export function trailOfChanges(names: RequestFields, changes: Trail): Trail {
   return changes.length > 0 ? [openRequestFor(names), ...changes] : [];
 }
 
-/**
- * Returns the trail after the server has lost the changes, because it has opened the dashboard again under a
- * new handle.
- */
+/** Returns the trail after the server has opened the dashboard again and has lost all changes. */
 export function withoutChanges(trail: Trail): Trail {
   return trail.filter(({ fields }) => fields.action !== "update");
 }
 
-/** Returns the trail after the server has stored a change of a widget. */
+/** Returns the trail after the server has stored a change. `steps` are those that the request has sent. */
 export function appendToTrail(
   dashboard: Dashboard,
   change: RequestFields,
@@ -105,16 +100,16 @@ export function appendToTrail(
   return [...requestsToReopen(dashboard), { fields: { action: "update", ...change }, steps }];
 }
 
-/** The dashboard to which a trail has led. Without ids if the trail was empty. */
+/** The dashboard to which a trail has led. For an empty trail, all ids are undefined. */
 interface ReplayResult {
   readonly ok: true;
   readonly id?: string | undefined;
   readonly sid?: string | undefined;
-  /** The widgets of the dashboard that the first request has opened. */
+  /** The widgets in the answer to the first request, which has opened the dashboard. */
   readonly widgets?: readonly WidgetAnswer[] | undefined;
 }
 
-/** Sends the requests of a trail again, one after the other. Stops at the first failure, and returns it. */
+/** Sends the requests of a trail again, one after the other. If one fails, stops and returns the failure. */
 export async function replayTrail(
   app: App,
   trail: Trail,
@@ -149,7 +144,7 @@ function exploreRequestFor(id: string | undefined, spawn?: ExploreTarget): Trail
   return { fields, steps: spawn?.parameters ?? [] };
 }
 
-/** The selected filters are not part of the trail. `replayTrail` adds them. */
+/** Without the selected filters, because `replayTrail` adds the current ones. */
 function openRequestFor(names: RequestFields): TrailRequest {
   return { fields: { action: "open", ...names, useGlobalFilterSet: false }, steps: [] };
 }

@@ -1,14 +1,12 @@
 import type { DataGridLayout } from "./layout.ts";
 
 /**
- * After a drag has scrolled a grid sideways, aligns it with the nearest column. Otherwise, a figure that is
- * cut off would look like another figure. The browser's own scroll snapping would also move grids whose
- * columns change.
+ * Scrolls a grid to the edge of the nearest column after a drag. Otherwise, a figure that is cut off could be
+ * misread. CSS scroll snapping isn't used, because it would also scroll the grid when its columns change.
  */
 export class ColumnSnap {
   readonly #readLayout: () => DataGridLayout;
   #scroller: HTMLElement | undefined;
-  /** Where the grid was scrolled to when the last touch began. */
   #start: number | undefined;
   #isHeld = false;
 
@@ -17,7 +15,8 @@ export class ColumnSnap {
   }
 
   /**
-   * Observes touches on the scroller until the signal aborts. Calls `onLeft` when the last finger is lifted.
+   * Observes touches on the scroller until the signal aborts. Calls `onTouchEnd` when the last finger is
+   * lifted.
    */
   attach(scroller: HTMLElement, onLeft: () => void, signal: AbortSignal): void {
     this.#scroller = scroller;
@@ -47,8 +46,8 @@ export class ColumnSnap {
 }
 
 /**
- * Returns the scroll position at the nearer side of the column that is cut off, or undefined if there is
- * none.
+ * Returns the scroll position at the nearer edge of the column that is cut off. Returns undefined if no
+ * column is.
  */
 function findSnapPosition(
   { scrollLeft, scrollWidth, clientWidth }: Element,
@@ -57,7 +56,7 @@ function findSnapPosition(
   const at = scrollLeft - (leadWidth - stuckWidth);
   const cut = main.columns.find(({ left, width }) => left < at && at < left + width);
   const isAtEnd = scrollLeft + clientWidth >= scrollWidth - 1;
-  // To read a column that is wider than the view, the user must be able to stop in the middle.
+  // A column that is wider than the screen can only be read if the user can stop in its middle.
   if (!cut || isAtEnd || cut.width > clientWidth - stuckWidth) return undefined;
   const isPast = at - cut.left > cut.width / 2;
   return scrollLeft - at + cut.left + (isPast ? cut.width : 0);

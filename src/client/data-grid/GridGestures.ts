@@ -2,7 +2,7 @@ import { LongPress } from "../../shared/ui/input/LongPress.ts";
 import type { GridModel } from "./GridModel.ts";
 import type { GridPanes } from "./GridPanes.ts";
 
-/** The secondary mouse button, which usually is the right one. */
+/** The `button` of events from the right mouse button. */
 const MENU_BUTTON = 2;
 
 interface TargetedEvent {
@@ -12,7 +12,7 @@ interface TargetedEvent {
 type MenuEvent = Parameters<LongPress["handleContextMenu"]>[0] &
   TargetedEvent & { readonly button: number };
 
-/** Finds the header, row or arrow of a tap or a long press, and calls the grid's method for it. */
+/** Passes taps and long presses on to the grid, together with the header or row that they hit. */
 export class GridGestures {
   readonly #grid: GridModel;
   readonly #panes: GridPanes;
@@ -41,14 +41,20 @@ export class GridGestures {
     } else if (found) this.#grid.onTap(found.row, found.cell, arrowAt(target));
   };
 
-  /** Finds the row at once, because rows may move during a long press. */
+  /**
+   * Returns what happens after a long press. The row is found when the press starts, because rows may move
+   * until it ends.
+   */
   #holdHandlerFor({ target }: TargetedEvent): () => boolean {
     const found = target instanceof Element ? this.#panes.cells.findCell(target) : undefined;
     return () => found !== undefined && this.#grid.onRowItemTapHold(found.row);
   }
 }
 
-/** The menu key fires its event on the grid as a whole, but is meant for the current cell. */
+/**
+ * Returns the element whose menu opens. For the menu key, this is the current cell, although the event's
+ * target is the whole grid.
+ */
 function findMenuTarget({ button, target }: MenuEvent): EventTarget {
   if (button === MENU_BUTTON || !(target instanceof Element)) return target;
   return target.querySelector("[data-current]") ?? target;

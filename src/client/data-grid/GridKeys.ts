@@ -5,11 +5,11 @@ import { CORNER_ID } from "./columns/findHeader.ts";
 import type { GridModel } from "./GridModel.ts";
 import type { GridPanes, PaneName } from "./GridPanes.ts";
 
-/** Defines in which order the arrow keys reach the cells of a grid, and what other keys do there. */
+/** Tells `GridCursor` which cells the arrow keys reach, and handles Enter and Space. */
 export class GridKeys implements KeyboardGrid {
   readonly #grid: GridModel;
   readonly #panes: GridPanes;
-  /** The row or column that the server focused last. */
+  /** The `focusRow` or `focusColumn` to which the cursor was last moved. */
   #lastFocused: unknown;
 
   constructor(grid: GridModel, panes: GridPanes) {
@@ -47,8 +47,8 @@ export class GridKeys implements KeyboardGrid {
   }
 
   /**
-   * Moves the cursor to the member that the server has focused. Otherwise, the next key would scroll away
-   * from it.
+   * Moves the keyboard cursor to the member that the server has focused, for example after a search.
+   * Otherwise, the next arrow key would scroll back to the previous cell.
    */
   moveToFocusedMember(cursor: GridCursor): void {
     const { focusRow, focusColumn, layout } = this.#grid;
@@ -100,8 +100,8 @@ export class GridKeys implements KeyboardGrid {
   }
 
   /**
-   * The columns that stay at the left edge. The column of row headers is undefined, because it has no
-   * `GridColumn`.
+   * The columns that stay at the left edge. In a swapped grid, the first one is undefined: the row headers
+   * are not a `GridColumn`.
    */
   get #leadColumns(): readonly (GridColumn | undefined)[] {
     const { locked, rowHeaders, pinnedColumns } = this.#grid.layout;
@@ -115,8 +115,8 @@ export class GridKeys implements KeyboardGrid {
   }
 
   /**
-   * Converts a position in the whole grid to one in the main pane. It is negative for cells before the main
-   * pane.
+   * Converts a position in the whole grid to one in the main pane. Negative numbers mean that the cell is in
+   * another pane.
    */
   #toMainPosition({ row, column }: Place) {
     return { mainRow: row - this.#rowsBefore, mainColumn: column - this.#leadColumns.length };

@@ -2,18 +2,18 @@ import type { GridData, GridRow, SortInfo } from "./gridData.ts";
 import type { DataGridLayout, Size } from "./layout.ts";
 import type { SavedScrollPositions } from "./SavedScrollPositions.ts";
 
-/** Where a panel about a tapped part of the grid opens. */
+/** The element or the point beside which a panel opens. */
 type Anchor = Element | { readonly x: number; readonly y: number };
 
-/** What `GridView` must know to draw a grid. All fields must be observable. */
+/** The state of a grid, which `GridView` draws. All fields must be observable. */
 export interface GridModel {
   /** The name of the grid for screen readers. */
   readonly title: string;
   /** Whether the rows are points of a chart, not members. */
   readonly isScattergram: boolean;
   /**
-   * A new object for each answer. When it changes, the grid scrolls to `focusRow`, to where the user left
-   * these rows, or to the top.
+   * Must be a new object after each answer of the server. The grid then scrolls to `focusRow` or, without
+   * one, to where the user left this list.
    */
   readonly given: unknown;
   readonly gridData: Pick<GridData, "columns" | "byName" | "sortInfo">;
@@ -23,26 +23,23 @@ export interface GridModel {
   readonly isSummary: (row: GridRow) => boolean;
   readonly selection: {
     readonly isMultiple: boolean;
-    /**
-     * Whether the selection was made by the user, or before an answer that only added rows. The grid then
-     * doesn't scroll to `focusRow`.
-     */
+    /** If false, only `focusRow` is selected, and the grid scrolls to it after each answer. */
     readonly isByUser: boolean;
-    /** A new function whenever the selection changes. */
+    /** Must be a new function whenever the selection changes. Otherwise, the grid isn't redrawn. */
     readonly isMarked: (row: GridRow) => boolean;
   };
   readonly focusRow: GridRow | undefined;
-  /** The `dataIndex` of the focused column. */
+  /** The `dataIndex` of the column that the server has focused, for example after a search. */
   readonly focusColumn: string | undefined;
   readonly scrollPositions: SavedScrollPositions;
 
-  /** The size of the whole grid. Nothing is drawn until `resize` has set it. */
+  /** The visible size of the grid. Nothing is drawn before the first call of `resize`. */
   readonly containerSize: Size;
   resize(size: Size): void;
-  /** Widens each column by this number of pixels, because a style sheet requires it. */
+  /** Widens each column by this number of pixels, which a server's style sheet can set. */
   widenColumns(offset: number): void;
 
-  /** Called when a new answer is shown. */
+  /** Called when the grid shows a new answer of the server. */
   reportFocusedRow(): void;
   onHeaderTap(id: string, anchor: Anchor, isOfRow: boolean): void;
   onTap(row: GridRow, anchor: Anchor, arrow?: "plus" | "minus"): void;

@@ -30,15 +30,18 @@ type ElementRef = { current: HTMLDivElement | null };
 
 const START: ScrollPosition = { scrollLeft: 0, scrollTop: 0 };
 
-/** Draws the cells of a grid, and keeps its parts aligned when one of them scrolls. */
+/** Draws the cells of a grid in up to four panes, and keeps the panes aligned while the user scrolls. */
 export class GridPanes implements ScrolledGrid<PaneName> {
   readonly main: PaneName = "main";
   readonly cells: CellScroller<PaneName, GridRow, GridColumn, MemberLook>;
-  /** An invisible element. A server's style sheet can set its width, by which all columns then grow. */
+  /**
+   * An invisible element. If a server's style sheet gives it a width, each column becomes wider by that
+   * width.
+   */
   readonly widthOffset: ElementRef = { current: null };
   /**
-   * The pinned rows or columns. If they don't fit, they scroll separately, and `bandPartner` scrolls with
-   * them.
+   * The cells of pinned members. If there are too many, they scroll separately, together with their names or
+   * headers in `pinnedBandPartner`.
    */
   readonly band: ElementRef = { current: null };
   readonly bandPartner: ElementRef = { current: null };
@@ -53,11 +56,11 @@ export class GridPanes implements ScrolledGrid<PaneName> {
   readonly #grid: GridModel;
   readonly #columnSnap = new ColumnSnap(() => this.#grid.layout);
   /**
-   * The part of the pinned band that was last scrolled by script, and its new position. The scroll event that
-   * follows must be ignored.
+   * The element that was last scrolled by script, and its new position. The scroll event that this causes
+   * must be ignored.
    */
   #follower: { readonly element: Element; readonly position: ScrollPosition } | undefined;
-  /** The horizontal scroll position to restore when the names stay at the edge again. */
+  /** The `scrollLeft` to restore when all rows are collapsed, and the names stay at the left edge again. */
   #savedScrollLeft = 0;
   #shown: Pick<GridModel, "given" | "gridData" | "layout"> | undefined;
 
@@ -66,7 +69,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     this.cells = new CellScroller(this, id);
   }
 
-  /** Draws in the elements of this scroller until the returned function is called. */
+  /** Follows the size and position of the scrolling element until the returned function is called. */
   attach(scroller: HTMLElement): () => void {
     this.#grid.widenColumns(this.widthOffset.current?.offsetWidth ?? 0);
     const end = this.cells.attach(scroller);
@@ -99,7 +102,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
         const look = isShortened ? { ...whole, ...splitName(whole.text) } : whole;
         const isFocused = dataIndex === focusColumn;
         if (!isFocused && !(look.style && selection.isMarked(row))) return look;
-        // The server's text colours may be hard to read on the background of selected cells.
+        // Leave out the server's text colours, which may be hard to read on the background of selected cells.
         const className = isFocused ? `col-selected ${look.className}` : look.className;
         return { ...look, className, style: "" };
       },
@@ -121,7 +124,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
   }
 
   show(tables: PaneTables): void {
-    // Until the size of the grid is known, it has no rows, and nothing to scroll to.
+    // The panes are only on the page when the size of the grid is known.
     if (!this.elements.main.current) return;
     const { given, gridData, layout } = this.#grid;
     if (!this.#shown || this.#shown.given !== given) this.#scrollToStart();
@@ -141,9 +144,8 @@ export class GridPanes implements ScrolledGrid<PaneName> {
   }
 
   /**
-   * Names no longer stay at the edge when a row is expanded, because they need more room. The grid then
-   * scrolls to its start, so that they remain in view. When they stay at the edge again, the previous scroll
-   * position is restored.
+   * When a row is expanded, the names scroll together with the figures, so the grid scrolls to its start to
+   * show them. When all rows are collapsed again, the previous scroll position is restored.
    */
   #keepNamesInView(areLocked: boolean): void {
     if (areLocked === (this.cells.pane("locked") !== undefined)) return;
@@ -170,7 +172,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     this.cells.drawInView();
   };
 
-  /** Scrolls to the start position of a new answer. */
+  /** Called once for each new answer of the server. */
   #scrollToStart(): void {
     const { focusColumn, focusRow, gridData, layout, scrollPositions, selection } = this.#grid;
     const isSortedAnew = this.#shown && this.#hasNewSortOrder(this.#shown.gridData);

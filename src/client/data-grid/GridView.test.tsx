@@ -74,7 +74,7 @@ class PlainGrid implements GridModel {
   }
 }
 
-test("whoever has rows can have them drawn", async () => {
+test("a grid without a widget shows its rows, and reports taps and selected rows", async () => {
   const grid = new PlainGrid([
     { member: "Ghent", hostcode: "1", sales: "12" },
     { member: "Lille", hostcode: "2", sales: "34" },
@@ -102,7 +102,7 @@ test("whoever has rows can have them drawn", async () => {
   await expect.element(page.getByText("Ghent")).not.toBeInTheDocument();
 });
 
-test("a caption above names that are cut short is cut as well, and leaves the next one free", async () => {
+test("the header of shortened names doesn't overlap the next header", async () => {
   const grid = new PlainGrid([{ member: "Ghent ".repeat(20), hostcode: "1", sales: "12" }]);
   grid.caption = "The member ".repeat(8);
   await render(
@@ -119,7 +119,7 @@ test.each([
   ["left", "Ghent by the Old Harbour and the Canal, Store 1"],
   ["left", "Ghent by the Old Harbour, Distributioncentre"],
   ["right", "فرع الرياض المركزي للتجارة والاستيراد الدولي رقم 1"],
-])("a long name that begins at the %s shows its start, and then its end", async (side, member) => {
+])("a long name that starts on the %s shows its start and its end: %s", async (side, member) => {
   const grid = new PlainGrid([{ member, hostcode: "1", sales: "12" }]);
   await render(
     <div style={{ width: 320, height: 400 }}>
@@ -142,7 +142,7 @@ test.each([
   expect(right).toBeGreaterThan(last.right);
 });
 
-test("a figure that an edge cuts in two fades out there, and no other does", async () => {
+test("figures only fade out at an edge that cuts them off", async () => {
   const grid = new PlainGrid([{ member: "Ghent", hostcode: "1", sales: "12,345,678,901" }]);
   const place = (width: number) => (
     <div style={{ width, height: 400 }}>
@@ -165,7 +165,7 @@ test("a figure that an edge cuts in two fades out there, and no other does", asy
   await expect.poll(fades).toEqual({ left: false, right: false });
 });
 
-test("figures have room also for who needs more space between letters", async () => {
+test("the measured width of figures includes the letter spacing that users have set", async () => {
   const figure = "12,345,678,901";
   await render(
     <>

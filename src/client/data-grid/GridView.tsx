@@ -130,7 +130,8 @@ const RowLead = observer(function RowLead({ grid, panes }: PartProps) {
   const { locked, rowHeaders, pinnedColumns, pinnedExtent } = grid.layout;
   if (locked) {
     return (
-      // The key prevents React from reusing this element, because React doesn't know the cells in it.
+      // The key prevents React from reusing this element for something else. React doesn't know the cells in
+      // it.
       <div
         key="locked"
         className="grid-lead regular-grid-locked locked grid-pane"

@@ -6,16 +6,22 @@ import { ROW_HEIGHT } from "./sizes.ts";
 
 type Rows = readonly GridRow[];
 
-/** Where the user left a list. The position is relative to the last member that starts above the view. */
+/**
+ * Where the user left a list. The position is relative to the topmost visible member, because rows above it
+ * may be expanded or collapsed until the user returns.
+ */
 export interface SavedScrollPosition {
   readonly member: string | undefined;
-  /** The index of the member in the list. If another member is there later, the list starts at the top. */
+  /**
+   * The index of `member` in the list. If another member is there when the user returns, the list starts at
+   * the top.
+   */
   readonly index: number;
   readonly belowPx: number;
   readonly scrollLeft: number;
   /**
-   * Whether the user has scrolled away from the start position. If not, the list next starts at the member
-   * that the server focuses, which may be another one by then.
+   * Whether the user has scrolled the list. If not, it starts at the member that the server has focused,
+   * which may have changed.
    */
   readonly hasGoneOn: boolean;
 }
@@ -23,18 +29,16 @@ export interface SavedScrollPosition {
 type FoundPlace = ScrollPosition & Pick<SavedScrollPosition, "hasGoneOn">;
 
 /**
- * Remembers where the user left each list of a grid, for example before drilling into a member or opening the
- * chart. When the grid shows the list again, it continues there. The browser's history stores these
- * positions, so they also apply when the dashboard is opened again.
+ * The scroll positions at which the user left the lists of a grid, for example to drill into a member. When
+ * the grid shows a list again, it scrolls there. The browser's history stores the positions, so they are also
+ * restored after a reload.
  */
 export class SavedScrollPositions {
-  /** The keys consist of the grid's id and the first member of each list. */
+  /** The keys contain the grid's id and the list's first member, such as "7 S-01". */
   readonly #positions: Map<string, SavedScrollPosition>;
   readonly #id: number;
   readonly #members = new WeakMap<Rows, readonly number[]>();
-  /**
-   * The start position of the current list. Undefined if the user had already scrolled away from it earlier.
-   */
+  /** Where the grid started to show the current list. Undefined if the user had scrolled this list before. */
   startPosition: ScrollPosition | undefined;
 
   constructor(places: Map<string, SavedScrollPosition> = new Map(), id = 0) {
@@ -43,7 +47,7 @@ export class SavedScrollPositions {
   }
 
   save(layout: DataGridLayout, position: ScrollPosition): void {
-    // The user hasn't scrolled since the position was restored.
+    // This position is saved already.
     if (isSame(this.find(layout), position)) return;
     const { main } = layout.rows;
     const { scrollLeft, scrollTop } = position;
@@ -58,7 +62,7 @@ export class SavedScrollPositions {
     }
   }
 
-  /** Returns the stored position. Rows between the members may have been expanded or collapsed since. */
+  /** Returns the saved position in pixels. Considers rows that were expanded or collapsed since. */
   find(layout: DataGridLayout): FoundPlace | undefined {
     const { main } = layout.rows;
     const place = this.#positions.get(this.#keyOf(layout));
@@ -76,8 +80,8 @@ export class SavedScrollPositions {
   }
 
   /**
-   * Forgets the lists that were opened from this one. The next time, they may belong to another member, and
-   * must start at the top.
+   * Forgets the positions in lists that were opened from this one. The next time, they may belong to another
+   * member, and must start at the top.
    */
   clearBelow(layout: DataGridLayout): void {
     const lists = this.#lists;
@@ -91,7 +95,7 @@ export class SavedScrollPositions {
     return [...this.#positions.keys()].filter((key) => key.startsWith(`${this.#id} `));
   }
 
-  /** In a swapped grid, the columns are members. */
+  /** In a swapped grid, the columns are members, so the first column identifies the list. */
   #keyOf({ main, rowHeaders, rows }: DataGridLayout): string {
     return `${this.#id} ${rowHeaders ? main.columns[0]?.dataIndex : codeOf(rows.main[0])}`;
   }

@@ -5,7 +5,7 @@ import { expandRows } from "./rows/expandRows.ts";
 
 const EMPTY = { rowId: null, rowType: null, headerId: null, leaf: null, groupBy: null };
 
-it("takes null for a field that is not there, but for an empty cell among the values", () => {
+it("treats null as missing in the fields of a row, but as empty in its cells", () => {
   const row = { member: "Ghent", hostcode: "S-09", sales: "12" };
   const given = { ...row, sales: null };
   const { records, pinned } = readGridData({
@@ -17,7 +17,7 @@ it("takes null for a field that is not there, but for an empty cell among the va
   expect(pinned).toEqual({ records: [given], rowTotals: [], columns: [] });
 });
 
-it("reads captions as text, whatever their tree leaves to the map of headers", () => {
+it("reads the texts of headers from the tree or the header map, even if they are numbers", () => {
   const [year, plain] = readHeaders({
     headerTrees: [{ id: "sales", text: null, children: null }, { id: "units" }],
     headerMap: { sales: { dataIndex: "sales", text: 2024 }, units: { text: null, groupBy: null } },
@@ -26,7 +26,7 @@ it("reads captions as text, whatever their tree leaves to the map of headers", (
   expect(plain?.header).toEqual({});
 });
 
-it("reads levels that are written as texts", () => {
+it("reads levels that the server sends as text", () => {
   const rows = [{ member_2: "Ghent", groupBy: "2", children: [{ groupBy: "3" }] }];
   const header = { dataIndex: "member_2", groupBy: "2" };
   const { columns, expansions } = readExpandedRows({
@@ -38,13 +38,13 @@ it("reads levels that are written as texts", () => {
   expect([...levels, records[0]].map((each) => each?.groupBy)).toEqual([2, 2, 3, 2]);
 });
 
-it("hides summary columns by the names that the server gives them, and no others", () => {
+it("hides summary columns by their server id, not by their `dataIndex`", () => {
   const choice = { hidesAverages: true, hidesTotals: true };
   const columns = readHeaders([{ dataIndex: "total_1" }, { id: "total_2" }, { id: "average" }]);
   expect(withoutHiddenSummaries(columns, choice).map(({ id }) => id)).toEqual(["total_1"]);
 });
 
-it("puts members that open below others beside these, where there is no order of columns", () => {
+it("without an order of columns, adds the names of expanded rows beside those of their parents", () => {
   const region = { dataIndex: "member", text: "Region", groupBy: 1 };
   const sales = { dataIndex: "sales", text: "Sales", groupBy: null };
   const store = { dataIndex: "member_2", text: "Store", groupBy: 2 };
@@ -63,7 +63,7 @@ it("puts members that open below others beside these, where there is no order of
   expect(records[1]).toEqual({ member: "North", member_2: "Ghent", path: ["N", "S-09"] });
 });
 
-it("opens members below others that the same answer opens", () => {
+it("expands a row that arrives in the same answer as the rows below it", () => {
   const data = readGridData({ columns: [], records: [{ member: "North", path: ["N"] }] });
   const below = (path: string[]) => ({ path, records: [{ path: [...path, "x"], leaf: false }] });
   const expansion = readExpandedRows({ expansions: [below(["N"]), below(["N", "x"])] });

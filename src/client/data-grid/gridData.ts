@@ -8,13 +8,13 @@ export interface HeaderDescriptor {
    */
   readonly dataIndex?: string;
   readonly text?: string;
-  /** The level of the members whose names the column shows, from 1. */
+  /** The level of the members in a column of names, from 1. Undefined for figures. */
   readonly groupBy?: number;
   readonly headerType?: string;
   readonly headerSubType?: string;
   readonly align?: string;
   readonly sortable?: boolean;
-  /** Sent to the server when the user sorts by the header of a row. */
+  /** What the `dataIndex` of a row header is, such as "field". The server needs it to sort by a row. */
   readonly type?: string;
   readonly seriesId?: string;
   readonly groupDataIndex?: string;
@@ -31,7 +31,7 @@ export interface HeaderNode {
   /** Whether the id comes from the server. Only such ids identify columns with totals and averages. */
   readonly hasName?: boolean;
   readonly header: HeaderDescriptor;
-  /** Undefined if the header isn't a group. Otherwise, there is at least one. */
+  /** Undefined if the header isn't a group. Never empty. */
   readonly children?: readonly HeaderNode[];
 }
 
@@ -42,7 +42,7 @@ export interface GridRow {
   readonly rowId?: string;
   readonly headerId?: string;
   readonly hostcode?: string;
-  /** The members from the first level down to the row's own member. */
+  /** The members from the first level down to the row's own member. `decodePath` reads its formats. */
   readonly path?: unknown;
   readonly parentPath?: unknown;
   readonly parentHostCode?: string;
@@ -72,11 +72,11 @@ export interface GridData extends Band {
   readonly rowHeaders: readonly HeaderNode[] | undefined;
   readonly pinned: (Band & { readonly columns: readonly HeaderNode[] }) | undefined;
   readonly sortInfo: SortInfo | undefined;
-  /** The index of the focused member on the page, or -1. */
+  /** The index of the member that the server has focused, for example after a search. Otherwise, -1. */
   readonly foundIndex: number;
   readonly keyDimensions: readonly JsonObject[];
   readonly byName: string | undefined;
-  /** The columns for rows that the server has already expanded. */
+  /** The additional columns for rows that were already expanded when the server sent the grid. */
   readonly expansionColumns: readonly HeaderDescriptor[];
   readonly expandedPaths: readonly unknown[];
 }
@@ -90,7 +90,7 @@ export interface ExpandedRows {
 
 export function readExpandedRows(given: JsonObject): ExpandedRows {
   const { headerMap, leafHeaders } = toObject(given.columns);
-  // Servers that send no `columnGroupOrder` describe all columns of the grid again.
+  // Servers that send no `columnGroupOrder` send all columns of the grid again, in this format.
   const ofAll = toList<string>(leafHeaders).map((name) => toObject(headerMap)[name]);
   const columns = Array.isArray(given.columns) ? given.columns : ofAll;
   return {
@@ -131,7 +131,10 @@ export function readGridData(given: JsonObject): GridData {
   };
 }
 
-/** The fields about the row itself. All others are the values of its cells, in which null means empty. */
+/**
+ * The fields about the row itself, in which null means missing. All other fields are cells, in which null
+ * means empty.
+ */
 const ROW_FIELDS = [
   "rowType",
   "rowId",
@@ -146,10 +149,7 @@ const ROW_FIELDS = [
   "isFocused",
 ];
 
-/**
- * Changes the given rows. Copying thousands of rows with dozens of values would take so long that a grid
- * appears three times as late.
- */
+/** Changes the rows in place. Copying thousands of them would triple the time until a grid appears. */
 function readRows(given: unknown): readonly GridRow[] {
   const rows = toList<{ [field: string]: unknown }>(given);
   for (const row of rows) {
@@ -160,8 +160,7 @@ function readRows(given: unknown): readonly GridRow[] {
 }
 
 /**
- * Removes fields that are null. Otherwise, they would replace the names of the members above, which these
- * rows repeat.
+ * Removes fields that are null. Otherwise, they would replace the names that each row copies from its parent.
  */
 function readChildren(given: unknown): readonly GridRow[] {
   return toList<GridRow>(given).map((row) => {
@@ -171,10 +170,7 @@ function readChildren(given: unknown): readonly GridRow[] {
   });
 }
 
-/**
- * Reads headers in both formats: trees with a separate `headerMap`, and the plain list of columns in a
- * `grid`.
- */
+/** Reads headers in both formats: trees with a separate `headerMap`, or a plain list of columns. */
 export function readHeaders(given: unknown): readonly HeaderNode[] {
   const descriptor = toObject(given);
   const headerMap = toObject(descriptor.headerMap);

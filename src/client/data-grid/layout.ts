@@ -15,7 +15,7 @@ const HEADER_HEIGHT = 40;
 const GROUP_HEIGHT = 24;
 const CAPTION_LINE_HEIGHT = 15;
 const HEADER_HEIGHT_BELOW_GROUPS = 32;
-/** The share of the grid's width that may stay at the left edge. */
+/** The largest share of the grid's width that can stay at the left edge while the rest scrolls. */
 const MAX_LOCKED_SHARE = 0.6;
 /** The share of the grid's width that names get, even if no figure fits beside them. */
 const MIN_NAMES_SHARE = 0.4;
@@ -30,18 +30,18 @@ export interface DataGridLayout {
   readonly rows: GridRows;
   readonly headerHeight: number;
   /**
-   * The height of the captions above groups of columns, or 0 without groups. It is a part of `headerHeight`.
+   * The height of the headers above groups of columns. It is a part of `headerHeight`, and 0 without groups.
    */
   readonly groupHeight: number;
   readonly main: ColumnBand;
-  /** The names of the members, if these stay at the left edge. */
+  /** The column of names, if it stays at the left edge. */
   readonly locked: ColumnBand | undefined;
   readonly rowHeaders: RowHeaderTable | undefined;
   /** The columns of pinned members in a swapped grid. */
   readonly pinnedColumns: ColumnBand | undefined;
   /**
-   * The height of the pinned rows or, in a swapped grid, the width of the pinned columns. It is limited, so
-   * that they may have to scroll.
+   * The height of the pinned rows or, in a swapped grid, the width of the pinned columns. If they need more
+   * room, they scroll separately.
    */
   readonly pinnedExtent: number;
   /** The width of everything at the left edge. */
@@ -129,10 +129,7 @@ function makeSwappedLayout(source: LayoutSource, main: ColumnBand): DataGridLayo
   };
 }
 
-/**
- * Whether names stay at the left edge. This must leave enough room for figures, and is impossible with
- * expanded rows, which have several names.
- */
+/** Whether names stay at the left edge. Never with expanded rows, whose names need several columns. */
 function shouldLockColumn({ rows, columnSizes, containerSize, lockColumn }: LayoutSource): boolean {
   if (lockColumn === "off" || [...rows.pinned, ...rows.main].some((row) => row.isExpanded)) {
     return false;

@@ -1,16 +1,16 @@
-/** The sizes that the layout of grids and their style sheets share, in pixels. */
+/** All sizes in this file are in pixels. The style sheets use them, too. */
 export const FONT_SIZE = 12;
 export const ROW_HEIGHT = 22;
-/** On either side of a text. */
+/** The space on both sides of a text. */
 export const CELL_PADDING = 8;
 /**
- * The arrow replaces the padding before a name that can be expanded. The names below it are indented by the
- * same width.
+ * The arrow of a name that can be expanded, including the padding before the name. The names below are
+ * indented by the same width.
  */
 export const ARROW_WIDTH = 22;
 /** The room for the icon after a value that is marked as good or bad. */
 export const SIGN_WIDTH = 15;
-/** The room for the arrow in the header by which the grid is sorted. */
+/** The room for the arrow in a header that shows the sort order. */
 export const SORT_ARROW_WIDTH = 11;
 
 /** The sizes above, as custom properties for the style sheets. */

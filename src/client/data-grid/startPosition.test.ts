@@ -7,7 +7,8 @@ import { findScrollPosition } from "./startPosition.ts";
 const WIDTH = 100;
 
 /**
- * Returns a layout with one column for each letter. The rows are separated by spaces, and "a1" is below "a".
+ * Returns a layout with a column for each letter of `names`, and a row for each word of `members`. "a1" is a
+ * row below "a".
  */
 function layoutOf(names: string, members = ""): DataGridLayout {
   const columns = [...names].map((dataIndex, index) => ({
@@ -21,14 +22,14 @@ function layoutOf(names: string, members = ""): DataGridLayout {
 }
 
 test.each([
-  ["the same columns", "abcd", 120],
-  ["another one before those in view", "axbcd", 220],
-  ["another one behind them", "abxcd", 120],
-  ["one less before them", "bcd", 20],
-  ["the column at the edge gone", "acd", 20],
-  ["another order", "dcba", 0],
-  ["none of the columns", "xyz", 0],
-])("a grid scrolled sideways stays at its column: %s", (_, names, scrollLeft) => {
+  ["stays in place if the columns are the same", "abcd", 120],
+  ["moves with its column if another one is added before it", "axbcd", 220],
+  ["stays in place if a column is added after the visible ones", "abxcd", 120],
+  ["moves with its column if one before it is removed", "bcd", 20],
+  ["keeps the next column in place if the one at the edge is removed", "acd", 20],
+  ["returns to the start if the order of the columns has changed", "dcba", 0],
+  ["returns to the start if all columns are new", "xyz", 0],
+])("a grid that was scrolled sideways %s", (_, names, scrollLeft) => {
   const { columns } = layoutOf("abcd").main;
   const start = findScrollPosition({ layout: layoutOf(names) }, undefined, {
     columns,
@@ -37,19 +38,19 @@ test.each([
   expect(start.scrollLeft).toBe(scrollLeft);
 });
 
-test("the column that the server leads to stands beside what stays at the edge", () => {
+test("a focused column is scrolled to the edge of the names", () => {
   const start = (focusColumn: string) =>
     findScrollPosition({ layout: layoutOf("abcd"), focusColumn }, undefined).scrollLeft;
   expect([start("a"), start("c")]).toEqual([0, 250]);
 });
 
 test.each([
-  ["as they were", "a a1 a2 b b1 c d", 3.5],
-  ["with more after them", "a a1 a2 b b1 c d e f", 3.5],
-  ["without those that stood open", "a b c d", 1.5],
-  ["with others open", "a b b1 c d", 1.5],
-  ["in another order", "b a c d", 0],
-])("a grid goes on at the same member when its rows come back %s", (_, members, row) => {
+  ["scrolls to the member at which the user left it", "a a1 a2 b b1 c d", 3.5],
+  ["scrolls to the same member if rows were added at the end", "a a1 a2 b b1 c d e f", 3.5],
+  ["scrolls to the same member if all rows were collapsed", "a b c d", 1.5],
+  ["scrolls to the same member if other rows are expanded", "a b b1 c d", 1.5],
+  ["starts at the top if the order of the rows has changed", "b a c d", 0],
+])("a list that is shown again %s", (_, members, row) => {
   const places = new SavedScrollPositions();
   const scrollTop = 3.5 * ROW_HEIGHT;
   places.save(layoutOf("a", "a a1 a2 b b1 c d"), { scrollLeft: 0, scrollTop });

@@ -6,7 +6,7 @@ import { ROW_HEIGHT } from "./sizes.ts";
 
 interface Answer {
   readonly layout: DataGridLayout;
-  /** The row or the column that the server has focused. */
+  /** The server focuses a row, for example after a search. In some grids, it focuses a column instead. */
   readonly focusRow?: GridRow | undefined;
   readonly focusColumn?: string | undefined;
 }
@@ -18,8 +18,8 @@ interface SeenColumns {
 }
 
 /**
- * Returns the scroll position for a new answer: at the focused member or, without one, where the user left
- * this list.
+ * Returns the scroll position for a new answer of the server: at the focused member or, without one, where
+ * the user left this list.
  */
 export function findScrollPosition(
   { layout, focusRow, focusColumn }: Answer,
@@ -36,17 +36,14 @@ export function findScrollPosition(
   };
 }
 
-/**
- * Returns the scroll position that places the column beside the names. The first column is there from the
- * start.
- */
+/** Returns the `scrollLeft` that shows this column directly beside the names. */
 function scrollLeftTo({ left }: GridColumn, { leadWidth, stuckWidth }: DataGridLayout): number {
   return left === 0 ? 0 : left + leadWidth - stuckWidth;
 }
 
 /**
- * Whether a swapped grid, in which the members are columns, now shows other members. The total is always
- * there, so following it would lead to their end.
+ * Whether a swapped grid, whose columns are members, now shows others. `keepColumnInPlace` would then follow
+ * the total, which every list contains.
  */
 function showsOtherMembers(
   { main, rowHeaders }: DataGridLayout,
@@ -56,8 +53,8 @@ function showsOtherMembers(
 }
 
 /**
- * Keeps the column at the edge in place if columns before it were added or removed. If the order has changed,
- * scrolls to the start.
+ * Returns the `scrollLeft` at which the column at the edge stays in place, although columns before it were
+ * added or removed. If the order has changed, returns 0.
  */
 function keepColumnInPlace({ main }: DataGridLayout, { columns, scrollLeft }: SeenColumns): number {
   const places = new Map(

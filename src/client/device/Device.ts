@@ -27,18 +27,17 @@ export interface Device {
   readonly secrets: SecretStore | undefined;
   readonly page: BrowserPage;
   /**
-   * The client goes to the background, comes back, or is about to reload. `online`: the device has found a
-   * network again.
+   * `pause` and `resume`: the client goes to the background, and comes back. `unload`: the page is about to
+   * close or reload. `online`: the device has found a network again.
    */
   readonly lifecycle: EventEmitter<{ pause: []; resume: []; unload: []; online: [] }>;
-  /** Errors in the client that no code has caught. */
   readonly errors: EventEmitter<{ uncaught: [error: unknown] }>;
   readonly push: PushService;
   readonly biometrics: BiometricPrompt | undefined;
   readonly rootDetector: RootDetector | undefined;
   /** Undefined if the device can't determine its position. */
   readonly position: PositionService | undefined;
-  /** Shows a place in a maps app. Undefined if none is known. */
+  /** Shows a location in a maps app. Undefined if the device has no such app. */
   readonly openInMapsApp: ((position: Position, name: string) => void) | undefined;
   /** The settings that the organisation prescribes for this device. */
   readonly managedSettings: ManagedSettings;
@@ -136,7 +135,8 @@ export interface AsyncStore {
    */
   change(values: ReadonlyMap<string, unknown>): Promise<void>;
   /**
-   * Like `change`, for values that depend on a stored one. No other page of the client can write in between.
+   * Passes the stored value to `work`, and writes the values that this returns, like `setItems`. No other
+   * page of the client can write in between.
    */
   update(key: string, work: (value: unknown) => ReadonlyMap<string, unknown>): Promise<void>;
   /** Asks the system not to delete the store when the device runs out of space. */
@@ -166,7 +166,7 @@ export interface BrowserPage {
   readonly moved: EventEmitter<{ moved: [] }>;
 }
 
-/** Notifies users of news from the server, also while they are not looking at the client. */
+/** Notifies users of alerts from the server, even while they are not looking at the client. */
 export interface PushService {
   readonly identity: DeviceIdentity;
   /** Returns the token with which the server identifies this device. */
@@ -183,9 +183,9 @@ export interface PushService {
 
 /** An event stream of the server. All tabs of the client get its messages, but only one tab is connected. */
 export interface SharedEventStream {
-  /** The same in all tabs that may get the messages. */
+  /** Tabs whose streams have the same name share one connection. */
   readonly name: string;
-  /** Opens the connection. Called when it is this tab's turn. */
+  /** Opens the connection. Called in only one tab at a time. */
   readonly listen: (signal: AbortSignal) => AsyncIterable<unknown>;
   readonly onMessage: (message: unknown) => void;
 }
@@ -237,8 +237,8 @@ export interface ManagedSettings {
 
 export interface SignInWindow {
   /**
-   * The service replaces the client's own page, which usually starts again afterwards. Therefore, only open
-   * it if the user has asked for it.
+   * The page of the identity service replaces the client's, which usually starts again afterwards. Therefore,
+   * only open the window if the user has asked for the sign-in.
    */
   readonly replacesPage?: boolean;
   /**

@@ -55,14 +55,17 @@ export class FakeDevice implements Device {
   screenshots: Device["screenshots"];
   /** The photo that the user chooses. */
   photo: File | undefined;
-  /** Does what the user does at the identity service. Returns the address to which that leads. */
+  /**
+   * Simulates the user on the page of the identity service. Returns the address to which the service
+   * redirects.
+   */
   signInAt: (address: string) => Promise<string | undefined> = async () => undefined;
   /** The address at which the client's own page has come back from an identity service. */
   returnAddress: string | undefined;
   /** Set if the client's host requires a sign-in of its own. */
   openHostSignIn: (() => void) | undefined;
   readonly fetch: Fetch;
-  /** All tabs share this. */
+  /** Shared by all tabs, so that exclusive work is done one after the other. */
   readonly #turns: { last: Promise<unknown> };
 
   constructor(fetch: Fetch, sibling?: FakeDevice) {

@@ -2,7 +2,7 @@ import type { ListState } from "../catalogue/Catalogue.ts";
 import type { StoredLocation } from "../connection/User.ts";
 import type { DashboardState } from "../dashboard/DashboardState.ts";
 
-/** What each history entry contains, whatever its page. */
+/** The part of a history entry that is the same for all pages. */
 interface EntryState {
   /**
    * The position of the entry, counted from the client's first page. Undefined if the user has typed the
@@ -11,7 +11,7 @@ interface EntryState {
   readonly page?: number;
   /** The name of the visit to which the entry belongs. */
   readonly owner?: string;
-  /** The place in a link that was opened before the sign-in. */
+  /** The location from a link that was opened before the sign-in. */
   readonly location?: StoredLocation;
 }
 

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { webDevice } from "./WebDevice.ts";
 
-test("several values are changed at once, and found by how their keys begin", async () => {
+test("several values are changed together or not at all, and keys are found by their first letters", async () => {
   const { store } = webDevice();
   await store.setItem("test", 0);
   await store.change(
@@ -24,7 +24,7 @@ test("several values are changed at once, and found by how their keys begin", as
   expect(await store.getItem("test-b")).toEqual({ text: "two" });
 });
 
-test("a value that can't be read for a moment is read once more", async () => {
+test("after a temporary error, a value is read again", async () => {
   const { store } = webDevice();
   await store.setItem("test", "kept");
   const reading = vi.spyOn(IDBObjectStore.prototype, "get").mockImplementationOnce(() => {
@@ -34,7 +34,7 @@ test("a value that can't be read for a moment is read once more", async () => {
   reading.mockRestore();
 });
 
-test("pages that revise the same value at once lose nothing of each other", async () => {
+test("if several pages update the same value at once, no update is lost", async () => {
   const stores = [webDevice().store, webDevice().store, webDevice().store];
   const add = (names: unknown, name: number) =>
     new Map([["test-names", [...((names as number[]) ?? []), name]]]);
@@ -55,7 +55,7 @@ test("pages that revise the same value at once lose nothing of each other", asyn
   expect(await stores[0]?.getItem("test-names")).toHaveLength(3);
 });
 
-test("a page that comes back by the browser's history hears what others have written meanwhile", () => {
+test("a page that is restored from the browser's history reports what other pages have written meanwhile", () => {
   const { textStorageChanges } = webDevice();
   const heard: string[] = [];
   textStorageChanges.on("changed", (key) => heard.push(key));
@@ -66,7 +66,7 @@ test("a page that comes back by the browser's history hears what others have wri
   expect(heard).toEqual(["test-new"]);
 });
 
-test("prescribed settings are given once for each change, and not kept", async () => {
+test("managed settings are returned until they are applied, and again after a change, but never stored", async () => {
   const prescribe = (password: string) =>
     vi.stubGlobal(
       "managedSettings",
@@ -84,7 +84,7 @@ test("prescribed settings are given once for each change, and not kept", async (
   vi.unstubAllGlobals();
 });
 
-test("a file that is shared names in its text whom it is for", async () => {
+test("the text that is shared with a file contains the recipient's mail address", async () => {
   const share = vi.fn(async (_: ShareData) => {});
   vi.stubGlobal("navigator", { canShare: () => true, share });
   const letter = { to: "help@company.test", subject: "Log", text: "Attached" };
@@ -93,7 +93,7 @@ test("a file that is shared names in its text whom it is for", async () => {
   vi.unstubAllGlobals();
 });
 
-test("only what could be had counts as copied", async () => {
+test("copying a text succeeds only if the text could be loaded", async () => {
   const copied: string[] = [];
   const write = vi.spyOn(navigator.clipboard, "write").mockImplementation(async ([item]) => {
     copied.push((await (await item?.getType("text/plain"))?.text()) ?? "");

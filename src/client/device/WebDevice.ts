@@ -91,7 +91,7 @@ export function webDevice(): Device {
   };
 }
 
-/** A position of this age is still good enough. */
+/** The browser may return a known position that is up to this old. */
 const POSITION_AGE_MS = 60_000;
 const POSITION_TIMEOUT_MS = 30_000;
 
@@ -105,7 +105,9 @@ function locate(): Promise<Position | undefined> {
   });
 }
 
-/** Android opens its own maps app. On other systems, a web page shows the place, if the build names one. */
+/**
+ * Android opens its own maps app. Other systems open the web page at `mapsAddress`, if the build sets that.
+ */
 function makePlaceOpener(page = ""): Device["openInMapsApp"] {
   const isAndroid = /android/i.test(navigator.userAgent);
   if (!isAndroid && !isSafeLink(page)) return undefined;
@@ -179,7 +181,7 @@ function browserLife(): Device["lifecycle"] {
   document.addEventListener("visibilitychange", () => {
     life.fireEvent(document.hidden ? "pause" : "resume");
   });
-  // After this event, what is written to the history would be lost in a reload.
+  // Changes of the history after this event are lost if the page reloads.
   addEventListener("beforeunload", () => life.fireEvent("unload"));
   addEventListener("online", () => life.fireEvent("online"));
   return life;

@@ -34,6 +34,6 @@ test.each([
     words: "Linux Desktop Firefox Gecko 127.0",
   },
   { userAgent: "", words: "unknown Desktop unknown unknown unknown" },
-])("$words", ({ userAgent, hasTouch = false, words }) => {
+])("recognises $words", ({ userAgent, hasTouch = false, words }) => {
   expect(Object.values(describeBrowser(userAgent, hasTouch)).join(" ")).toBe(words);
 });

@@ -2,7 +2,7 @@ import type { SystemDescription } from "./Device.ts";
 
 type Patterns = readonly (readonly [name: string, pattern: RegExp])[];
 
-/** The order matters, because most systems and browsers also name those that they are based on. */
+/** The order matters: the user agents of most systems and browsers also contain the names of others. */
 const SYSTEMS: Patterns = [
   ["iOS", /iPhone|iPad|iPod/],
   ["Android", /Android/],

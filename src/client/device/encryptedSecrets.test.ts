@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { encryptedSecrets } from "./encryptedSecrets.ts";
 
-test("a secret is kept sealed, with a key that can't be taken away", async () => {
+test("a secret is stored encrypted, with a key that can't be exported", async () => {
   const kept = new Map<string, unknown>();
   const store = {
     getItem: async <Value>(key: string) => kept.get(key) as Value | undefined,

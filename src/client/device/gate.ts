@@ -1,18 +1,19 @@
 /*
- * Some companies require a sign-in for everything on their hosts, also for the client's files. If the service
+ * Some companies require a sign-in for everything on their hosts, even for the client's files. If the service
  * worker sends stored files, the user never sees that sign-in. The client must then open it.
  */
 
 /**
- * If the address of the client's page ends with this, the service worker passes the request on to the host.
+ * The query with which the client opens its own page to see the host's sign-in. The service worker passes
+ * this request on to the host, instead of sending the stored page.
  */
 export const VISIT = "?host";
 /** All versions of the client's HTML page contain this, and no other page does. */
 const OWN_MARK = "appLoadingIndicator";
 
 /**
- * Whether the host requires something before it sends the client's files. Some hosts then send their sign-in
- * page instead of each file.
+ * Whether the host requires its own sign-in before it sends the client's files. Some hosts redirect or refuse
+ * the request, others send their sign-in page instead of the file.
  */
 export async function isGate(answer: Response): Promise<boolean> {
   const { ok, status, type } = answer;

@@ -4,13 +4,16 @@ import { waitAtMost } from "../../shared/core/withTimeout.ts";
 import { clientPath } from "./clientPath.ts";
 
 /**
- * Set if there is a client at the root of the host. Values without a path in their name then belong to that
- * client.
+ * The key that a client at the root of the host stores. Values without a path in their name then belong to
+ * that client.
  */
 const ROOT_KEY = "orvane-root";
 /** Every older client that has stored anything important has stored at least one of these values. */
 const KNOWN_KEYS = ["serverURL", "offline-folders"];
-/** The database of another app may not open as long as that app's pages are open. */
+/**
+ * The client doesn't wait longer for a database to open. That of another app may stay locked while the app's
+ * pages are open.
+ */
 const OPENING_TIMEOUT_MS = 5000;
 
 /**
@@ -28,8 +31,8 @@ export function findOlderTexts(): Pick<Storage, "getItem"> | undefined {
 }
 
 /**
- * Like `findOlderTexts`, for the database. Builds until 26 December 2026 called it `orvane`. Even older ones
- * used other names, so the database is recognised by its contents.
+ * Like `findOlderTextStorage`, for the database. Builds until 26 December 2026 called it `orvane`. Even older
+ * ones used other names, so the database is recognised by its contents.
  */
 export async function readOlderValues(): Promise<ReadonlyMap<string, unknown>> {
   const path = clientPath();

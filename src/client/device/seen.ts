@@ -1,8 +1,8 @@
 const lockNameOf = (line: string) => `orvane seen ${line}`;
 
 /**
- * While this tab is visible, `isAnyTabVisible` returns true in all tabs with the same `line`. The `line` names
- * the user and the data set whose alerts a tab gets.
+ * While this tab is visible, `isAnyTabVisible` returns true in all tabs that get messages from the same event
+ * stream.
  */
 export async function announceVisibility(line: string, signal: AbortSignal): Promise<void> {
   // Locks are not available on plain HTTP pages.
@@ -15,7 +15,7 @@ export async function announceVisibility(line: string, signal: AbortSignal): Pro
   }
 }
 
-/** Whether any tab with this `line` is visible. */
+/** Whether any tab that gets messages from this event stream is visible. */
 export async function isAnyTabVisible(line: string): Promise<boolean> {
   if (!document.hidden) return true;
   const { held = [] } = (await navigator.locks?.query()) ?? {};
@@ -23,7 +23,7 @@ export async function isAnyTabVisible(line: string): Promise<boolean> {
 }
 
 /**
- * Settles as soon as the page is visible, or hidden if `isSeen` is false. Also settles when the signal
+ * Settles as soon as the page is visible, or hidden if `isVisible` is false. Also settles when the signal
  * aborts.
  */
 export function waitForVisibility(isSeen: boolean, signal?: AbortSignal): Promise<void> {

@@ -3,7 +3,7 @@ import { shareEventStream } from "./shareEventStream.ts";
 
 afterEach(() => void vi.restoreAllMocks());
 
-/** Opens a tab of the client. Its server sends what the test writes. */
+/** Opens a tab of the client. `write` sends it a message from the server. */
 function openTab(name: string) {
   const heard: unknown[] = [];
   const closing = new AbortController();
@@ -33,7 +33,7 @@ function openTab(name: string) {
   };
 }
 
-test("one of several tabs is on the line, all hear, and the next takes its place", async () => {
+test("only one of several tabs is connected, all of them get its messages, and the next one replaces it", async () => {
   const [first, second, stranger] = [openTab("one"), openTab("one"), openTab("other")];
   await expect.poll(first.isOnLine).toBe(true);
   await expect.poll(stranger.isOnLine).toBe(true);
@@ -52,9 +52,9 @@ test("one of several tabs is on the line, all hear, and the next takes its place
 const refuse = () => Promise.reject(new DOMException("Site data is blocked", "SecurityError"));
 
 test.each([
-  ["are none", undefined],
+  ["are missing", undefined],
   ["are refused", { query: refuse, request: refuse }],
-])("where turns can't be taken, as there %s, a hidden tab leaves the line", async (_, locks) => {
+])("if the browser's locks %s, a tab is only connected while it is visible", async (_, locks) => {
   vi.spyOn(navigator, "locks", "get").mockReturnValue(locks as unknown as LockManager);
   const isHidden = vi.spyOn(document, "hidden", "get").mockReturnValue(true);
   const turn = (hidden: boolean) => {

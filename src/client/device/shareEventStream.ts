@@ -29,10 +29,7 @@ export async function shareEventStream(
   }
 }
 
-/**
- * Pages that can't take turns can't show notifications either. Therefore, they only listen while they are
- * visible.
- */
+/** Without locks, each tab needs its own connection. Therefore, tabs only listen while they are visible. */
 async function listenWhileVisible(
   listen: SharedEventStream["listen"],
   hear: SharedEventStream["onMessage"],

@@ -10,12 +10,15 @@ const WINDOW_CHECK_MS = 200;
  */
 const WINDOW_CHECKS = 5;
 const LEAVING_TIMEOUT_MS = 15_000;
-/** If the user isn't back after this time, they have closed the client while they were at the service. */
+/**
+ * If a sign-in takes longer than this, the user must have closed the client. What was stored for the sign-in
+ * is then deleted.
+ */
 const MAX_VISIT_MS = 86_400_000;
 /**
- * Under this key, `signed-in.html` finds the name of its window. It sends the address at which the user has
- * come back to the channel with that name. If the service has replaced the client's own page, `localStorage`
- * has a note under that name. It first contains how to go back to the client, and later that address.
+ * The key in `sessionStorage` under which each window has a name of its own. With that name, `signed-in.html`
+ * sends its address to the client: through a broadcast channel or, if the identity service has replaced the
+ * client's page, through `localStorage`.
  */
 const SIGN_IN_NAME = "orvane-signed-in";
 
@@ -106,8 +109,8 @@ export function takeReturn(): string | undefined {
     const name = storedWindowName();
     if (!name) return undefined;
     const { returned } = toObject(parseJson(localStorage.getItem(name) ?? ""));
-    // Without this note, `signed-in.html` doesn't store an address. Therefore, a late one can't sign anyone
-    // in.
+    // Without this entry, `signed-in.html` stores no address. So if the user finishes an old sign-in later,
+    // that has no effect.
     localStorage.removeItem(name);
     return readText(returned);
   } catch {
@@ -116,7 +119,8 @@ export function takeReturn(): string | undefined {
 }
 
 /**
- * Deletes the notes of sign-ins that were never finished. They may contain texts that the user was writing.
+ * Deletes what is stored for sign-ins that were never finished. This may include texts that the user was
+ * writing.
  */
 function forgetAbandoned(): void {
   for (const [name, note] of Object.entries(localStorage)) {
@@ -127,16 +131,17 @@ function forgetAbandoned(): void {
 }
 
 /**
- * A window's name never changes. A page that the browser restores from its history may still see the old
- * `sessionStorage`. It doesn't see what other pages of the window have written since.
+ * A window never gets another name. A page that the browser restores from its history could not read the new
+ * one, because it may still see the old `sessionStorage`.
  */
 function storedWindowName(): string | null {
   return sessionStorage.getItem(SIGN_IN_NAME);
 }
 
 /**
- * Gives a window its own name. Several tabs may be waiting for a sign-in, and a one-time password is only
- * valid in one of them. `sessionStorage` still contains the name when the window comes back from the service.
+ * Gives a window a name of its own. Several tabs may be waiting for a sign-in, and a one-time password is
+ * only valid in one of them. `sessionStorage` still contains the name when the window returns from the
+ * service.
  */
 function nameWindow(named: Window): string {
   const name = `${SIGN_IN_NAME} ${uuid()}`;

@@ -26,8 +26,7 @@ if (backAction?.address) goBack(backAction);
 else {
   new BroadcastChannel(signInName).postMessage(href);
   window.close();
-  // If the system has closed an installed client meanwhile, that no longer waits for the sign-in. Start it
-  // again.
+  // An installed client that the system has closed during the sign-in can't get this message. Start it again.
   if (matchMedia("(display-mode: standalone)").matches) location.replace("./");
 }
 

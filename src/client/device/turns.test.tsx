@@ -9,7 +9,7 @@ async function pass(seconds: number): Promise<void> {
   }
 }
 
-test("a tab waits as long as another one is at work, and not for one that sleeps", async () => {
+test("a tab waits while another one is working, but not for a suspended one", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "setInterval", "clearInterval"] });
   const done: string[] = [];
   let finish = () => {};

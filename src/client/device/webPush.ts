@@ -14,7 +14,10 @@ export function webPush(texts: TextStorage): PushService {
   const token = getOrCreateToken(texts);
   const { os, browserName } = describeBrowser(navigator.userAgent, navigator.maxTouchPoints > 0);
   const shown = new Set<Notification>();
-  /** Identifies the user and the data set whose alerts this page gets. Other tabs may have others. */
+  /**
+   * The name of the event stream with the alerts for the user and data set of this page. Other tabs may have
+   * others.
+   */
   let line = "";
   const tagOf = (hash: string) => `${line} ${hash}`;
   // When the user taps a notification, the service worker asks all tabs whether it belongs to them. It then

@@ -84,10 +84,10 @@ function openDatabase(): UseStore {
       }, DATABASE_TIMEOUT_MS);
     }),
   ]);
-  // Callers get the error when they use the database.
+  // Ignore the error here, because callers get it when they use the database.
   opened.catch(() => undefined);
   return async (mode, work) => {
-    // If the database has opened after the timeout, it is used all the same.
+    // If the database opens after the timeout, it can still be used.
     if (!isOpen) await opened;
     return store(mode, work);
   };

@@ -1,4 +1,4 @@
-/** Draws the name of a filter. The server can mark a part of it with `<em>` and `</em>`. */
+/** Draws a text in which the server has marked a part with `<em>` and `</em>`. */
 export function Emphasised({ text }: { text: string }) {
   const [, before, marked, after] = text.match(/^(.*?)<em>(.*?)<\/em>(.*)$/s) ?? [];
   if (marked === undefined) return text;

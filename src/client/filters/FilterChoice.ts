@@ -22,14 +22,14 @@ export interface FilterChoiceContext {
   readonly texts: Texts;
   readonly features: Features;
   readonly isReadOnly: boolean;
-  /** Sends a request about the members of a filter, together with the choices in the other filters. */
+  /** Sends a request about the members of a filter. Adds the selections in the other filters. */
   readonly ask: (...question: [...Parameters<AskServer>, FilterChoice]) => ReturnType<AskServer>;
   readonly findOwner: () => FilterOwner;
 }
 
 /**
- * One filter in the panel, with the user's changes until they are applied. Its members have their own page in
- * the panel.
+ * A filter in the panel, with the user's changes until they are applied. It is also the page of the panel
+ * that shows its members.
  */
 export class FilterChoice implements PanelPage {
   readonly #context: FilterChoiceContext;
@@ -42,15 +42,15 @@ export class FilterChoice implements PanelPage {
   /** The user has removed the filter. It disappears from the dashboard when the changes are applied. */
   isRemoved = false;
   /**
-   * The filter is new, and its collection was saved as one that excludes its members. The client must not
-   * request the exclusion again, because a server could take that for the opposite.
+   * The filter is new, and its collection was saved as one that excludes its members. Requests must not ask
+   * for the exclusion again, because a server could then include the members.
    */
   #isSavedAsExcluding = false;
 
   constructor(filter: Filter, setting: FilterChoiceContext, isNew = false) {
     const { features, texts } = setting;
     const { collection, isMemberFilter, hasOldFormat } = filter;
-    // Without `globalFilterSets`, requests have no field for excluded members.
+    // Requests to servers without `globalFilterSets` have no field for excluded members.
     const canExclude =
       (isMemberFilter || collection !== undefined) &&
       features.hasFeature("excludeFilters") &&
@@ -81,7 +81,7 @@ export class FilterChoice implements PanelPage {
     observeFields(this);
   }
 
-  /** The name of the filter, in which the server can mark a part with `<em>` and `</em>`. */
+  /** The server can mark a part of the name with `<em>` and `</em>`. */
   get title(): string {
     const { name, title, widgetLinkingSourceWidgetTitle } = this.filter;
     return widgetLinkingSourceWidgetTitle || name || title;
@@ -100,7 +100,10 @@ export class FilterChoice implements PanelPage {
     return this.picker.isExcluded ?? this.filter.isExcluded;
   }
 
-  /** The collection of a new filter excludes its members, but the user wants to include them. */
+  /**
+   * The collection of this new filter excludes its members, but the user has chosen to include them. This
+   * needs a second request.
+   */
   get needsInclusion(): boolean {
     return this.#isSavedAsExcluding && !this.isExcluded && !this.isRemoved;
   }
@@ -115,7 +118,7 @@ export class FilterChoice implements PanelPage {
     return this.isRemoved || isChanged || hasTurned;
   }
 
-  /** The user may have chosen more members than the server has listed so far. */
+  /** More members may be selected than the server has listed so far. */
   get isPartial(): boolean {
     const { isPartial, members } = this.picker.selection;
     const isAsked = isPartial && !this.filter.collection && !this.isRemoved;
@@ -139,8 +142,8 @@ export class FilterChoice implements PanelPage {
   }
 
   /**
-   * The texts below the name of the filter: the chosen members, or a description. Empty if all members pass,
-   * and undefined if there is nothing to show.
+   * The texts below the name of the filter: the selected members, or a description. Empty if all members are
+   * allowed, and undefined if there is nothing to show.
    */
   get pills(): readonly string[] | undefined {
     const {
@@ -160,7 +163,7 @@ export class FilterChoice implements PanelPage {
   }
 
   /**
-   * Whether a tap opens the page of the filter. Dynamic collections have no such page, because the server
+   * Whether a tap opens the page with the members. Dynamic collections have no such page, because the server
    * determines their members again each time.
    */
   get canOpen(): boolean {
@@ -170,7 +173,7 @@ export class FilterChoice implements PanelPage {
     return Boolean(isOpen) && (this.#hasMembers || !(isFixed || isDynamic));
   }
 
-  /** Whether the user has chosen members. Those of a collection don't count. */
+  /** Members of a collection don't count, because the user has not selected them here. */
   get #hasMembers(): boolean {
     return !this.filter.collection && this.picker.selection.members.length > 0;
   }
@@ -181,23 +184,28 @@ export class FilterChoice implements PanelPage {
     return isMemberFilter && !hasOldFormat && this.#hasMembers && isAllowed;
   }
 
-  /** Whether the user may remove the filter from the dashboard, even while members are chosen. */
+  /** Whether the user may remove the filter from the dashboard, even while members are selected. */
   get isRemovable(): boolean {
     const { isDateFilter, isPriceFilter, permissions } = this.filter;
     const isChoice = isDateFilter || isPriceFilter;
     return permissions?.remove === true && !isChoice && !this.#context.isReadOnly;
   }
 
-  /** The list of filters only offers to remove a filter when no members are chosen. */
+  /**
+   * Whether the list of filters has a button to remove this one. There is none while members are selected.
+   */
   get canRemove(): boolean {
     return this.isRemovable && !this.#hasMembers;
   }
 
-  /** Loads the members again, because they can depend on the choices in other filters. */
+  /**
+   * Call when the user opens the page. Loads the available members again, because they can depend on the
+   * selections in other filters.
+   */
   open(): void {
     const { header, list, load, showTab } = this.picker;
     showTab("available");
-    // The collection may have been saved with other members since.
+    // The collection may have been saved with other members since the last time.
     if (this.filter.collection) this.picker.selection.invalidate();
     const wasSearched = list.text !== "";
     if (header.isSearchActive) header.clearSearch();
@@ -210,13 +218,13 @@ export class FilterChoice implements PanelPage {
     this.picker.showTab("available");
   }
 
-  /** Reverts the user's choice of members. */
+  /** Reverts the selection of members, but not the removal of the filter. */
   discardChanges(): void {
     this.picker.selection.revertChanges();
     this.setExcluded(this.filter.isExcluded);
   }
 
-  /** Excludes or includes the chosen members, if the server supports that. */
+  /** Does nothing if the server can't exclude members. */
   setExcluded(isExcluded: boolean): void {
     if (this.picker.isExcluded !== undefined) this.picker.setExcluded(isExcluded);
   }
@@ -226,8 +234,8 @@ export class FilterChoice implements PanelPage {
   }
 
   /**
-   * Returns the filter with the user's changes, or an empty list if the user has removed it. `filter` is its
-   * latest state from the server.
+   * Adds the user's changes to `filter`, which is the latest state from the server. Returns an empty list if
+   * the user has removed the filter.
    */
   applyTo(filter: Filter): readonly Filter[] {
     if (this.isRemoved) return [];
@@ -255,16 +263,16 @@ export class FilterChoice implements PanelPage {
       });
     }
     if (!filter.isMemberFilter && !filter.collection) return createOptionLoader(filter);
-    // The tree of collections doesn't say whether a collection excludes its members. The list of members
-    // does.
+    // Only the answer with the members says whether the collection excludes them. The tree of collections
+    // doesn't.
     const isUnknown = this.isNew && filter.collection !== undefined;
     const learn = isUnknown ? detectExclusion(ask, () => this.#showExclusion()) : ask;
     return createPagedLoader(learn, filter, findOwner);
   }
 
   /**
-   * Shows what the first answer says about excluded members. Later answers are ignored, because the user may
-   * have changed the setting by then.
+   * Shows that the collection excludes its members. Only the first answer counts, because the user may have
+   * changed the setting by the next one.
    */
   #showExclusion(): void {
     if (this.#isSavedAsExcluding) return;
@@ -284,7 +292,7 @@ function initialMembersOf(
   return first?.name ? [first] : [];
 }
 
-/** The option to compare no prices, which is always available. */
+/** The option "None" in a filter for prices. */
 function noPricesOption(texts: Texts): Member {
   return { hostCode: "", name: texts.EQUIV_NONE_VALUE };
 }

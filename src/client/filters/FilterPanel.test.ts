@@ -58,7 +58,7 @@ function choose(choice: FilterChoice, ...names: string[]) {
 }
 
 test.each(["standard", "strict"] as const)(
-  "a long choice keeps all its members, also if one more is ticked early (%s server)",
+  "a long selection stays complete if the user changes it before all its members are loaded (%s server)",
   async (dataSet) => {
     const { dashboard, server } = await openSample("Store Manager's Day", {
       dataSet: DATA_SET[dataSet],
@@ -93,7 +93,7 @@ test.each(["standard", "strict"] as const)(
 );
 
 test.each(["standard", "strict", "older"] as const)(
-  "members are searched for as their user says, and stay chosen after that (%s server)",
+  "the search for members follows its settings, and members stay selected after it (%s server)",
   async (dataSet) => {
     const { dashboard } = await openSample("Sales Overview", { dataSet: DATA_SET[dataSet] });
     dashboard.interaction.openFilters();
@@ -124,7 +124,7 @@ test.each(["standard", "strict", "older"] as const)(
   },
 );
 
-test("the preview of a layout shows filters that nobody can change", async () => {
+test("filters are read-only in the preview of a layout", async () => {
   const { current, openPanel } = await start({ isAdvancedViewer: true });
   current.editor.state = "preview";
   const { filters, find } = openPanel();
@@ -137,7 +137,7 @@ test("the preview of a layout shows filters that nobody can change", async () =>
   ]);
 });
 
-test("chosen members are applied in one request, with their names, and all else stays", async () => {
+test('"Apply" sends the selected members of all filters with their names in one request', async () => {
   const { prepare, openPanel, sent, updates, current } = await start();
   const { filters, panel, find } = openPanel();
   expect(panel.isChanged).toBe(false);
@@ -158,7 +158,7 @@ test("chosen members are applied in one request, with their names, and all else 
   expect([panel.isOpen, current.filterSummary]).toEqual([false, "Region: North"]);
 });
 
-test("until the new figures come, the line under the title tells of no more than before", async () => {
+test("the summary below the title shows new members only when the new figures have arrived", async () => {
   const ofAll = { ...store, displayText: "Store:" };
   const { current, openPanel, prepare, server, updates } = await start({ filterList: [ofAll] });
   const { panel, find } = openPanel();
@@ -173,7 +173,7 @@ test("until the new figures come, the line under the title tells of no more than
   expect(current.filterSummary).toBe("Store: Ghent");
 });
 
-test("a member that is gone by now no longer filters once the others were looked at", async () => {
+test('opening a filter deselects members that no longer exist, and "Apply" sends this change', async () => {
   const { prepare, openPanel, sent } = await start();
   const { filters, panel, find } = openPanel();
   prepare("getKeyDimMembers", { selectedMembers: { records: [] } });
@@ -186,7 +186,7 @@ test("a member that is gone by now no longer filters once the others were looked
   expect(sent()[0].dimension["1 1"]).toEqual([]);
 });
 
-test("a tap beside the open members applies them; Cancel sends nothing and forgets", async () => {
+test('a tap beside the panel applies the changes, and "Cancel" discards them', async () => {
   const { prepare, openPanel, sent } = await start();
   const cancelled = openPanel();
   cancelled.find("Region").clear();
@@ -206,7 +206,7 @@ test("a tap beside the open members applies them; Cancel sends nothing and forge
   expect(panel.isOpen).toBe(false);
 });
 
-test("without the right to clear a filter, its members can be chosen, and its page removes it", async () => {
+test("without the permission to clear a filter, the user can still select members and remove the filter", async () => {
   const { openPanel } = await start({
     filterList: [{ ...region, permissions: { edit: false, remove: true } }],
   });
@@ -217,12 +217,12 @@ test("without the right to clear a filter, its members can be chosen, and its pa
   expect(find("Region").pills).toEqual(["North", "South"]);
 });
 
-test("dates that the server has no name for are not shown as an empty name", async () => {
+test("a date filter without a value doesn't show an empty name", async () => {
   const { openPanel } = await start({ dateFilter: { ...dateFilter, value: "" } });
   expect(openPanel().find("Dates").pills).toBeUndefined();
 });
 
-test("the dates that hold can be chosen again, also where they are not on offer", async () => {
+test("the applied dates are listed as an option, even if the server no longer offers them", async () => {
   const { openPanel } = await start({ dateFilter: { ...dateFilter, value: "Own dates" } });
   const { filters, find, panel } = openPanel();
   filters.open(find("Dates"));
@@ -233,7 +233,7 @@ test("the dates that hold can be chosen again, also where they are not on offer"
   expect([find("Dates").pills, panel.isChanged]).toEqual([["Own dates"], false]);
 });
 
-test("members that only the page of a filter tells are applied along", async () => {
+test('"Apply" also sends selected members that only the filter\'s own page has listed', async () => {
   const { prepare, openPanel, sent } = await start();
   const { filters, panel, find } = openPanel();
   const records = ["North", "West"].map((name) => ({ name, hostcode: `${name}-1` }));
@@ -247,7 +247,7 @@ test("members that only the page of a filter tells are applied along", async () 
   expect(sent()[0].dimension["1 1"]).toEqual(members("North", "South", "West"));
 });
 
-test("filters that the server could not be told of can only be looked at", async () => {
+test("filters are read-only if the server can't identify them in requests", async () => {
   const server = new SampleServer();
   server.setFeatures({ globalFilterSets: false });
   const { openPanel } = await start({}, { server });
@@ -261,7 +261,7 @@ test("filters that the server could not be told of can only be looked at", async
   expect([find("Region").pills, find("Region").canClear]).toEqual([["North"], false]);
 });
 
-test("a refused choice stays in the panel, and other requests follow the filters in force", async () => {
+test("after a refused change, the panel keeps the new selection, but other requests send the applied one", async () => {
   const { app, prepare, openPanel, sent, current } = await start();
   const { panel, find } = openPanel();
   find("Region").clear();
@@ -273,7 +273,7 @@ test("a refused choice stays in the panel, and other requests follow the filters
   expect(sent()[1].dimension["1 1"]).toEqual(members("North"));
 });
 
-test("a code that could be base64 is still the same after the server has repeated it", async () => {
+test("a host code that looks like base64 is unchanged after the server has sent it back", async () => {
   const { prepare, openPanel, sent, current } = await start();
   const { panel, find } = openPanel();
   find("Store").picker.tap({ hostCode: "S045", name: "Ghent" });
@@ -284,7 +284,7 @@ test("a code that could be base64 is still the same after the server has repeate
   expect(sent().map(({ dimension }) => dimension["2 1"])).toEqual([chosen, chosen]);
 });
 
-test("an answer that arrives meanwhile neither loses the choice nor is undone by it", async () => {
+test("applying a filter keeps a change of another filter that arrived while the panel was open", async () => {
   const { prepare, openPanel, sent, current } = await start();
   const { panel, find } = openPanel();
   choose(find("Store"), "Ghent");
@@ -295,7 +295,7 @@ test("an answer that arrives meanwhile neither loses the choice nor is undone by
   expect(sent()[1].dimension).toEqual({ "1 1": members("South"), "2 1": members("Ghent") });
 });
 
-test("members that the server does not name yet are counted, and never lost by a change", async () => {
+test("unlisted selected members are counted, and if they can't be loaded, nothing is sent", async () => {
   const filterList = [{ ...region, memberCount: 40 }];
   const { app, openPanel, server, updates } = await start({ filterList });
   const { panel, find } = openPanel();
@@ -307,7 +307,7 @@ test("members that the server does not name yet are counted, and never lost by a
   expect(updates()).toEqual([]);
 });
 
-test("members that are left out, and a filter that goes from the dashboard", async () => {
+test("excluded members and the removal of a filter are applied together", async () => {
   const { prepare, openPanel, sent } = await start();
   const { panel, filters, find } = openPanel();
   expect(
@@ -331,7 +331,7 @@ test("members that are left out, and a filter that goes from the dashboard", asy
 test.each<[string, FilterContext, string[], object]>([
   ["a widget", {}, ["Own", "Followed"], { "5 1": members("x") }],
   ["a date setup", { dateSetupId: "d2" }, ["Second"], { "7 1": members("x") }],
-])("the filters of %s go into a step with all others of the widget", async (...given) => {
+])("changing a filter of %s sends all filters of the widget in one step", async (...given) => {
   const [, context, titles, changed] = given;
   const inWidget = { ...own, members: [] };
   const widget = chart(1, {
@@ -368,33 +368,36 @@ test.each<[string, FilterContext, string[], object]>([
 test.each([
   ["few", "standard", 1],
   ["many", "strict", 20],
-] as const)("each of several dates has its own %s members in the same filter", async (...given) => {
-  const [, dataSet, count] = given;
-  const { dashboard, server } = await openSample("Several Dates", { dataSet: DATA_SET[dataSet] });
-  const widget = () => widgetOf(dashboard, 1);
-  const choose = async (dateSetupId: string, title: string, first: number, end: number) => {
-    dashboard.interaction.openFilters({ widget: widget(), dateSetupId });
-    const filters = dashboard.interaction.findOpenCard(FilterPanel);
-    const choice = filters?.choices.find((each) => each.title === title);
-    if (!filters || !choice) throw new Error(`There is no ${title}.`);
-    filters.open(choice);
-    await waitForAnswers();
-    for (const member of choice.picker.list.members.slice(first, end)) choice.picker.tap(member);
-    await filters.panel.apply();
-  };
-  await choose("1", "Store", 0, count);
-  await choose("2", "Store", count - 1, count + 1);
-  await choose("1", "Department", 0, 1);
-  const chosen = toList<JsonObject>(widget().filters).filter(({ memberCount }) => memberCount);
-  expect(chosen.map((each) => [each.dateSetupId, each.name, each.memberCount])).toEqual([
-    ["1", "Store", count],
-    ["2", "Store", 2],
-    ["1", "Department", 1],
-  ]);
-  expect(server.refusals).toEqual([]);
-});
+] as const)(
+  "each date setup of a widget can have its own selection of %s members in the same filter",
+  async (...given) => {
+    const [, dataSet, count] = given;
+    const { dashboard, server } = await openSample("Several Dates", { dataSet: DATA_SET[dataSet] });
+    const widget = () => widgetOf(dashboard, 1);
+    const choose = async (dateSetupId: string, title: string, first: number, end: number) => {
+      dashboard.interaction.openFilters({ widget: widget(), dateSetupId });
+      const filters = dashboard.interaction.findOpenCard(FilterPanel);
+      const choice = filters?.choices.find((each) => each.title === title);
+      if (!filters || !choice) throw new Error(`There is no ${title}.`);
+      filters.open(choice);
+      await waitForAnswers();
+      for (const member of choice.picker.list.members.slice(first, end)) choice.picker.tap(member);
+      await filters.panel.apply();
+    };
+    await choose("1", "Store", 0, count);
+    await choose("2", "Store", count - 1, count + 1);
+    await choose("1", "Department", 0, 1);
+    const chosen = toList<JsonObject>(widget().filters).filter(({ memberCount }) => memberCount);
+    expect(chosen.map((each) => [each.dateSetupId, each.name, each.memberCount])).toEqual([
+      ["1", "Store", count],
+      ["2", "Store", 2],
+      ["1", "Department", 1],
+    ]);
+    expect(server.refusals).toEqual([]);
+  },
+);
 
-test("members of other dates, which a server may name as well, are not taken over", async () => {
+test("a filter for one date setup doesn't get the selected members of another date setup", async () => {
   const filters = ["Cork", "Ghent"].map((name) => ({
     ...own,
     group: "date",
@@ -414,7 +417,7 @@ test("members of other dates, which a server may name as well, are not taken ove
   expect(panel.find("Store").pills).toEqual(["Ghent"]);
 });
 
-test("a collection leaves the dates that it is taken from, and stays with the others", async () => {
+test("removing a collection from one date setup keeps it in the others", async () => {
   const collection = { id: 45, categoryId: 7, keyDimension: { keyId: 1, dimId: 1 } };
   const ports = { ...own, type: "collection", group: "date", keyId: 1, name: "Ports", collection };
   const filters = ["d1", "d2"].map((dateSetupId) => ({
@@ -445,23 +448,26 @@ test.each<[string, (filters: FilterPanel) => unknown]>([
       return saved.newSet?.save();
     },
   ],
-])("%s holds all members of a filter, not only those that were listed", async (keeper, keep) => {
-  const inWidget = { ...own, group: "widget", keyId: 5, name: "Own" };
-  const widget = chart(1, { filters: [{ ...region, group: "widget" }, inWidget] });
-  const { current, openPanel, prepare, server } = await start({ widgets: [widget] });
-  const [opened] = current.widgets;
-  const { filters } = openPanel(keeper.includes("widget") && opened ? { widget: opened } : {});
-  filters.choices[1]?.picker.tap({ hostCode: "x-1", name: "x" });
-  const records = members("North", "South");
-  prepare("getKeyDimMembers", { selectedMembers: { records } }, { selectedMembers: { records } });
-  prepare("update", answered);
-  await keep(filters);
-  const [kept] = server.requests.filter(({ operation }) => /save|update/.test(operation));
-  const fields = decodeURIComponent(JSON.stringify(kept?.fields)).replaceAll("\\", "");
-  expect(fields).toMatch(/"1 1":\[[^\]]*North-1[^\]]*South-1/);
-});
+])(
+  "%s contains all selected members of a filter, even those that the server had not listed",
+  async (keeper, keep) => {
+    const inWidget = { ...own, group: "widget", keyId: 5, name: "Own" };
+    const widget = chart(1, { filters: [{ ...region, group: "widget" }, inWidget] });
+    const { current, openPanel, prepare, server } = await start({ widgets: [widget] });
+    const [opened] = current.widgets;
+    const { filters } = openPanel(keeper.includes("widget") && opened ? { widget: opened } : {});
+    filters.choices[1]?.picker.tap({ hostCode: "x-1", name: "x" });
+    const records = members("North", "South");
+    prepare("getKeyDimMembers", { selectedMembers: { records } }, { selectedMembers: { records } });
+    prepare("update", answered);
+    await keep(filters);
+    const [kept] = server.requests.filter(({ operation }) => /save|update/.test(operation));
+    const fields = decodeURIComponent(JSON.stringify(kept?.fields)).replaceAll("\\", "");
+    expect(fields).toMatch(/"1 1":\[[^\]]*North-1[^\]]*South-1/);
+  },
+);
 
-test("a collection holds all members of a filter, though its own list has not come yet", async () => {
+test("a new collection contains all selected members, even if the filter's page has not loaded them", async () => {
   const { openPanel, prepare, server } = await start();
   const { filters, find, panel } = openPanel();
   const ids = { keyId: 1, dimId: 1 };
@@ -480,7 +486,7 @@ test("a collection holds all members of a filter, though its own list has not co
   ]);
 });
 
-test("members come page by page, and a failed page leaves no gap", async () => {
+test("members load page by page, and a page that failed is requested again", async () => {
   const { prepare, openPanel, server } = await start();
   const { filters, find } = openPanel();
   choose(find("Region"), "South");
@@ -505,7 +511,7 @@ test("members come page by page, and a failed page leaves no gap", async () => {
   const asked = server.requestsFor("dashboard/getKeyDimMembers").map(({ fields }) => fields);
   const starts = asked.map((fields) => JSON.parse(fields.filterRetrievalParams ?? "").startIndex);
   expect(starts).toEqual([0, 2, 2, 4]);
-  // The available stores depend on the chosen region, although that is not applied yet.
+  // The available stores depend on the selected region, even before it is applied.
   expect(decodeURIComponent(asked[0]?.workspaceFilters ?? "")).toContain("South-1");
 });
 
@@ -519,7 +525,7 @@ const oldRegion = {
   properties: { keyDim: { keyId: 1, dimensionId: 1 }, availableMembers: 6 },
 };
 
-test("filters that come only as widgets can be used", async () => {
+test("filters that the server sends only as widgets can be changed and applied", async () => {
   const server = new SampleServer();
   server.changeDataSet(DATA_SET.older, { isStrict: true });
   const options = { dataSet: DATA_SET.older, server };
@@ -536,7 +542,7 @@ test("filters that come only as widgets can be used", async () => {
   expect([opened.filterSummary, server.refusals]).toEqual(["France", []]);
 });
 
-test("an older server gets codes, and its lists begin with the row for all", async () => {
+test("for older servers, the list has a row for all members, and requests contain only host codes", async () => {
   const { current, prepare, openPanel, sent, server } = await start(
     { filters: [oldRegion] },
     { dataSet: DATA_SET.older },
@@ -574,7 +580,7 @@ test("an older server gets codes, and its lists begin with the row for all", asy
   expect(codes).toEqual([["*****ALL MEMBERS*****"], ["b-1"]]);
 });
 
-test("what was chosen is written into the history once, as thousands of members take their time", async () => {
+test("applying filters updates the browser's history only once, because thousands of members make this slow", async () => {
   const { device, openPanel, prepare } = await start();
   const { panel, find } = openPanel();
   choose(find("Store"), "Ghent");

@@ -28,7 +28,7 @@ import {
   otherFilterFields,
 } from "./wholeChoices.ts";
 
-/** Selects the filters for the panel. By default, it shows those of the whole dashboard. */
+/** Defines which filters the panel shows. By default, these are the filters of the whole dashboard. */
 export interface FilterContext {
   readonly widget?: Widget;
   /** Shows only the filters of this date setup of the widget. */
@@ -58,11 +58,11 @@ export class FilterPanel implements PanelPage {
   readonly #setting: FilterChoiceContext;
   readonly collections: CollectionPages;
   readonly saved: SavedSetsTab;
-  /** Undefined if the user can't lock filters for all dashboards here. */
+  /** Undefined if the user can't lock filters here, for example in the panel of a widget. */
   readonly locks: FilterLocks | undefined;
   /**
-   * The places that the user has chosen for all dashboards. Undefined in the panel of a widget, or if the
-   * server doesn't support places.
+   * The locations that the user has selected for all dashboards. Undefined in the panel of a widget, or if
+   * the server doesn't support locations.
    */
   readonly places: PlacesInFilters | undefined;
   choices: readonly FilterChoice[];
@@ -162,9 +162,9 @@ export class FilterPanel implements PanelPage {
   }
 
   /**
-   * Adds a filter to the list, where it waits to be applied. `origin` is the filter from which it was made.
-   * If the members of `origin` had no name, the new filter replaces it. Otherwise, `origin` stays, but
-   * without the user's changes.
+   * Adds a filter to the list, but doesn't apply it yet. `origin` is the filter whose members were saved as
+   * the new one. If `origin` was only created for these members, it is removed. Otherwise, it stays without
+   * the user's changes.
    */
   add(filter: Filter, origin?: FilterChoice): FilterChoice {
     const isKnown = (choice: FilterChoice) => choice.filter.isSameAs(filter);
@@ -173,7 +173,7 @@ export class FilterPanel implements PanelPage {
     const added = known ?? new FilterChoice(filter, this.#setting, true);
     const isReplaced = origin?.filter.type === "tempCollection";
     if (isReplaced) origin.remove();
-    // In the filter of a collection, the user can only exclude all members. Keep that change.
+    // If `origin` is a collection, the user can only have excluded or included its members. Keep that change.
     else if (!origin?.filter.collection) origin?.discardChanges();
     if (known) return known;
     const place = isReplaced ? this.choices.indexOf(origin) : this.choices.length;
@@ -181,7 +181,9 @@ export class FilterPanel implements PanelPage {
     return added;
   }
 
-  /** Reverts `add` for a filter that could not be applied. `origin` is listed again. */
+  /**
+   * Reverts `addFilter` for a filter that could not be applied. If `origin` was removed, it is listed again.
+   */
   undoAdd(choice: FilterChoice, origin?: FilterChoice): void {
     this.choices = this.choices.filter((each) => each !== choice);
     if (origin) origin.isRemoved = false;
@@ -199,9 +201,8 @@ export class FilterPanel implements PanelPage {
   }
 
   /**
-   * Includes the members of new collections that were saved to exclude them. Servers ignore this in the
-   * request that adds the collection, because the client may not know that its members are excluded.
-   * Therefore, this is a second request.
+   * Includes the members of new collections that were saved as excluding them. This needs a second request,
+   * because servers ignore the setting in the request that adds the collection.
    */
   async #includeMembers(collections: readonly Filter[]): Promise<boolean> {
     if (this.#dashboard.closed.aborted) return false;
@@ -227,8 +228,8 @@ export class FilterPanel implements PanelPage {
   }
 
   /**
-   * Returns the filters with the user's changes and all chosen members, so that they can be stored. `isMeant`
-   * selects some of the filters. Returns undefined if the server doesn't name all members.
+   * Returns the filters with the user's changes and all selected members, so that they can be saved.
+   * `predicate` selects some of the filters. Returns undefined if the server doesn't list all members.
    */
   readonly findWhole = async (
     isMeant: (filter: Filter) => boolean = () => true,
@@ -238,8 +239,8 @@ export class FilterPanel implements PanelPage {
   };
 
   /**
-   * Returns the filters with the user's changes. Loads members that are missing in a changed choice, and
-   * returns undefined if that fails.
+   * Returns the filters with the user's changes. First loads members that are missing in a changed selection,
+   * and returns undefined if that fails.
    */
   async #loadEditedFilters(
     filters: readonly Filter[],
@@ -276,12 +277,14 @@ export class FilterPanel implements PanelPage {
     return this.places?.isChanged || this.choices.some(({ isChanged }) => isChanged);
   }
 
-  /** The filters with the user's changes, even if these are not applied yet. */
+  /** The filters with the user's changes, which may not be applied yet. */
   get edited(): readonly Filter[] {
     return this.#withChanges(this.#filters, this.choices);
   }
 
-  /** The applied filters. An answer may have changed them since the panel opened. */
+  /**
+   * Read from the dashboard each time, because an answer may have changed the filters since the panel opened.
+   */
   get #filters(): readonly Filter[] {
     const { widget, dateSetupId } = this.context;
     if (!widget) return this.#dashboard.filters.filter(isDashboardFilter);
@@ -309,8 +312,8 @@ export class FilterPanel implements PanelPage {
   }
 
   /**
-   * Sends the choices in all filters, applied or not, because the members of one filter can depend on the
-   * others.
+   * Sends a request about the members of a filter. Adds the current selections in all filters, because the
+   * members of one can depend on the others.
    */
   readonly ask = (
     fields: RequestFields,
@@ -318,9 +321,9 @@ export class FilterPanel implements PanelPage {
     choice?: FilterChoice,
   ): Promise<Answer<unknown>> => {
     const { closed } = this.#dashboard;
-    // As long as the server has not named all members of this choice, leave out the user's changes. The
-    // server then names the members that were chosen before. The filter of a collection must be sent, because
-    // the server only names the members of collections in the request.
+    // Until the server has listed all members of this selection, leave out the user's changes to it. The
+    // server then lists the members that were selected before. Always send a collection, because the server
+    // only lists the members of collections in the request.
     const known = this.choices.filter(
       (each) => each !== choice || choice.filter.collection || !choice.picker.selection.isPartial,
     );

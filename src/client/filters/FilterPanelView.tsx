@@ -168,8 +168,8 @@ const FilterList = observer(function FilterList({ filterPanel }: { filterPanel: 
 });
 
 /**
- * Call before the pressed button disappears. Moves the focus to the row of the button, or to the next row if
- * its own disappears, too.
+ * Moves the focus from a button that is about to disappear to its row, or to the next row if its own
+ * disappears, too.
  */
 function moveFocusToRow(which: "own" | "next", button: Element): void {
   const rows = [...(button.closest(".panel-content")?.querySelectorAll(".filter-row") ?? [])];
@@ -239,8 +239,8 @@ const Row = observer(function Row({ filterPanel, choice }: ChoiceProps) {
 });
 
 /**
- * The page with the members of one filter. "Done" only goes back: the changes are applied with all others of
- * the panel.
+ * The page with the members of one filter. "Done" only goes back. The changes are applied later, together
+ * with those in other filters.
  */
 const Members = observer(function Members({ filterPanel, choice }: ChoiceProps) {
   const { canClear, clear, filter, isExcluded, isRemovable, picker, plainTitle } = choice;

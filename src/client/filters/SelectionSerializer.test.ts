@@ -8,21 +8,24 @@ const NAMES = ["Ghent", "München", '"},{"value":"', "a\u0001b\u0002c", "100 %"]
 
 test.each([
   ["with collections", { privateCollections: true, globalFilterSets: true }],
-  ["without them", {}],
-])("a server %s gets the very same from what the history keeps in short", (_, flags) => {
-  const features = new Features();
-  features.flags = flags;
-  const members = Array.from({ length: 1000 }, (_, index) => ({
-    name: `${NAMES[index % NAMES.length]} ${index}`,
-    value: `S-${index}`,
-  }));
-  const filters = [
-    new Filter({ type: "filterWidget", group: "workspace", keyId: 1, dimId: 2, members }),
-    new Filter({ type: "dimensionFilter", id: 3, selectedOptions: members }),
-  ];
-  const fields = selectionFields(filters, features);
-  const { short } = new SelectionSerializer().serialize(filters, features);
-  expect(decompressSelections(short, features)).toEqual(fields);
-  const [sent] = Object.values(fields);
-  expect(short.length).toBeLessThan(0.6 * String(sent).length);
-});
+  ["without collections", {}],
+])(
+  "the compressed selections contain everything that a request sends to a server %s",
+  (_, flags) => {
+    const features = new Features();
+    features.flags = flags;
+    const members = Array.from({ length: 1000 }, (_, index) => ({
+      name: `${NAMES[index % NAMES.length]} ${index}`,
+      value: `S-${index}`,
+    }));
+    const filters = [
+      new Filter({ type: "filterWidget", group: "workspace", keyId: 1, dimId: 2, members }),
+      new Filter({ type: "dimensionFilter", id: 3, selectedOptions: members }),
+    ];
+    const fields = selectionFields(filters, features);
+    const { short } = new SelectionSerializer().serialize(filters, features);
+    expect(decompressSelections(short, features)).toEqual(fields);
+    const [sent] = Object.values(fields);
+    expect(short.length).toBeLessThan(0.6 * String(sent).length);
+  },
+);

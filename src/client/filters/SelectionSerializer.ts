@@ -4,16 +4,16 @@ import type { Features } from "../connection/Features.ts";
 import type { Filter } from "../widgets/Filter.ts";
 import { encodeSelectionText, selectionText } from "./selections.ts";
 
-/** The choices in all filters of a dashboard, as text. */
+/** The selections in all filters of a dashboard, as text. */
 interface SerializedSelections {
   readonly fields: RequestFields;
-  /** A shorter text for the browser's history, because browsers are slow to store long texts there. */
+  /** For the browser's history, because browsers are slow to store long texts there. */
   readonly short: string;
 }
 
 /**
- * Writes the choices in a dashboard's filters as text. Repeats this only after a change, because it is slow
- * for thousands of members.
+ * Writes the selections in a dashboard's filters as text. Returns the last text again if nothing has changed,
+ * because writing thousands of members is slow.
  */
 export class SelectionSerializer {
   #source: readonly unknown[] = [];
@@ -29,7 +29,7 @@ export class SelectionSerializer {
     this.#source = source;
     const text = selectionText(filters, features);
     const short = compressSelections(text);
-    // Each answer contains new filter objects, but mostly with the same choices.
+    // Each answer creates new `Filter` objects, usually with the same selections.
     if (short === this.#written.short && features.flags === before[0]) return this.#written;
     this.#written = { fields: encodeSelectionText(text, features), short };
     return this.#written;
@@ -37,8 +37,8 @@ export class SelectionSerializer {
 }
 
 /**
- * Parts of the text that are repeated for each member, and a control character that replaces each of them.
- * JSON texts never contain these characters.
+ * Texts that are repeated for each member, and the control character that replaces each of them. JSON never
+ * contains these characters.
  */
 const REPEATED = [
   ['"},{"value":"', "\u0001"],
@@ -49,7 +49,7 @@ function compressSelections(text: string): string {
   return REPEATED.reduce((rest, [part, sign]) => rest.replaceAll(part, sign), text);
 }
 
-/** Returns the fields for requests from the short text in the browser's history. */
+/** Returns the request fields for a compressed text from the browser's history. */
 export function decompressSelections(short: string, features: Features): RequestFields {
   const text = REPEATED.reduce((rest, [part, sign]) => rest.replaceAll(sign, part), short);
   return encodeSelectionText(text, features);

@@ -3,12 +3,12 @@ import type { Filter } from "../widgets/Filter.ts";
 import { type GlobalFilters, globalFilterFields } from "./global/GlobalFilters.ts";
 import { isDashboardFilter } from "./selections.ts";
 
-/** The fields by which the server recognises that a request applies filters. */
+/** The fields by which the server recognises a request that applies filters. */
 export const APPLY_FILTERS_FIELDS = { widgetId: undefined, subAction: "applyFilters" };
 
 /**
- * Applies filters to a whole dashboard. If some of them are locked for all dashboards, the change is locked,
- * too.
+ * Applies filters to a whole dashboard. If some of them are locked for all dashboards, also updates the
+ * locked filters.
  */
 export async function applyFilters(
   global: GlobalFilters,

@@ -15,16 +15,16 @@ import {
   type FilterOption,
 } from "../widgets/Filter.ts";
 
-/** Sends a request about the open dashboard, together with the choices in its filters. */
+/** Sends a request about the open dashboard, together with the selections in its filters. */
 export type AskServer = (fields: RequestFields, signal: AbortSignal) => Promise<Answer<unknown>>;
 
-/** The widget to which a filter belongs, for requests about its members. */
+/** Describes the widget to which a filter belongs, for requests about the filter's members. */
 export interface FilterOwner {
-  /** The widget whose filters the panel shows. Undefined for those of the whole dashboard. */
+  /** Undefined for the filters of the whole dashboard. */
   readonly widgetId: number | undefined;
-  /** The explored widget, if the dashboard was opened to explore one. */
+  /** Undefined unless the dashboard was opened to explore a single widget. */
   readonly exploredWidgetId: number | undefined;
-  /** All filters of the widget `own`. */
+  /** All filters of the widget `widgetId`. */
   readonly filters: readonly Filter[];
 }
 
@@ -39,7 +39,9 @@ const readPage = readObject({
   }),
 });
 
-/** Loads the members of a filter page by page. The server decides how long a page is. */
+/**
+ * Returns a function that loads the members of a filter page by page. The server decides how long a page is.
+ */
 export function createPagedLoader(
   ask: AskServer,
   filter: Filter,
@@ -68,7 +70,9 @@ export function createPagedLoader(
 
 const readExcluded = readObject({ excludeChecked: readBoolean });
 
-/** Calls `onExcluded` after each answer that says that the chosen members are excluded. */
+/**
+ * Wraps `sendRequest`. Calls `onExcluded` after each answer that says that the selected members are excluded.
+ */
 export function detectExclusion(ask: AskServer, onExcluded: () => void): AskServer {
   return async (fields, signal) => {
     const answer = await ask(fields, signal);
@@ -85,7 +89,7 @@ const FIRST_REQUEST: MemberRequest = {
   listed: 0,
 };
 
-/** Loads all chosen members of a filter. `data` is undefined if the answer doesn't name them. */
+/** Loads all selected members of a filter. `data` is undefined if the answer doesn't list them. */
 export async function loadChosenMembers(
   ask: AskServer,
   filter: Filter,
@@ -109,7 +113,7 @@ function fromRecords(records: ReturnType<typeof readRecords> = []): readonly Mem
   );
 }
 
-/** The answer to the first request names all chosen members. */
+/** Only the answer to this request lists all selected members. */
 function isFirstRequest({ page, text }: MemberRequest): boolean {
   return page === 0 && text === "";
 }
@@ -140,7 +144,7 @@ function toRequestParams(filter: Filter, place: FilterOwner, question: MemberReq
   };
 }
 
-/** Returns everything that a request says about a filter. */
+/** Returns the fields by which a request identifies a filter. */
 function describeFilter(filter: Filter): object {
   const { group, type, keyId, dimId, collection } = filter;
   const { isVisibleToAdvancedViewers, benchmarkingOptions } = filter;
@@ -156,9 +160,9 @@ function describeFilter(filter: Filter): object {
 }
 
 /**
- * Whether a request about the first filter could also mean the second. For example, both are choices of
- * stores without a name, or they belong to different date setups. Filters in the older format have ids, so
- * this can't happen to them.
+ * Whether a request about the first filter could also mean the second. For example, both select stores
+ * without a saved collection, or they belong to different date setups. Filters in the older format have ids,
+ * so requests can always distinguish them.
  */
 export function areIndistinguishable(filter: Filter, other: Filter): boolean {
   const isSame = JSON.stringify(describeFilter(filter)) === JSON.stringify(describeFilter(other));
@@ -168,9 +172,9 @@ export function areIndistinguishable(filter: Filter, other: Filter): boolean {
 }
 
 /**
- * Whether the members that the server has named belong to this filter. If a request can't distinguish it from
- * another filter of the widget, the server may name the members of both, or none. Its answer then only counts
- * if it completes the list of chosen members.
+ * Whether the listed members were selected in this filter. If a request can't distinguish it from another
+ * filter of the widget, the server may list the members of both, or none. The list is then only used if it
+ * completes the known selection.
  */
 function areMembersOfFilter(
   named: readonly Member[],
@@ -187,26 +191,26 @@ function areMembersOfFilter(
 
 const FIRST_PAGE_SIZE = 1000;
 const NEXT_PAGE_SIZE = 100;
-/** The page size includes the rows for all members and for more members. */
+/** The server also counts the rows "All members" and "More" as members. */
 const OTHER_ROWS = 2;
 
 const readNamed = readObject({ name: readTextOrNumber, value: readTextOrNumber });
 const readOptions = readList<FilterOption>((given) => readTextOrNumber(given) ?? readNamed(given));
 const readListed = readObject({
   filters: readList(readObject({ options: readOptions })),
-  /** The results of a search. */
+  /** Only in the answer to a search. */
   options: readOptions,
 });
 
 interface ListRows {
-  /** Rows that the client adds before those of the server. */
+  /** Options that the client adds before those of the server. */
   readonly first: readonly Member[];
   readonly onAllNamed: (name: string) => void;
 }
 
 /**
- * Loads the members of a filter from a server without `privateCollections`. There, each answer starts with
- * the first member again, so each request asks for more members than the last one.
+ * Returns a function that loads the members of a filter from servers without `privateCollections`. Their
+ * answers always start with the first member, so each request asks for a longer list than the last one.
  */
 export function createCumulativeLoader(
   ask: AskServer,
@@ -236,8 +240,8 @@ export function createCumulativeLoader(
 }
 
 /**
- * Returns options that are already loaded, such as dates. If the current choice is not among them, it is
- * added, so that the user can return to it.
+ * Returns a function that lists options that are already loaded, such as dates. Adds the selected option if
+ * it is no longer offered, so that the user can select it again.
  */
 export function createOptionLoader({ chosenMembers, options = [] }: Filter): LoadMembers {
   const offered = toMembers(options);
@@ -248,7 +252,7 @@ export function createOptionLoader({ chosenMembers, options = [] }: Filter): Loa
   return async () => ({ ok: true, data: { members: [...others, ...offered] } });
 }
 
-/** Converts options to members. An option without a name is shown by its code. */
+/** Uses the code of an option as its name if it has none. */
 export function toMembers(given: readonly FilterOption[]): readonly Member[] {
   return given
     .map((each) => {

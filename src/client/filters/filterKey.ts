@@ -1,17 +1,17 @@
 import type { MapOf } from "../../shared/core/readers.ts";
 
-/** The ids in the key by which the server's maps identify a filter. */
+/** The ids in a key. The server's maps identify filters by such keys. */
 interface FilterKey {
   readonly keyId: number | undefined;
   readonly dimId: number | undefined;
-  /** Only for a filter by a saved collection. */
+  /** Undefined unless the filter uses a saved collection. */
   readonly collection?: { readonly id: string; readonly categoryId?: string };
 }
 
 /**
- * The identifier of a filter by a collection or by members without a name, on servers with
- * `privateCollections`. It contains the ids of the key, of the dimension and, if it was saved, of the
- * collection.
+ * Matches an identifier such as "collection_12_3_45": the ids of the key, of the dimension and, if it was
+ * saved, of the collection. Servers with `privateCollections` use it for collections and for members that are
+ * not saved as one.
  */
 const COLLECTION_INDEX = /^collection_(\d+|null)_(\d+|null)_(\d+|null)/;
 
@@ -29,8 +29,8 @@ export function readFilterKey(key: string): FilterKey {
 }
 
 /**
- * Finds the key under which a map contains this filter. It may be written in another way: the key of a new
- * collection consists of ids until the server has applied the filter, and is then an identifier.
+ * Returns the key that `map` uses for a filter. It can differ from `key`, because the key of a new collection
+ * consists of ids, and the server replaces it with an identifier when the filter is applied.
  */
 export function findFilterKey(map: MapOf<unknown>, key: string): string | undefined {
   if (Object.hasOwn(map, key)) return key;

@@ -39,7 +39,7 @@ const EXPECTED = Object.fromEntries(
   }),
 );
 
-/** Opens a dashboard, and chooses all stores except one in the filter panel. */
+/** Opens a dashboard, and selects all stores except one in the filter panel. */
 async function start(dataSet: number) {
   const started = await startOffline(dataSet);
   const { app, server } = started;
@@ -104,7 +104,7 @@ async function saveAs(app: App, name: string): Promise<string> {
 }
 
 test.each(["standard", "strict", "older"] as const)(
-  "24 chosen stores stay chosen, wherever the user goes and whatever a %s server forgets",
+  "a selection of 24 stores stays complete in explored widgets, after restarts and in copies (%s server)",
   async (name) => {
     const { app, check, choose, current, device, look, restart, save, server } = await start(
       DATA_SET[name],
@@ -141,9 +141,9 @@ test.each(["standard", "strict", "older"] as const)(
 );
 
 test.each([
-  ["is completed from the one before", false],
-  ["is another one once it was turned to all others", true],
-])("a choice of which some members are listed %s", (_, isExclude) => {
+  ["is completed from the previous answer", false],
+  ["stays incomplete if it excludes the members now", true],
+])("a selection of which the server lists only some members %s", (_, isExclude) => {
   const members = dimensions.store.members.map(({ hostCode }) => ({ value: hostCode }));
   const about = { type: "filterWidget", group: "workspace", keyId: 1, dimId: -1 };
   const before = new Filter({ ...about, members });
@@ -153,7 +153,7 @@ test.each([
   expect(listed.chosenMembers).toHaveLength(isExclude ? 10 : members.length);
 });
 
-test("nobody has to wait for the members of a long choice", async () => {
+test("the user can stop waiting for the members of a long selection", async () => {
   const { app, dashboard, server } = await openSample("Sales Overview");
   const about = { type: "filterWidget", group: "workspace", keyId: 1, dimId: -1 };
   server.delay("*", 60_000);
@@ -166,7 +166,7 @@ test("nobody has to wait for the members of a long choice", async () => {
   expect([app.mask.isBlocking, app.messages.box]).toEqual([false, undefined]);
 });
 
-test("a long choice that a dashboard was saved with outlives the handle, and a copy of it", async () => {
+test("a long selection in a saved dashboard stays complete after the server has restarted, and in copies", async () => {
   const { app, check, current, restart, save } = await start(DATA_SET.strict);
   const id = await saveAs(app, "All but One");
   const saved = current();
@@ -181,7 +181,7 @@ test("a long choice that a dashboard was saved with outlives the handle, and a c
   expect(await save(current(), "Cellar", "Mine")).toBe(true);
 });
 
-test("a dashboard with several long choices opens without a question for each at once", async () => {
+test("when a dashboard opens, the members of its long selections are requested one after the other", async () => {
   const { app, choose, current, server } = await start(DATA_SET.standard);
   await choose("Region", (hostCode) => hostCode !== "R-6");
   const id = await saveAs(app, "Two Long Ones");
@@ -195,7 +195,7 @@ test("a dashboard with several long choices opens without a question for each at
   await expect.poll(() => current().filters.every(isWhole)).toBe(true);
 });
 
-test("what the path of a widget changes in a long choice stays changed", async () => {
+test("a change to a long selection in the path of a widget isn't reverted", async () => {
   const { dashboard, server } = await openSample("Sales Overview", { dataSet: DATA_SET.strict });
   const widget = () => widgetOf(dashboard, 1);
   const find = () => toObjects(widget().filters).find(({ title }) => title === "Store") ?? {};
@@ -217,34 +217,40 @@ test("what the path of a widget changes in a long choice stays changed", async (
 const UNNAMED = ["collection_1_null_null_one", "collection_1_null_null_other"];
 
 test.each<[string, string[], boolean]>([
-  ["for two dates of a widget", ["1 -1 1", "1 -1 2"], true],
-  ["in a widget, without a name", UNNAMED, true],
-  ["without a name", UNNAMED, false],
-])("two long choices of stores %s stay apart once they are saved", async (_, keys, isOwn) => {
-  const dataSet = DATA_SET.strict;
-  const { app, dashboard, server } = await openSample("Several Dates", { dataSet });
-  const stores = dimensions.store.members.map(({ hostCode: value, name }) => ({ value, name }));
-  const choices = [stores.slice(0, 18), stores.slice(4)];
-  const dimension = Object.fromEntries(keys.map((key, index) => [key, choices[index]]));
-  const about = { type: "tempCollection", group: "workspace", keyId: 1, knowsAll: true };
-  const added = keys.map(
-    (identifier) => new Filter({ ...about, identifier, members: dimension[identifier] }),
-  );
-  const isDone = isOwn
-    ? dashboard.update(widgetOf(dashboard, 1), {
-        downLevel: { widgetFilters: { dimension }, dateSetupId: null },
-      })
-    : dashboard.update(undefined, { filters: [...dashboard.filters, ...added] });
-  expect(await isDone).toBe(true);
+  ["for two date setups of a widget", ["1 -1 1", "1 -1 2"], true],
+  ["in a widget, without a saved collection", UNNAMED, true],
+  ["without a saved collection", UNNAMED, false],
+])(
+  "two long selections of stores %s stay separate in a saved dashboard",
+  async (_, keys, isOwn) => {
+    const dataSet = DATA_SET.strict;
+    const { app, dashboard, server } = await openSample("Several Dates", { dataSet });
+    const stores = dimensions.store.members.map(({ hostCode: value, name }) => ({ value, name }));
+    const choices = [stores.slice(0, 18), stores.slice(4)];
+    const dimension = Object.fromEntries(keys.map((key, index) => [key, choices[index]]));
+    const about = { type: "tempCollection", group: "workspace", keyId: 1, knowsAll: true };
+    const added = keys.map(
+      (identifier) => new Filter({ ...about, identifier, members: dimension[identifier] }),
+    );
+    const isDone = isOwn
+      ? dashboard.update(widgetOf(dashboard, 1), {
+          downLevel: { widgetFilters: { dimension }, dateSetupId: null },
+        })
+      : dashboard.update(undefined, { filters: [...dashboard.filters, ...added] });
+    expect(await isDone).toBe(true);
 
-  await app.dashboards.showDashboard(await saveAs(app, "Two"), { addsHistoryEntry: true });
-  await waitForAnswers();
-  const { current: opened = dashboard } = app.dashboards;
-  const widget = widgetOf(opened, 1);
-  const whole = isOwn
-    ? await opened.loadWholeFilters(filtersOfWidget(opened, widget).filter(isWidgetFilter), widget)
-    : await opened.loadWholeFilters(opened.filters);
-  const chosen = whole?.filter(({ keyId }) => keyId === 1).map((filter) => filter.chosenMembers);
-  expect(chosen?.filter(({ length }) => length > 0)).toMatchObject(choices);
-  expect(server.refusals).toEqual([]);
-});
+    await app.dashboards.showDashboard(await saveAs(app, "Two"), { addsHistoryEntry: true });
+    await waitForAnswers();
+    const { current: opened = dashboard } = app.dashboards;
+    const widget = widgetOf(opened, 1);
+    const whole = isOwn
+      ? await opened.loadWholeFilters(
+          filtersOfWidget(opened, widget).filter(isWidgetFilter),
+          widget,
+        )
+      : await opened.loadWholeFilters(opened.filters);
+    const chosen = whole?.filter(({ keyId }) => keyId === 1).map((filter) => filter.chosenMembers);
+    expect(chosen?.filter(({ length }) => length > 0)).toMatchObject(choices);
+    expect(server.refusals).toEqual([]);
+  },
+);

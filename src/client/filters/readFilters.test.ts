@@ -10,7 +10,7 @@ const texts = await loadTexts("english");
 const read = (response: DashboardResponse, hasCollections = true) =>
   readFilters(response, hasCollections, texts) ?? [];
 
-test("the wish to compare no prices is known in every language", () => {
+test("the option to compare no prices is recognised in all languages", () => {
   const [filter] = read({
     filterList: [{ type: "equivWidget" }],
     equivFilter: {
@@ -25,7 +25,7 @@ test("the wish to compare no prices is known in every language", () => {
   ]);
 });
 
-test("a filter by years is known as one, though the server writes these as numbers", () => {
+test("years that the server sends as numbers can be used in filters", () => {
   const year = { name: 2026, value: 2026, description: 2026 };
   const data = {
     filterList: [
@@ -46,7 +46,7 @@ test("a filter by years is known as one, though the server writes these as numbe
   ]);
 });
 
-test("the applied dates are selected, once", () => {
+test("the applied dates are selected only once, even if the server sends them twice", () => {
   const response: DashboardResponse = {
     filterList: [{ type: "dateWidget", members: [{ name: "Today", value: "Today" }] }],
     dateFilter: { value: "Today", dateFilter: { dates: ["Today", "Year"] } },
@@ -55,7 +55,7 @@ test("the applied dates are selected, once", () => {
 });
 
 test.each(["filterWidget", "dateWidget", "equivWidget"])(
-  "odd members of a %s count as not sent, and the dashboard opens",
+  "invalid members of a %s are ignored, and the dashboard opens",
   (type) => {
     const choices = { dateFilter: { value: "Year" }, equivFilter: { value: "At 2024" } };
     for (const members of [7, "x", {}, [null]]) {
@@ -70,14 +70,27 @@ const asWidget = { id: 7, type: "dimensionFilter", title: "Region" };
 const listed = { type: "dimensionFilter", title: "Store" };
 
 test.each<[string, boolean, DashboardResponse, string[]]>([
-  ["as widgets alone", false, { widgets: [asWidget] }, ["Region"]],
-  ["as widgets alone, beside collections", true, { widgets: [asWidget] }, ["Region"]],
-  ["in the older list", true, { filters: [listed], widgets: [asWidget] }, ["Store", "Region"]],
-  ["in both lists", true, { filterList: [listed], filters: [asWidget] }, ["Store"]],
-])("a dashboard opens with filters that come %s", (_, hasCollections, response, titles) => {
-  const filters = read(withFilterList(response, hasCollections), hasCollections);
-  expect(filters.map(({ title }) => title)).toEqual(titles);
-});
+  ["only as widgets", false, { widgets: [asWidget] }, ["Region"]],
+  ["only as widgets, although it supports collections", true, { widgets: [asWidget] }, ["Region"]],
+  [
+    "in the older list and as widgets",
+    true,
+    { filters: [listed], widgets: [asWidget] },
+    ["Store", "Region"],
+  ],
+  [
+    "in the newer list, and others in the older one",
+    true,
+    { filterList: [listed], filters: [asWidget] },
+    ["Store"],
+  ],
+])(
+  "a dashboard opens with its filters if the server sends them %s",
+  (_, hasCollections, response, titles) => {
+    const filters = read(withFilterList(response, hasCollections), hasCollections);
+    expect(filters.map(({ title }) => title)).toEqual(titles);
+  },
+);
 
 test.each([
   ["U3RvcmUgNDI=", "Store 42"],
@@ -120,15 +133,15 @@ const YEAR = { name: "Year", value: "y", selected: true };
 const dateFilter = { type: "dateFilter", options: [{ name: "Today", value: "t" }, YEAR] };
 
 test.each([
-  ["of its own", { ...memberFilter, isExclude: false }, "Region: North"],
-  ["that leaves members out", memberFilter, "Excluded - Region: North"],
+  ["that includes members", { ...memberFilter, isExclude: false }, "Region: North"],
+  ["that excludes members", memberFilter, "Excluded - Region: North"],
   [
-    "whose server says so",
+    "whose text already says that it excludes members",
     { ...memberFilter, displayText: "Ausgeschlossen: N" },
     "Ausgeschlossen: N",
   ],
   [
-    "that leaves out one with a similar name",
+    "that excludes a member with a similar name",
     { ...memberFilter, displayText: "Exclusive Gifts" },
     "Excluded - Exclusive Gifts",
   ],
@@ -142,17 +155,25 @@ test.each([
     { type: "filterWidget", displayText: "Sales > 5", filterTreeFilter: { formulaString: "S" } },
     "Sales > 5",
   ],
-  ["without a selection", { ...memberFilter, members: [] }, ""],
-  ["of the older form", oldFilter, "Region (2)"],
-  ["of the older form that excludes", excludingFilter, "Excluded - N"],
-  ["of dates", dateFilter, "Year"],
-  ["of the first dates on offer", { ...dateFilter, options: [YEAR] }, "Year"],
-  ["of no dates for all", { ...dateFilter, members: [{ name: "Own dates", value: "" }] }, ""],
-  ["of prices", { type: "equivWidget", members: [{ name: "In 2023", value: "3" }] }, "In 2023"],
-  ["of no prices", { type: "equivWidget", members: [{ name: "None", value: "" }] }, ""],
-  ["of no prices, older", { type: "equivFilter", options: [{ name: "None", selected: true }] }, ""],
-  ["of the older form with one member", { ...oldFilter, selectedOptions: [{ name: "N" }] }, "N"],
-])("the summary of a filter %s", (_, item, summary) => {
+  ["without selected members", { ...memberFilter, members: [] }, ""],
+  ["in the older format", oldFilter, "Region (2)"],
+  ["in the older format that excludes members", excludingFilter, "Excluded - N"],
+  ["for dates", dateFilter, "Year"],
+  ["for the first available dates", { ...dateFilter, options: [YEAR] }, "Year"],
+  [
+    "without dates for all widgets",
+    { ...dateFilter, members: [{ name: "Own dates", value: "" }] },
+    "",
+  ],
+  ["for prices", { type: "equivWidget", members: [{ name: "In 2023", value: "3" }] }, "In 2023"],
+  ["without prices", { type: "equivWidget", members: [{ name: "None", value: "" }] }, ""],
+  [
+    "without prices in the older format",
+    { type: "equivFilter", options: [{ name: "None", selected: true }] },
+    "",
+  ],
+  ["in the older format with one member", { ...oldFilter, selectedOptions: [{ name: "N" }] }, "N"],
+])("a dashboard summarises a filter %s", (_, item, summary) => {
   expect(read({ filterList: [item] })[0]?.summarize(texts)).toBe(summary);
 });
 
@@ -170,12 +191,15 @@ test.each<[string, string[], object[], object]>([
     { dimension: { "4 2": ["R-1", "R-2"] }, date: "y", isExcluded: { "4 2": false } },
   ],
   ["filterSelections", [], [oldFilter], { dimension: { 3: ["R-1", "R-2"] } }],
-])("selections travel as %s to a server with %j", (name, flags, items, selections) => {
-  const features = new Features();
-  features.setFeatureMap(Object.fromEntries(flags.map((flag) => [flag, true])), "8.0.0");
-  const hasCollections = flags.includes("privateCollections");
-  const list = hasCollections ? { filterList: items } : { filters: items };
-  const fields = selectionFields(read(list as DashboardResponse, hasCollections), features);
-  expect(Object.keys(fields)).toEqual([name]);
-  expect(JSON.parse(decodeURIComponent(String(fields[name])))).toEqual(selections);
-});
+])(
+  "selections are sent as `%s` to a server with the features %j",
+  (name, flags, items, selections) => {
+    const features = new Features();
+    features.setFeatureMap(Object.fromEntries(flags.map((flag) => [flag, true])), "8.0.0");
+    const hasCollections = flags.includes("privateCollections");
+    const list = hasCollections ? { filterList: items } : { filters: items };
+    const fields = selectionFields(read(list as DashboardResponse, hasCollections), features);
+    expect(Object.keys(fields)).toEqual([name]);
+    expect(JSON.parse(decodeURIComponent(String(fields[name])))).toEqual(selections);
+  },
+);

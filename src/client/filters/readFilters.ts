@@ -8,8 +8,8 @@ import { Filter, type FilterOption } from "../widgets/Filter.ts";
 const OLD_FILTER_WIDGETS = ["equivFilter", "dimensionFilter", "dateFilter"];
 
 /**
- * Without `privateCollections`, filters have an older format, and some servers send them in the list of
- * widgets (strict: `putFiltersAmongWidgets`). Their ids may also be those of widgets.
+ * Servers without `privateCollections` send filters in an older format, and some send them in the list of
+ * widgets (strict: `putFiltersAmongWidgets`). Such a filter can have the same id as a widget.
  */
 export function isFilterWidget({ type }: JsonObject): boolean {
   return OLD_FILTER_WIDGETS.includes(String(type));
@@ -28,8 +28,8 @@ export function withFilterList(
 }
 
 /**
- * Returns the filters in an answer, or undefined if it has no list of them. `sent` contains the codes of
- * members that the client has sent, which come back unchanged and must not be decoded.
+ * Returns the filters in an answer, or undefined if the answer has no list of filters. `sentCodes` contains the
+ * host codes that the client has sent. The server returns these unchanged, so they must not be decoded.
  */
 export function readFilters(
   response: DashboardResponse,

@@ -22,18 +22,18 @@ interface KeyedSelection extends WholeSelection {
   readonly keyText: string;
 }
 
-/** The choices in several filters, without their dashboard. The server saves them in this form. */
+/** The selections in several filters, independent of a dashboard. The server saves them in this form. */
 export interface SelectionSet {
-  /** The choices, by the keys that identify their filters in the server's maps. */
+  /** The keys identify the filters in the server's maps. */
   readonly chosen: MapOf<KeyedSelection>;
-  /** Undefined if the set doesn't say anything about dates. Empty if no dates are chosen. */
+  /** Undefined if the set doesn't change the dates. Empty if no dates are selected. */
   readonly date: string | undefined;
   readonly equiv: string | undefined;
 }
 
 export const EMPTY_SET: SelectionSet = { chosen: {}, date: "", equiv: "" };
 
-/** Returns the chosen members. For dates and prices, use `readDateAndPrices`. */
+/** Returns only selected members. For dates and prices, use `readDateAndPrices`. */
 export function toSelectionSet(filters: readonly WholeFilter[], features: Features): SelectionSet {
   const chosen = filterEntries(filters, features).map(([key, filter]): [string, KeyedSelection] => [
     key,
@@ -42,7 +42,7 @@ export function toSelectionSet(filters: readonly WholeFilter[], features: Featur
   return { chosen: Object.fromEntries(chosen), date: "", equiv: "" };
 }
 
-/** Returns the chosen dates and prices. Each is empty if there is no choice. */
+/** Returns the selected dates and prices. Each is empty if nothing is selected. */
 export function readDateAndPrices(
   filters: readonly Filter[],
 ): Pick<SelectionSet, "date" | "equiv"> {
@@ -74,7 +74,7 @@ export function selectionSetFields(set: SelectionSet, features: Features): Reque
   };
 }
 
-/** Returns the choices of a set as fields of a request. `names` contains the name of each field. */
+/** Returns the selections as fields of a request. `names` contains the name of each field. */
 export function selectionMapFields(
   { chosen }: SelectionSet,
   names: ByPart<string | undefined>,
@@ -141,7 +141,7 @@ export function readSelectionSet(
   };
 }
 
-/** Returns the first set with the filters of the second one, which replace those with the same key. */
+/** Returns `set` with the filters of `other` added. If both contain a filter, the one in `other` is used. */
 export function mergeSelectionSets(set: SelectionSet, other: SelectionSet): SelectionSet {
   const renamed = Object.keys(other.chosen).filter((key) => !Object.hasOwn(set.chosen, key));
   return { ...set, chosen: { ...withoutFilters(set, renamed).chosen, ...other.chosen } };

@@ -13,11 +13,11 @@ import type { Features } from "../connection/Features.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { Filter, FilterMember, FilterSelection, WholeFilter } from "../widgets/Filter.ts";
 
-/** A value for each part of a choice that is sent. The compiler reports code that forgets a part. */
+/** A value for each part of a selection that is sent. The compiler reports code that forgets a part. */
 export type ByPart<Value> = { readonly [Part in Exclude<keyof FilterSelection, "isWhole">]: Value };
 
 /**
- * Splits the choices in several filters into one map for each part, as servers expect it. `names` contains
+ * Splits the selections in several filters into one map for each part, as servers expect it. `names` contains
  * the names of the maps. A part without a name is left out.
  */
 export function splitSelections(
@@ -38,8 +38,8 @@ export function splitSelections(
 }
 
 /**
- * Returns the choices in a dashboard's filters as a field for requests. Its name and format depend on the
- * server's features.
+ * Returns the selections in a dashboard's filters as a field for requests. The name and format of the field
+ * depend on the server's features.
  */
 export function selectionFields(filters: readonly Filter[], features: Features): RequestFields {
   return encodeSelectionText(selectionText(filters, features), features);
@@ -50,7 +50,7 @@ export function selectionText(filters: readonly Filter[], features: Features): s
   return JSON.stringify(writePartialSelections(filters.filter(isDashboardFilter), features));
 }
 
-/** Returns the field for requests from choices that `writeSelections` has written. */
+/** Returns the request field for selections that `writeSelections` has written. */
 export function encodeSelections(selections: object, features: Features): RequestFields {
   return encodeSelectionText(JSON.stringify(selections), features);
 }
@@ -59,7 +59,7 @@ export function encodeSelectionText(text: string, features: Features): RequestFi
   return { [selectionFieldName(features)]: encodeURIComponent(text) };
 }
 
-/** The field for a request about all members, whatever the user has chosen. */
+/** The field for a request about all members, whatever the user has selected. */
 export function emptySelectionFields(features: Features): RequestFields {
   return { [selectionFieldName(features)]: "{}" };
 }
@@ -80,8 +80,8 @@ const readWritten = readObject({
 });
 
 /**
- * Reads what `selectionFields` has written, for example before a reload. It doesn't say whether a choice is
- * complete.
+ * Reads what `selectionFields` has written, for example before a reload. The result doesn't say whether a
+ * selection is complete.
  */
 export function readSelections(fields: RequestFields): MapOf<Omit<FilterSelection, "isWhole">> {
   const written = decodeJson(String(fields.workspaceFilters ?? fields.filterSelections ?? ""));
@@ -100,8 +100,8 @@ export function readPartialSelections(written: unknown): MapOf<Omit<FilterSelect
 }
 
 export function areFiltersReadOnly({ features, isReadOnly }: Dashboard): boolean {
-  // With `privateCollections`, requests identify filters by keys, which only servers with `globalFilterSets`
-  // know.
+  // To servers with `privateCollections`, requests identify filters by keys. Only those that also have
+  // `globalFilterSets` know these keys.
   const hasNames =
     features.hasFeature("globalFilterSets") || !features.hasFeature("privateCollections");
   return isReadOnly || !hasNames;
@@ -117,15 +117,15 @@ export function isWidgetFilter({ group }: Filter): boolean {
   return group === "widget" || group === "date";
 }
 
-/** Writes complete choices. They can be stored, or sent without the dashboard's handle. */
+/** Writes complete selections. They can be stored, or sent without the dashboard's handle. */
 export function writeSelections(filters: readonly WholeFilter[], features: Features): object {
   return writePartialSelections(filters, features);
 }
 
 /**
- * Writes choices whose members may be incomplete. Send them only with the dashboard's handle, by which the
- * server knows the other members. If a filter is missing here, the server uses its own choice. An empty list
- * of members lets all members pass.
+ * Writes selections that may lack some members. Send them only with the dashboard's handle, by which the
+ * server knows the other members. If a filter is missing here, the server uses its own selection. An empty
+ * list of members allows all members.
  */
 export function writePartialSelections(filters: readonly Filter[], features: Features): object {
   const hasCollections = features.hasFeature("privateCollections");
@@ -143,7 +143,7 @@ export function writePartialSelections(filters: readonly Filter[], features: Fea
   };
 }
 
-/** Returns the choice without the members of a collection, because the server knows them. */
+/** Returns the selection without the members of a collection, because the server knows them. */
 export function selectionToSend<Each extends Filter>({
   collection,
   passing,

@@ -2,8 +2,8 @@ import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
 
 /**
- * Sends a request about saved filter sets. It has no `action`, because the server sees from the other fields
- * what to do.
+ * Sends a request about saved filter sets. It has no `action`, because the server recognises the operation by
+ * the other fields.
  */
 export function sendFilterSetRequest(
   app: App,

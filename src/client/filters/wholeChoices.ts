@@ -20,7 +20,7 @@ import {
   selectionFields,
 } from "./selections.ts";
 
-/** Servers list at least this many members of a long choice. A shorter list is complete. */
+/** Of a long selection, servers list at least this many members. A shorter list is complete. */
 const MIN_LISTED_MEMBERS = 5;
 
 type Found =
@@ -28,8 +28,8 @@ type Found =
   | { readonly ok: false; readonly message: string };
 
 /**
- * Returns the filters with all chosen members, so that they can be stored, or sent without the dashboard's
- * handle. If the server doesn't answer, tells the user and returns undefined.
+ * Returns the filters with all selected members, so that they can be stored, or sent without the dashboard's
+ * handle. If the server doesn't answer, shows a message and returns undefined.
  */
 export async function loadWholeFilters(
   app: App,
@@ -46,9 +46,9 @@ export async function loadWholeFilters(
 }
 
 /**
- * Loads the members of long choices that the server has not listed, because it forgets them with the
- * dashboard's handle. Sends one request after the other. Each contains all choices, so several at once would
- * delay the user's own requests.
+ * Loads the members of long selections that the server has not listed. It forgets them when the dashboard's
+ * handle becomes invalid. Sends one request after the other, because each contains all selections, and
+ * several at once would delay the user's own requests.
  */
 export async function loadLongSelections(app: App, dashboard: Dashboard): Promise<void> {
   const isLong = (filter: Filter) =>
@@ -56,7 +56,7 @@ export async function loadLongSelections(app: App, dashboard: Dashboard): Promis
   const long = dashboard.filters.filter(isLong);
   if (long.length === 0) return;
   for (const filter of long) {
-    // An answer has replaced the filters, and another call loads the members for the new ones.
+    // If an answer has replaced the filters, another call loads the members for the new ones.
     if (dashboard.closed.aborted || !dashboard.filters.includes(filter)) return;
     await loadMissingMembers(app, dashboard, [filter]);
   }
@@ -99,9 +99,9 @@ export function filterOwnerOf(dashboard: Dashboard, widget: Widget | undefined):
 }
 
 /**
- * Returns the choices in the other filters, for a request about the members of this one. If the request can't
- * distinguish another filter from this one, that filter is sent without members. Otherwise, the answer would
- * contain its members, too.
+ * Returns the selections in the other filters, for a request about the members of this one. If the request
+ * can't distinguish another filter from this one, that filter is sent without members. Otherwise, the answer
+ * would contain its members, too.
  */
 export function otherFilterFields(
   dashboard: Dashboard,
@@ -125,8 +125,8 @@ export function otherFilterFields(
 }
 
 /**
- * Returns the filters of a widget. The server lists only some members of a long choice. The others are taken
- * from the step that has set the filter.
+ * Returns the filters of a widget. The server lists only some members of a long selection. The others are
+ * read from the step in which the user has selected them.
  */
 export function filtersOfWidget(
   { features, parameters }: Pick<WidgetHost, "features" | "parameters">,
@@ -136,7 +136,8 @@ export function filtersOfWidget(
   const told = selectionsInSteps(parameters.getWidgetParameter(id, "downLevels") ?? [], features);
   for (const [key, filter] of filterEntries(filters, features)) {
     const chosen = told.get(key);
-    // The answer may be older than the step, so compare the number of members. Some servers don't send it.
+    // The answer may be older than the step. Only use the step if both have the same number of members. Some
+    // servers don't send this number.
     const { memberCount = chosen?.members.length } = filter;
     if (chosen && chosen.members.length === memberCount) completeSelection(filter, chosen);
   }
@@ -144,8 +145,8 @@ export function filtersOfWidget(
 }
 
 /**
- * Returns the choices that the widget's steps have set in its filters. Leaves out those that a later step has
- * changed.
+ * Returns the selections that the widget's steps have set in its filters. Leaves out filters that a later
+ * step has changed.
  */
 function selectionsInSteps(steps: readonly DownLevel[], features: Features) {
   const position = steps.findLastIndex(({ widgetFilters }) => widgetFilters !== undefined);
@@ -157,9 +158,9 @@ function selectionsInSteps(steps: readonly DownLevel[], features: Features) {
 }
 
 /**
- * Completes the choices in an answer if they were complete before and have not changed since. With
- * `isJustTold`, the answer belongs to the request that has set them. Otherwise, compare the descriptions,
- * because a step of a widget can choose fewer members.
+ * Completes the selections in an answer if they were complete before and have not changed since.
+ * `isAnswerToChange` is true if the request has set these selections. Otherwise, the descriptions must be the
+ * same, because a step of a widget can select fewer members.
  */
 export function restoreWholeSelections(
   filters: readonly Filter[],
@@ -174,7 +175,7 @@ export function restoreWholeSelections(
   }
 }
 
-/** Completes the choices in the filters of a dashboard that was opened with stored choices. */
+/** Completes the selections in the filters of a dashboard that was opened with stored selections. */
 export function restoreStoredSelections(
   filters: readonly Filter[],
   selections: RequestFields,
@@ -183,14 +184,14 @@ export function restoreStoredSelections(
   const written = readSelections(selections);
   for (const [key, filter] of filterEntries(filters, features)) {
     const chosen = written[key];
-    // If both have the same length, the stored choice may be as incomplete as the listed one.
+    // If both have the same length, the stored selection may be as incomplete as the listed one.
     if (chosen && chosen.members.length > filter.chosenMembers.length)
       completeSelection(filter, chosen);
   }
 }
 
 /**
- * Completes the choice in a filter with these members. Uses the names from the latest answer, because a
+ * Completes the selection in a filter with these members. Uses the names from the latest answer, because a
  * member may have been renamed.
  */
 function completeSelection(

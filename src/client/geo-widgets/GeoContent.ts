@@ -7,7 +7,7 @@ import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetHost } from "../widgets/WidgetHost.ts";
 import { type LegendLayer, readLegend } from "./Legend.ts";
 
-/** How the user selects places: with a tap, or with a line around them. */
+/** How the user selects locations on the map: with a tap, or with a line around them. */
 export type MapTool = "tap" | "lasso";
 
 /** The part of the map to which the user has moved. */
@@ -16,13 +16,12 @@ interface MapView {
   readonly zoom: number;
 }
 
-/** The state of a map widget. */
+/** The state of a map widget: its layers, its legend, and the locations that the user selects. */
 export class GeoContent {
   readonly #widget: Widget;
   readonly #host: WidgetHost;
-  /** The map has room for the legend beside the places. */
   isWide = false;
-  /** Whether the user has shown or hidden the legend. Undefined until they do so. */
+  /** Whether the user has switched the legend on or off. Undefined until they do so. */
   isLegendWanted: boolean | undefined = undefined;
   /** The map or the figures on it could not be loaded, for example without a connection. */
   hasLoadFailed = false;
@@ -31,9 +30,9 @@ export class GeoContent {
    * same part.
    */
   readonly #savedView = new OwnedValue<MapView>(() => this.#widget.geoData);
-  /** Undefined while drags move the map. */
+  /** Undefined while taps and drags select nothing, and drags move the map. */
   tool: MapTool | undefined = undefined;
-  /** The selected area. It stays marked while the user decides what to do with it. */
+  /** The selected area. It stays visible while the user decides what to do with it. */
   selection: MapSelection | undefined = undefined;
 
   constructor(widget: Widget, host: WidgetHost) {
@@ -56,12 +55,12 @@ export class GeoContent {
     return this.isLegendWanted ?? this.isWide;
   }
 
-  /** Selected places can be drilled into or used as a filter. Both need the server. */
+  /** Selected locations can be drilled into or used as a filter. Both need the server. */
   get canSelect(): boolean {
     return !this.#host.isReadOnly && !this.#host.disabled.drilling;
   }
 
-  /** Undefined if the map should show all places. */
+  /** Undefined if the map should show all locations. */
   get savedView(): MapView | undefined {
     return this.#savedView.value;
   }
@@ -93,13 +92,13 @@ export class GeoContent {
     this.#host.events.fireEvent("mapselection", this.#widget, selection, anchor);
   }
 
-  /** Call when the user has finished with the selected places. */
+  /** Call when the user has finished with the selected locations. */
   endSelection(): void {
     this.selection = undefined;
     this.tool = undefined;
   }
 
-  /** Call when the map gets other layers, to which the selected area doesn't belong. */
+  /** Call when the map gets other layers. The selected area doesn't belong to these. */
   clearDrawings(): void {
     this.selection = undefined;
   }

@@ -7,7 +7,7 @@ import { SelectionMap } from "./SelectionMap.ts";
 
 type Props = { content: GeoContent; label: string };
 
-/** The map itself. It is loaded on demand, because it includes the map engine. */
+/** The map without its legend. It is loaded on demand, because the map engine is large. */
 const GeoMap = observer(function GeoMap({ content, label }: Props) {
   const texts = useTexts();
   const [map, setMap] = useState<SelectionMap>();

@@ -46,7 +46,7 @@ async function draw(legend: object = {}, widthPx = 390) {
   return { widget, host, container, map, pane, marked, ringOf, turn };
 }
 
-test("a tap marks a small square, once and only where that was asked for", async () => {
+test("a tap only selects a small square while the tool for this is active", async () => {
   const { map, marked, ringOf } = await draw();
   await hand.fingerOn(map).tap([200, 300]);
   expect(marked).toEqual([]);
@@ -63,7 +63,7 @@ test("a tap marks a small square, once and only where that was asked for", async
   expect(place).toMatchObject({ x: left + 200, y: top + 300, mapHeight: HEIGHT_PX });
 });
 
-test("a line around places marks them, and leaves the map where it is", async () => {
+test("a line around locations selects them, and doesn't move the map", async () => {
   const { container, map, marked, pane, ringOf, widget } = await draw();
   const before = pane.style.transform;
   await page.getByRole("button", { name: texts.SELECT_WITH_LASSO }).click();
@@ -80,7 +80,7 @@ test("a line around places marks them, and leaves the map where it is", async ()
   await expect.poll(shape).toBeNull();
 });
 
-test("a map says so where what lies on it doesn't come, though the land does", async () => {
+test("a map shows a message if the images of a layer can't be loaded", async () => {
   const { container, widget } = await draw();
   const layer = (wmsUrl: string) => ({ geoInfo: { bbox: [40, 0, 50, 10], wmsUrl } });
   const show = (...addresses: string[]) =>
@@ -95,7 +95,7 @@ test("a map says so where what lies on it doesn't come, though the land does", a
   await expect.element(message).not.toBeInTheDocument();
 });
 
-test("who comes back from the grid finds the map as it was, and new figures all in view", async () => {
+test("a map keeps its position while the user is in the grid, until new data arrives", async () => {
   const { widget, host, turn } = await draw();
   const content = host.contentOf(widget, GeoContent);
   const leave = async () => {
@@ -115,7 +115,7 @@ test("who comes back from the grid finds the map as it was, and new figures all 
   expect(await leave()).toBeUndefined();
 });
 
-test("the tool in hand stands out without its colour, and so does the one with the focus", async () => {
+test("the active tool and the focused one can be recognised without colours", async () => {
   await draw();
   const tap = page.getByRole("button", { name: texts.SELECT_PLACE });
   const lasso = page.getByRole("button", { name: texts.SELECT_WITH_LASSO });
@@ -132,7 +132,7 @@ test("the tool in hand stands out without its colour, and so does the one with t
   expect(Number.parseFloat(outlineOffset) + Number.parseFloat(outlineWidth)).toBeLessThanOrEqual(0);
 });
 
-test("a mouse that was let go unseen draws nothing around places", async () => {
+test("a line is cancelled if the mouse button is released outside the window", async () => {
   const { container, map } = await draw();
   await page.getByRole("button", { name: texts.SELECT_WITH_LASSO }).click();
   // Simulated pointers can't be captured, so the real method would throw.
@@ -149,7 +149,7 @@ test("a mouse that was let go unseen draws nothing around places", async () => {
   capture.mockRestore();
 });
 
-test("the legend tells of areas, then of markers, and can be put away", async () => {
+test("the legend lists areas before markers, and can be hidden", async () => {
   const markerLegends = [block("Stores"), block("Depots")];
   const { container, widget } = await draw({ polygonLegend: block("Regions"), markerLegends }, 800);
   const titles = () =>
@@ -167,7 +167,7 @@ test("the legend tells of areas, then of markers, and can be put away", async ()
   await expect.poll(titles).toEqual([]);
 });
 
-test("a colour of the legend has no browser ask another server for anything", async () => {
+test("a colour in the legend can't make the browser send a request to another server", async () => {
   const color = "url(https://elsewhere.example/seen.svg#a)";
   const keys = [{ buckets: [{ ...bucket, color }, bucket] }];
   const { container } = await draw({ markerLegends: [{ keys }] }, 800);
@@ -177,7 +177,7 @@ test("a colour of the legend has no browser ask another server for anything", as
   expect(fills).toEqual([null, "#ff0000"]);
 });
 
-test("a legend hides no places: they lie beside it, or it waits for the user", async () => {
+test("on a narrow map, the legend only opens when the user wants it", async () => {
   const legend = { markerLegends: [block("Stores")] };
   const narrow = await draw(legend);
   const button = page.getByRole("button", { name: texts.LEGEND });
@@ -186,7 +186,7 @@ test("a legend hides no places: they lie beside it, or it waits for the user", a
   await expect.poll(() => narrow.container.querySelector(".geo-legend")).not.toBeNull();
 });
 
-test("while a finger scrolls the page, a tool in hand still marks places", async () => {
+test("with an active tool, a tap selects locations even if touches scroll the page", async () => {
   const { container, map, marked } = await draw();
   container.style.setProperty("--chart-pointers", "none");
   const { left, top } = map.getBoundingClientRect();
@@ -200,7 +200,7 @@ test("while a finger scrolls the page, a tool in hand still marks places", async
   await expect.poll(() => marked.length).toBe(1);
 });
 
-test("one finger moves the map on a page that could scroll and is short enough", async () => {
+test("one finger moves the map if the page doesn't need to scroll", async () => {
   const { container, map, pane } = await draw();
   container.style.cssText = "overflow-y: auto; --chart-touch: pan-y pinch-zoom";
   const before = pane.style.transform;
@@ -208,7 +208,7 @@ test("one finger moves the map on a page that could scroll and is short enough",
   await expect.poll(() => pane.style.transform).not.toBe(before);
 });
 
-test("on a page that scrolls, one finger moves the page and two move the map", async () => {
+test("on a page that scrolls, one finger scrolls the page and two zoom the map", async () => {
   const { container, map, pane, widget } = await draw();
   const geoInfo = { bbox: [40, 0, 50, 10], wmsUrl: "/no-server" };
   widget.merge({ geoData: { renderLayers: [{ keyDim: "1 1", geoInfo }] } });
@@ -229,7 +229,7 @@ test("on a page that scrolls, one finger moves the page and two move the map", a
   await expect.poll(tiles).not.toBe(tilesBefore);
 });
 
-test("on a page that scrolls, a wheel moves the page, and zooms the map with Ctrl or two fingers", async () => {
+test("on a page that scrolls, a wheel scrolls the page, and only zooms the map with Ctrl", async () => {
   const { container, pane } = await draw();
   container.style.cssText = "block-size: 400px; overflow-y: auto; --chart-touch: pan-y pinch-zoom";
   const roll = (ctrlKey: boolean) => {

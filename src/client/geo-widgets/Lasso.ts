@@ -1,13 +1,16 @@
 import L from "leaflet";
 
 /**
- * The smallest width or height of a selected area. Anything smaller was not meant as a line around places.
+ * The smallest width or height of a selected area. With a smaller line, the user probably didn't mean to
+ * select anything.
  */
 const MIN_SIZE_PX = 12;
-/** The smallest distance between two corners. More corners would only make the request longer. */
+/** The smallest distance between two corners of the line. More corners would only make the request longer. */
 const MIN_STEP_PX = 3;
 
-/** Lets the user select places by drawing a line around them. While it is armed, drags don't move the map. */
+/**
+ * Lets the user select locations by drawing a line around them. While it is active, drags don't move the map.
+ */
 export class Lasso {
   readonly #map: L.Map;
   readonly #line = L.polyline([], { interactive: false, pane: "tooltipPane" });

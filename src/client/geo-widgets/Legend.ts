@@ -13,7 +13,7 @@ import {
 export interface LegendBucket {
   readonly shape?: string;
   readonly color?: string;
-  /** Width and height of the symbol, in pixels. */
+  /** The width and height of the icon, in pixels. */
   readonly size?: number;
   readonly label?: string;
   readonly tooltip?: string;
@@ -59,7 +59,10 @@ const readLayer: Reader<LegendLayer> = readObject<LegendLayer>({
   ),
 });
 
-/** Lists the legend of the areas, then those of the markers. Servers send a single one without a list. */
+/**
+ * Reads the legend of the areas, then those of the markers. If there is only one legend for markers, the
+ * server may send it without a list.
+ */
 export function readLegend({ polygonLegend, markerLegends }: JsonObject): readonly LegendLayer[] {
   return readList(readLayer)([polygonLegend, markerLegends].flat()) ?? [];
 }

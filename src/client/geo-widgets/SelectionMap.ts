@@ -12,20 +12,20 @@ import { Lasso } from "./Lasso.ts";
 
 /** The side of the square that a tap selects, in pixels. */
 const CLICK_SELECT_SIZE = 5;
-/** The width that the legend covers, at the right. */
+/** The width that the legend covers at the right edge of the map. */
 const LEGEND_PX = 150;
-/** On a narrower map, the legend would cover the places that it explains. */
+/** On a narrower map, the legend would cover the locations that it explains. */
 const WIDE_PX = 3 * LEGEND_PX;
 
 type MapState = Pick<GeoContent, "canSelect" | "isLegendShown" | "selection" | "tool">;
 
-/** A widget's map in the page, on which the user can select places. */
+/** Draws the map of a widget, on which the user can select locations. */
 export class SelectionMap {
   readonly #map: ServerMap;
   readonly #content: GeoContent;
   readonly #lasso: Lasso;
   readonly #buttons: Readonly<Record<MapTool | "legend", HTMLButtonElement>>;
-  /** The selected area, which is at most one shape. */
+  /** Contains the selected area, if there is one. */
   readonly #drawings: L.FeatureGroup;
 
   constructor(element: HTMLElement, content: GeoContent, texts: Texts) {
@@ -107,7 +107,9 @@ export class SelectionMap {
     this.#content.select(createMapSelection(square), { x: clientX, y: clientY, mapHeight });
   };
 
-  /** The panel about the selected places opens at their upper left corner. */
+  /**
+   * Selects the area within the user's line. The panel about its locations opens at the upper left corner.
+   */
   readonly #finishLasso = (corners: readonly L.LatLng[]): void => {
     const { engine } = this.#map;
     const { left, top } = engine.getContainer().getBoundingClientRect();

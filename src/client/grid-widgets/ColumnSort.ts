@@ -39,7 +39,7 @@ export class ColumnSort {
     const sort = {
       item1: direction === "ASC" ? "ASCENDING" : "DESCENDING",
       item2: (this.#widget.grid && seriesId) ?? dataIndex,
-      // Columns are always identified by their `dataIndex`, whatever their `type` is.
+      // The server only needs the `type` of rows. Columns are always identified by their `dataIndex`.
       item3: isOfRows ? type : "dataIndex",
     };
     await this.#requests.send({

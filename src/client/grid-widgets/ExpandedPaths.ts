@@ -27,8 +27,8 @@ export class ExpandedPaths {
   }
 
   /**
-   * Returns the parameters of all widgets for a request that loads only the rows below these members. The
-   * stored list doesn't change, because other requests may be sent before the answer.
+   * Returns the parameters of all widgets for a request that only loads the rows below these members. Doesn't
+   * change the list of expanded rows, because other requests may be sent before the answer.
    */
   parametersForExpansion(paths: readonly MemberPath[], gridPageSize?: number): string {
     const { parameters } = this.#host;
@@ -59,7 +59,10 @@ export class ExpandedPaths {
     this.#host.saveToHistory();
   }
 
-  /** With the feature `rowStateTracking`, also stores each action, separately for each group-by. */
+  /**
+   * For servers with the feature `rowStateTracking`, which need all actions in order, separately for each
+   * group-by.
+   */
   #record(action: RowStateAction): void {
     const { parameters, features } = this.#host;
     const { selectedFirstBy } = this.#widget.context ?? {};

@@ -51,8 +51,8 @@ async function toggle(grid: GridContent, name: string): Promise<void> {
 const columnsOf = ({ layout }: GridContent) =>
   [...(layout.locked?.columns ?? []), ...layout.main.columns].map(({ dataIndex }) => dataIndex);
 
-describe("sorting", () => {
-  it("starts with the largest values, and turns around at the second tap", async () => {
+describe("sorting a grid", () => {
+  it("a first tap on a header sorts the largest values first, and a second tap last", async () => {
     const { server, grid } = openGrid();
     grid.onHeaderTap("this_5", ANCHOR);
     expect(grid.sortInfo).toEqual({ field: "this_5", direction: "DESC" });
@@ -69,7 +69,7 @@ describe("sorting", () => {
     expect(grid.rows.main.map(({ member }) => member).slice(0, -2)).toEqual(members.toReversed());
   });
 
-  it("goes back to the order on show when the server does not answer", async () => {
+  it("the previous order is shown again if the server doesn't answer", async () => {
     const { server, grid } = openGrid();
     const before = grid.sortInfo;
     server.isDark = true;
@@ -79,7 +79,7 @@ describe("sorting", () => {
     expect(server.parameters.getWidgetParameter(1, "sort")).toBeUndefined();
   });
 
-  it("asks for nothing offline, where a tap on an arrow opens the row itself", async () => {
+  it("offline, headers do nothing, and the arrow of a row opens the member's panel", async () => {
     const { server, grid } = openGrid();
     Object.assign(server.host, { isOffline: true });
     const opened: unknown[] = [];
@@ -89,7 +89,7 @@ describe("sorting", () => {
     expect([server.requests, opened.length]).toEqual([[], 1]);
   });
 
-  it("names rows of a swapped grid by their header, and its corner by the members", async () => {
+  it('a swapped grid is sorted by the `dataIndex` of a row, or by "member" for its corner', async () => {
     const { server, grid } = openGrid({ grid: { isSwapped: true } });
     grid.onHeaderTap("member", ANCHOR);
     await settle();
@@ -101,7 +101,7 @@ describe("sorting", () => {
     ]);
   });
 
-  it("puts rows beside the headers that they name, also where some have no figures", () => {
+  it("each row is beside its header, even if the server leaves out rows without figures", () => {
     const { server, grid } = openGrid();
     const headerTrees = [
       { id: "sales", children: [{ id: "may" }, { id: "june" }] },
@@ -123,7 +123,7 @@ describe("sorting", () => {
     expect(pinned.map(({ ghent }) => ghent)).toEqual(["may", undefined, undefined]);
   });
 
-  it("names a column by its data index and a row by its own kind, whatever their values are", async () => {
+  it("the server gets the `type` of a row's header, but not that of a column", async () => {
     const sorted = { dataIndex: "sales", sortable: true, type: "float" };
     const rows = { renderHeaders: true, headerTrees: [{ ...sorted, id: "sales" }] };
     for (const [swapGrid, item3] of [
@@ -138,7 +138,7 @@ describe("sorting", () => {
     }
   });
 
-  it("stays as it is while rows are chosen", async () => {
+  it("the grid can't be sorted while something is selected in the dashboard", async () => {
     const { server, grid } = openGrid();
     Object.assign(server.host, { disabled: { drilling: true } });
     grid.onHeaderTap("this_5", ANCHOR);
@@ -146,7 +146,7 @@ describe("sorting", () => {
     expect(server.requests).toEqual([]);
   });
 
-  it("names a column of a plain `grid` by what the server knows it by", async () => {
+  it("the server gets the `seriesId` of a column in a plain `grid`, if there is one", async () => {
     const { server, grid } = openGrid();
     const columns = [{ dataIndex: "sales", seriesId: "S-1" }, { dataIndex: "member" }];
     server.widget.merge({ swapGrid: null, grid: { columns, records: [] } });
@@ -158,7 +158,7 @@ describe("sorting", () => {
     expect(sorts).toMatchObject([{ item2: "S-1" }, { item2: "member" }]);
   });
 
-  it("leaves a column with a menu to those who show it", () => {
+  it("a tap on a header with a menu is reported, and doesn't sort the grid", () => {
     const { server, grid } = openGrid();
     const { swapGrid } = server.widget;
     const columns = [{ dataIndex: "sales", text: "Sales", mobileMenuItems: [{ name: "sort" }] }];
@@ -170,7 +170,7 @@ describe("sorting", () => {
     expect(server.requests).toEqual([]);
   });
 
-  it("opens no menu without anything in it while rows are chosen", () => {
+  it("a menu doesn't open if its only item can't be used", () => {
     const { server, grid } = openGrid();
     const columns = [{ dataIndex: "sales", text: "Sales", mobileMenuItems: [{ name: "sort" }] }];
     server.widget.swapGrid = { ...server.widget.swapGrid, columns };
@@ -181,7 +181,7 @@ describe("sorting", () => {
     expect(tapped).toEqual([]);
   });
 
-  it.each([[[null, {}]], ["sort"], [[]]])("sorts a column whose menu is %j", async (menu) => {
+  it.each([[[null, {}]], ["sort"], [[]]])("a tap sorts a column whose menu is %j", async (menu) => {
     const { server, grid } = openGrid();
     const columns = [{ dataIndex: "sales", text: "Sales", mobileMenuItems: menu }];
     server.widget.swapGrid = { ...server.widget.swapGrid, columns };
@@ -190,7 +190,7 @@ describe("sorting", () => {
     expect(server.requests).toHaveLength(1);
   });
 
-  it("knows no order for a group of columns, which has no values of its own", async () => {
+  it("a group of columns can't be sorted, because it has no values", async () => {
     const { server, grid } = openGrid();
     const headerTrees = [{ id: "year", children: [{ id: "sales" }] }];
     const headerMap = { year: { dataIndex: "year", text: "2026" }, sales: { dataIndex: "sales" } };
@@ -201,7 +201,7 @@ describe("sorting", () => {
     expect(server.requests).toEqual([]);
   });
 
-  it("tells a column of a swapped grid from a row with its id", () => {
+  it("a column of a swapped grid is not confused with a row that has the same id", () => {
     const { server, grid } = openGrid({ grid: { isSwapped: true } });
     const total = { id: "total", dataIndex: "total" };
     const columns = [{ ...total, text: "All stores", headerType: "measureField" }];
@@ -214,7 +214,7 @@ describe("sorting", () => {
     ]);
   });
 
-  it("offers the order of a row's values if only its menu says that there is one", () => {
+  it("a row can be sorted by if only its menu says so", () => {
     const { server, grid } = openGrid({ grid: { isSwapped: true } });
     const headerTrees = [
       { id: "plain", sortable: false, mobileMenuItems: [{ name: "last" }] },
@@ -231,7 +231,7 @@ describe("sorting", () => {
 });
 
 describe("expanding rows", () => {
-  it("asks for the new rows only, and puts them below with a column for their names", async () => {
+  it("loads only the new rows, and adds a column for their names", async () => {
     const { server, grid } = openGrid();
     await toggle(grid, "Garden");
     await toggle(grid, "Plants & Pots");
@@ -251,7 +251,7 @@ describe("expanding rows", () => {
     });
   });
 
-  it("takes rows and columns away again without the server", async () => {
+  it("collapsing removes the rows and their column without a request", async () => {
     const { server, grid } = openGrid();
     const before = grid.rows.main.map(({ hostcode }) => hostcode);
     await toggle(grid, "Garden");
@@ -263,7 +263,7 @@ describe("expanding rows", () => {
     expect(server.parameters.getWidgetParameter(1, "expandedHostCodes")).toEqual([]);
   });
 
-  it("keeps a column that other rows still use", async () => {
+  it("a column of names stays as long as other rows need it", async () => {
     const { grid } = openGrid();
     await toggle(grid, "Garden");
     await toggle(grid, "Kitchen");
@@ -271,7 +271,7 @@ describe("expanding rows", () => {
     expect(columnsOf(grid)).toContain("member_2");
   });
 
-  it("is found again by going back, and so is a row that was closed", async () => {
+  it("the browser's history stores which rows are expanded", async () => {
     const { server, grid } = openGrid();
     await toggle(grid, "Garden");
     const { path } = rowOf(grid, "Garden");
@@ -283,7 +283,7 @@ describe("expanding rows", () => {
   it.each([
     ["a failure", "isDark"],
     ["an answer without rows", "isMute"],
-  ] as const)("works at the second tap after %s", async (_, fault) => {
+  ] as const)("a second tap expands the row after %s", async (_, fault) => {
     const { server, grid } = openGrid();
     server[fault] = true;
     await toggle(grid, "Garden");
@@ -293,7 +293,7 @@ describe("expanding rows", () => {
     expect(rowOf(grid, "Garden").isExpanded).toBe(true);
   });
 
-  it("works again after an answer in which the server has closed the row", async () => {
+  it("a row that the server has collapsed can be expanded again", async () => {
     const { server, grid } = openGrid();
     const swapGrid = { ...server.widget.swapGrid };
     await toggle(grid, "Garden");
@@ -303,7 +303,7 @@ describe("expanding rows", () => {
     expect(rowOf(grid, "Garden").isExpanded).toBe(true);
   });
 
-  it("asks once, however often the arrow is tapped", async () => {
+  it("two taps on the arrow send one request", async () => {
     const { server, grid } = openGrid();
     const row = rowOf(grid, "Garden");
     grid.onTap(row, ANCHOR, "plus");
@@ -312,7 +312,7 @@ describe("expanding rows", () => {
     expect(server.requests).toHaveLength(1);
   });
 
-  it("keeps the rows of a pinned member in its band", async () => {
+  it("the rows below a pinned member are pinned, too", async () => {
     const { grid } = openGrid({ grid: { pinned: ["D-02"] } });
     const [pinned] = grid.rows.pinned;
     await toggle(grid, String(pinned?.member));
@@ -320,7 +320,7 @@ describe("expanding rows", () => {
     expect(grid.rows.main.every(({ groupBy }) => groupBy !== 2)).toBe(true);
   });
 
-  it("lasts through an answer that brings the grid anew", async () => {
+  it("rows stay expanded when the server sends the whole grid again", async () => {
     const { grid } = openGrid();
     await toggle(grid, "Garden");
     const children = grid.rows.main.filter(({ groupBy }) => groupBy === 2).length;
@@ -330,7 +330,7 @@ describe("expanding rows", () => {
     expect(columnsOf(grid)).toEqual(["member", "member_2", "this_1", "this_5"]);
   });
 
-  it("is remembered under the present grouping if the server tracks it", async () => {
+  it("with `rowStateTracking`, the server gets all actions of the current group-by", async () => {
     const flags = { rowStateTracking: true, usesMemberList: true };
     const { server, grid } = openGrid({}, flags);
     await toggle(grid, "Garden");
@@ -343,11 +343,11 @@ describe("expanding rows", () => {
   });
 });
 
-describe("more rows", () => {
+describe("loading more rows", () => {
   const customers = { by: ["customer"] } satisfies Partial<DataWidget>;
 
   it.each([{ rowType: "more" }, { headerId: "more" }])(
-    "are named offline, but not offered, by %j",
+    'offline, a tap on "more..." does nothing in a row with %j',
     (mark) => {
       const { server, grid } = openGrid();
       server.widget.merge({
@@ -361,7 +361,7 @@ describe("more rows", () => {
     },
   );
 
-  it("asks for 50 more, and keeps what was chosen", async () => {
+  it("a tap loads 50 more, and keeps the selection", async () => {
     const flags = { drillIntoSelected: true };
     const { server, grid } = openGrid({ ...customers, grid: { pageSize: 100 } }, flags);
     const chosen = grid.rows.main[7];
@@ -376,7 +376,7 @@ describe("more rows", () => {
     expect(grid.getSelectedRows().map(({ hostcode }) => hostcode)).toEqual([chosen.hostcode]);
   });
 
-  it("are counted from a page size that is a text, and asked for by a row without a header", async () => {
+  it("the server may send the page size as text", async () => {
     const { server, grid } = openGrid();
     const more = { member: "more...", rowType: "more", headerId: null };
     server.widget.merge({
@@ -388,7 +388,7 @@ describe("more rows", () => {
     expect(server.requests[0]?.parameter.gridPageSize).toBe(150);
   });
 
-  it("come below the member to which a search has led, far down the list", async () => {
+  it("after a search for a member far down the list, more rows are added below the member", async () => {
     const { server, grid } = openGrid(customers);
     const countMembers = () => grid.rows.main.filter(({ hostcode }) => hostcode).length;
     server.parameters.updateWidgetParameter(1, "goToHostcode", "C-0700");
@@ -400,7 +400,7 @@ describe("more rows", () => {
     expect(countMembers()).toBe(before + 50);
   });
 
-  it("come with each tap, also if the server goes on naming the size of the first page", async () => {
+  it("each tap loads more, even if the server always sends the size of the first page", async () => {
     const { server, grid } = openGrid(customers);
     const { properties } = server.widget;
     for (let tap = 0; tap < 2; tap++) {
@@ -410,7 +410,7 @@ describe("more rows", () => {
     expect(server.requests.map(({ parameter }) => parameter.gridPageSize)).toEqual([100, 150]);
   });
 
-  it("come with the next answer after a failure", async () => {
+  it("after a failure, the next answer contains the additional rows", async () => {
     const { server, grid } = openGrid(customers);
     server.isDark = true;
     await grid.loadMoreRows();
@@ -423,7 +423,7 @@ describe("more rows", () => {
   });
 });
 
-describe("more rows below an open member", () => {
+describe("loading more rows below an expanded member", () => {
   const childrenOf = (grid: GridContent, name: string) =>
     grid.rows.main.filter(({ groupBy, member }) => groupBy === 2 && member === name);
 
@@ -436,7 +436,7 @@ describe("more rows below an open member", () => {
     return { ...opened, more };
   }
 
-  it("are asked for alone, and follow those that stand there", async () => {
+  it("loads only the missing rows, and adds them after the existing ones", async () => {
     const { server, grid, more } = await openDepartment();
     const [first, second] = childrenOf(grid, "Garden");
     await toggle(grid, String(second?.member_2));
@@ -457,7 +457,7 @@ describe("more rows below an open member", () => {
     expect(asking.map(({ member_3 }) => member_3)).toEqual(["more..."]);
   });
 
-  it("can be asked for again after a failure, but not offline", async () => {
+  it("can be repeated after a failure, but is not possible offline", async () => {
     const { server, grid, more } = await openDepartment();
     server.isDark = true;
     grid.onTap(more, ANCHOR);
@@ -470,8 +470,8 @@ describe("more rows below an open member", () => {
   });
 });
 
-describe("the names of the members", () => {
-  /** Returns the width of the column with names. Its field tells whether it stays at the edge or scrolls. */
+describe("the column of names", () => {
+  /** Returns the width of the names as `locked` if they stay at the edge, and otherwise as `scrolling`. */
   function lock(width: number, lockColumn: "auto" | "on" | "off" = "auto") {
     const { server, grid } = openGrid();
     const member = "x".repeat(46);
@@ -486,33 +486,33 @@ describe("the names of the members", () => {
     return { locked: locked?.width, scrolling: locked ? undefined : main.columns[0]?.width };
   }
 
-  it("stay at the edge if enough room is left for figures, or if the user wants it so", () => {
+  it("stays at the edge if there is enough room for figures, or if the user wants it", () => {
     const widths = [lock(600), lock(500), lock(600, "off")].map(({ locked }) => locked);
     expect(widths).toEqual([306, undefined, undefined]);
     // Long names are shortened, so that they don't cover the figures.
     expect(lock(500, "on").locked).toBe(300);
   });
 
-  it("leave room for the first figure on a phone", () => {
+  it("leaves room for the first figure on a phone", () => {
     expect(lock(360).scrolling).toBe(285);
     expect(lock(160, "on").locked).toBe(85);
   });
 
-  it("leave room for figures where captions are long", () => {
+  it("leaves room for figures with long headers", () => {
     const { server, grid } = openGrid();
     const text = "Sales of the whole group, adjusted for currency and calendar, without new stores";
     const columns = [{ dataIndex: "member" }, { dataIndex: "sales", text }];
     server.widget.swapGrid = { columns, records: [{ member: "Ghent", sales: "1,234" }] };
     grid.resize({ width: 360, height: 600 });
     expect(grid.layout.main.columns.map(({ width }) => width)).toEqual([180]);
-    // Captions of usual length stay complete, even if they take more than half of the grid.
+    // Headers of usual length stay complete, even if they take more than half of the grid.
     grid.resize({ width: 180, height: 600 });
     expect(grid.layout.main.columns.at(-1)?.width).toBe(160);
     grid.resize({ width: 1400, height: 600 });
     expect(grid.layout.main.width).toBeGreaterThan(180);
   });
 
-  it("scroll with the others while a row stands open", async () => {
+  it("scrolls with the figures while a row is expanded", async () => {
     const { server, grid } = openGrid();
     server.host.user.lockColumn = "on";
     await toggle(grid, "Garden");
@@ -522,7 +522,7 @@ describe("the names of the members", () => {
   });
 });
 
-it("gives pinned rows at most half of the room below the header", () => {
+it("pinned rows take at most half of the height below the header", () => {
   const { server, grid } = openGrid();
   const records = Array.from({ length: 30 }, () => ({ member: "x" }));
   server.widget.swapGrid = { columns: [{ dataIndex: "member" }], records, pinnedData: { records } };
@@ -538,7 +538,7 @@ it("gives pinned rows at most half of the room below the header", () => {
 it.each([
   ["the widget", { displayAnyGridSummaryRow: true }, {}],
   ["the server", {}, { alwaysShowGridTotalsAndAverages: true }],
-])("keeps hidden totals in view if %s wants all summaries, swapped or not", (_, all, flags) => {
+])("shows hidden totals if %s requires all summaries, also in a swapped grid", (_, all, flags) => {
   const { server, grid } = openGrid();
   server.host.features.setFeatureMap({ rowTotalsSeparate: true, ...flags }, undefined);
   const total = { rowId: "total" };
@@ -551,7 +551,7 @@ it.each([
   for (const rows of [{}, swapped]) expect(shownWith({ ...hidden, ...all }, rows)).toEqual([total]);
 });
 
-it("hides the totals of pinned members with those of all others", () => {
+it("hides the totals of pinned members together with those of the others", () => {
   const { server, grid } = openGrid({ grid: { isSwapped: true } });
   const columns = { headerTrees: [{ id: "G-1" }, { id: "total" }], headerMap: {} };
   const rows = { renderHeaders: true, headerTrees: [] };
@@ -567,7 +567,7 @@ it("hides the totals of pinned members with those of all others", () => {
 });
 
 describe("a tap on a row", () => {
-  it("tells of its member, with all values under their captions", async () => {
+  it("reports its member, and all values below the names of their groups", async () => {
     const { server, grid } = openGrid({ isCompared: true, measures: ["sales"] });
     const tapped: TappedMember[] = [];
     server.host.events.on("membertap", (_, member) => tapped.push(member));
@@ -588,7 +588,7 @@ describe("a tap on a row", () => {
     });
   });
 
-  it("tells no value of a column beside a group as one of that group", () => {
+  it("reports the value of a column after a group separately from the group", () => {
     const { server, grid } = openGrid();
     const tapped: TappedMember[] = [];
     server.host.events.on("membertap", (_, member) => tapped.push(member));
@@ -604,7 +604,7 @@ describe("a tap on a row", () => {
     ]);
   });
 
-  it("tells the way down to its member, as drills need it", async () => {
+  it("reports the path to its member, which drilling needs", async () => {
     const { server, grid } = openGrid();
     const tapped: TappedMember[] = [];
     server.host.events.on("membertap", (_, member) => tapped.push(member));
@@ -635,7 +635,7 @@ describe("a tap on a row", () => {
     expect(average).not.toHaveProperty("path");
   });
 
-  it("tells the figures of the members that are pinned beside the others", () => {
+  it("reports the figures of the pinned members if the row is pinned", () => {
     const [garden] = company.dimensions.department.members;
     const pinned = [garden?.hostCode ?? ""];
     const { server, grid } = openGrid({ grid: { isSwapped: true, pinned } });
@@ -648,17 +648,17 @@ describe("a tap on a row", () => {
     ]);
   });
 
-  it("does nothing on the total", () => {
+  it("does nothing if the row is a total", () => {
     const { server, grid } = openGrid();
     server.host.events.on("membertap", () => expect.unreachable());
     grid.onTap(rowOf(grid, "Total"), ANCHOR);
   });
 });
 
-describe("choosing rows", () => {
+describe("selecting rows", () => {
   const flags = { drillIntoSelected: true };
 
-  it("begins with a long press, goes on with taps and ends with the last row", () => {
+  it("starts with a long press, continues with taps, and ends when no row is selected", () => {
     const { server, grid } = openGrid({}, flags);
     const events: unknown[] = [];
     server.host.events.on("gridrowselected", (_, { member }, isSelected) =>
@@ -680,7 +680,7 @@ describe("choosing rows", () => {
     ]);
   });
 
-  it("goes on without a break when more rows come", async () => {
+  it("is not interrupted by loading more rows", async () => {
     const { grid } = openGrid({}, flags);
     grid.onRowItemTapHold(rowOf(grid, "Garden"));
     const modes = new Set<boolean>();
@@ -690,7 +690,7 @@ describe("choosing rows", () => {
     expect([...modes, grid.getSelectedRows()]).toEqual([true, [rowOf(grid, "Garden")]]);
   });
 
-  it("is not offered while something else is chosen in the dashboard, or offline", () => {
+  it("is not possible offline, or while something else is selected in the dashboard", () => {
     for (const state of [{ disabled: { drilling: true } }, { isOffline: true }]) {
       const { server, grid } = openGrid({}, flags);
       Object.assign(server.host, state);
@@ -698,7 +698,7 @@ describe("choosing rows", () => {
     }
   });
 
-  it("knows whether all rows stand below one member", async () => {
+  it("finds out whether all selected rows are below the same member", async () => {
     const { grid } = openGrid({}, flags);
     await toggle(grid, "Garden");
     const [first, second] = grid.rows.main.filter(({ groupBy }) => groupBy === 2);
@@ -716,14 +716,14 @@ describe("choosing rows", () => {
     ]);
   });
 
-  it("is not offered where nothing can be done with them", () => {
+  it("is not possible for rows that can't be drilled into", () => {
     const { grid } = openGrid({ by: ["department"] }, flags);
     expect(grid.onRowItemTapHold(rowOf(grid, "Garden"))).toBe(false);
     expect(grid.onRowItemTapHold(rowOf(grid, "Total"))).toBe(false);
   });
 });
 
-it("leads to the member in focus, whatever rows stand open above it", async () => {
+it("focuses the member that the server has found, even if rows above it are expanded", async () => {
   const { server, grid } = openGrid({}, { usesNoFocusMember: true, drillIntoSelected: true });
   await toggle(grid, "Furniture");
   const members = grid.rows.main.filter(({ groupBy }) => groupBy === 1);
@@ -750,7 +750,7 @@ it("leads to the member in focus, whatever rows stand open above it", async () =
   expect(grid.getSelectedRows()).toEqual([focusRow]);
 });
 
-it("leads a swapped grid to the column of a member, and pins its columns", async () => {
+it("in a swapped grid, focuses the column of a member, and pins the columns of others", async () => {
   const { server, grid } = openGrid({ grid: { isSwapped: true } }, { usesNoFocusMember: true });
   const [, , third = "", fourth = ""] = columnsOf(grid);
   server.parameters.updateWidgetParameter(1, "goToHostcode", fourth);
@@ -766,7 +766,7 @@ it("leads a swapped grid to the column of a member, and pins its columns", async
 });
 
 it.each([3, 1000])(
-  "leads to a column of %i rows, whether or not the names stay at the edge",
+  "focuses a column of a grid with %i rows, whether or not the names stay at the edge",
   (count) => {
     const { server, grid } = openGrid();
     const records = Array.from({ length: count }, (_, index) => ({ member: `Store ${index}` }));
@@ -780,7 +780,7 @@ it.each([3, 1000])(
   },
 );
 
-it("takes no row of a swapped grid for a total because of its header's name", () => {
+it('a row of a swapped grid is not a total only because its id starts with "total"', () => {
   const { grid } = openGrid({ grid: { isSwapped: true } });
   const rows = ["averageprice", "totalvisits", "total"].map((rowId) => ({ rowId }));
   expect(rows.map(grid.isSummary)).toEqual([false, false, true]);

@@ -34,16 +34,19 @@ import { RowExpansion } from "./RowExpansion.ts";
 import { canSpawnFrom, describeTappedRow } from "./tappedRow.ts";
 
 const MORE_ROWS = 50;
-/** Measuring all texts of this many rows takes a while. */
+/** With more rows than this, measuring all texts would delay the grid. */
 const MANY_ROWS = 1000;
-/** The share of the grid's width that a caption may take. Longer captions would push figures out of view. */
+/**
+ * The largest share of the grid's width that a header can take. Longer headers would push figures out of
+ * view.
+ */
 const MAX_CAPTION_SHARE = 0.5;
-/** Enough for captions such as "Gross Profit %", even in narrow grids. */
+/** Headers can always take this width, which is enough for "Gross Profit %". */
 const USUAL_CAPTION_PX = 160;
 
 /**
  * The state of a grid widget: what it shows, and what users can do with it. It exists as long as the widget,
- * so rows stay expanded while the widget shows something else.
+ * so rows stay expanded while the widget shows its chart.
  */
 export class GridContent implements GridModel {
   readonly #widget: Widget;
@@ -53,7 +56,7 @@ export class GridContent implements GridModel {
   readonly #sort: ColumnSort;
   /** Measures texts. The view replaces this function, because only the view knows the fonts. */
   measure: MeasureText = ({ length }) => length;
-  /** The focused row that was last reported to listeners. */
+  /** The focused row, if it was reported since the last answer of the server. */
   readonly #reported = new OwnedValue<GridRow>(() => this.given);
   readonly selection: RowSelection;
   readonly scrollPositions: SavedScrollPositions;
@@ -85,7 +88,7 @@ export class GridContent implements GridModel {
     return this.#widget.kind === "scattergram";
   }
 
-  /** The grid as the server sent it. */
+  /** The grid as the server has sent it. */
   get given(): JsonObject | undefined {
     return this.#expansion.given;
   }
@@ -170,7 +173,7 @@ export class GridContent implements GridModel {
     if (!found) return;
     const { header, menu } = found;
     const direction = this.nextDirection(id, isOfRow);
-    // A menu without usable items would only prevent the tap from sorting.
+    // If the menu has no usable items, the tap sorts the grid instead.
     const hasMenu = menu.some((name) => name !== "sort" || direction);
     if (hasMenu && !this.#host.isReadOnly) {
       this.#host.events.fireEvent("headertap", this.#widget, { ...header, id, isOfRow }, anchor);
@@ -184,19 +187,19 @@ export class GridContent implements GridModel {
    * sorted.
    */
   nextDirection(id: string, isOfRow = false): SortInfo["direction"] | undefined {
-    // Sorting needs the server, and would discard the selection.
+    // Sorting needs the server, and would discard the user's selection.
     if (this.#host.isReadOnly || this.#host.disabled.drilling) return undefined;
     const { canSort, header } = findHeader(id, isOfRow, this.layout, this.gridData) ?? {};
     return canSort ? this.#sort.nextDirection([id, header?.dataIndex]) : undefined;
   }
 
   /**
-   * Loads a longer page, which contains the current rows and those that follow. If the request fails, the
-   * next answer contains them.
+   * Requests the current rows again, together with the next 50. After a failure, the next answer about this
+   * grid contains them.
    */
   async loadMoreRows(): Promise<void> {
     if (this.#requests.isWaiting) return;
-    // After a search, the page may already be longer than the server says.
+    // After a search for a member far down the list, there are more rows than `getPageSize` returns.
     const shown = this.rows.main.filter(isFirstLevelMember).length;
     const pageSize = Math.max(this.getGridPageSize() ?? 0, shown) + MORE_ROWS;
     const fullWidgetRefresh = !this.#host.features.hasFeature("lazyLoading") || undefined;
@@ -254,7 +257,10 @@ export class GridContent implements GridModel {
     return isDone;
   }
 
-  /** Call when the grid is shown. Reports the focused row, if that hasn't been done yet. */
+  /**
+   * Call when the grid is shown. Fires an event for the focused row, unless this was done since the last
+   * answer of the server.
+   */
   reportFocusedRow(): void {
     const row = this.focusRow;
     if (!row || this.#reported.value) return;
@@ -317,7 +323,10 @@ export class GridContent implements GridModel {
     return [...(locked?.columns ?? []), ...main.columns];
   }
 
-  /** The rows of a scattergram are points, unless it lists the members of a key. */
+  /**
+   * The rows of a scattergram are points, which don't respond. They are only members while it lists those of
+   * a key.
+   */
   get #respondsToTaps(): boolean {
     return !this.isScattergram || this.#widget.isKeyListOn;
   }

@@ -56,7 +56,7 @@ const left = (text: string) =>
 const top = (text: string) =>
   page.getByText(text, { exact: true }).element().getBoundingClientRect().top;
 
-test("header, names and pinned rows keep step with the figures", async () => {
+test("headers, names and pinned rows stay aligned with the figures while the user scrolls", async () => {
   const { grid } = await showNumbers(500, 60);
   const names = left("r5");
   const header = top("Column-c3");
@@ -70,7 +70,7 @@ test("header, names and pinned rows keep step with the figures", async () => {
   expect([left("r20"), top("Column-c3"), top("p1 c3")]).toEqual([names, header, pinned]);
 });
 
-test("a finger that scrolls sideways leaves whole columns", async () => {
+test("a sideways drag ends at the edge of a column", async () => {
   const { grid } = await showNumbers(50, 60);
   const findStarts = () => {
     const headers = grid.querySelectorAll<HTMLElement>(".column-headers:not(.locked-column *) > *");
@@ -81,25 +81,22 @@ test("a finger that scrolls sideways leaves whole columns", async () => {
 });
 
 test.each([
-  ["begins", 0, 0],
-  ["was scrolled past it", 1500, 1500],
-])(
-  "a large sheet of paper has all figures that it has room for, where a grid %s",
-  async (_, ...to) => {
-    const { grid } = await showNumbers(200, 60);
-    const isDrawn = () => page.getByText("r40 c12", { exact: true }).elements().length === 1;
-    grid.scrollTo(...to);
-    await expect.poll(() => getComputedStyle(grid).maskImage).toContain("gradient");
-    expect(isDrawn()).toBe(false);
-    dispatchEvent(new Event("beforeprint"));
-    expect([isDrawn(), getComputedStyle(grid).maskImage]).toEqual([true, "none"]);
-    dispatchEvent(new Event("afterprint"));
-    expect(isDrawn()).toBe(false);
-    await expect.poll(() => getComputedStyle(grid).maskImage).toContain("gradient");
-  },
-);
+  ["at its start", 0, 0],
+  ["that was scrolled", 1500, 1500],
+])("a grid %s prints all figures that fit on a large sheet of paper", async (_, ...to) => {
+  const { grid } = await showNumbers(200, 60);
+  const isDrawn = () => page.getByText("r40 c12", { exact: true }).elements().length === 1;
+  grid.scrollTo(...to);
+  await expect.poll(() => getComputedStyle(grid).maskImage).toContain("gradient");
+  expect(isDrawn()).toBe(false);
+  dispatchEvent(new Event("beforeprint"));
+  expect([isDrawn(), getComputedStyle(grid).maskImage]).toEqual([true, "none"]);
+  dispatchEvent(new Event("afterprint"));
+  expect(isDrawn()).toBe(false);
+  await expect.poll(() => getComputedStyle(grid).maskImage).toContain("gradient");
+});
 
-test("a turned device shows the same columns again once it is turned back", async () => {
+test("when a phone is turned and turned back, the grid shows the same columns again", async () => {
   const { grid } = await showNumbers(50, 6);
   const turn = async (width: number) => {
     if (grid.parentElement) grid.parentElement.style.width = `${width}px`;
@@ -117,7 +114,7 @@ test("a turned device shows the same columns again once it is turned back", asyn
   expect(left("r5 c3")).toBe(place);
 });
 
-test("a large grid is drawn on few elements, wherever one looks", async () => {
+test("a large grid only has elements for its visible part", async () => {
   const { grid } = await showNumbers(5000, 60);
   for (const [x, y, text] of [
     [3000, 60_000, "r2720 c30"],
@@ -130,7 +127,7 @@ test("a large grid is drawn on few elements, wherever one looks", async () => {
   }
 });
 
-test("other columns leave no header of those before, also where several had the same name", async () => {
+test("after an answer with other columns, no previous header is left", async () => {
   const month = (text: string) => ({ text, columns: [{ dataIndex: "sales", text }] });
   const { sample } = await showNumbers(1, 0, { columns: [month("May"), month("June")] });
   await expect.element(page.getByText("June").first()).toBeVisible();
@@ -141,7 +138,7 @@ test("other columns leave no header of those before, also where several had the 
   expect([...headers].map(({ textContent }) => textContent)).toEqual(["Stock"]);
 });
 
-test("texts show as they are written", async () => {
+test("markup in headers and cells is shown as text", async () => {
   const text = "<b>&amp; Söhne";
   await showNumbers(0, 0, {
     columns: [
@@ -155,7 +152,7 @@ test("texts show as they are written", async () => {
   }
 });
 
-test("every text has the room it needs", async () => {
+test("each text fits in its cell", async () => {
   const isMisfit = (cell: Element) => {
     const range = document.createRange();
     range.selectNodeContents(cell);
@@ -196,7 +193,7 @@ test("every text has the room it needs", async () => {
   }
 });
 
-test("a large grid has room for what stands far below and far to the right", async () => {
+test("the columns of a large grid are wide enough for figures far below and far to the right", async () => {
   const record = { member: "Row", c0: "1", c19: "1" };
   const records = [
     ...Array.from({ length: 2000 }, () => record),
@@ -211,7 +208,7 @@ test("a large grid has room for what stands far below and far to the right", asy
   await expect.poll(width).toBeGreaterThan(200);
 });
 
-test("the headers of rows stand level with them, and groups span theirs", async () => {
+test("row headers are aligned with their rows, and groups span all of theirs", async () => {
   await show(new SampleGrid(texts, SAMPLES.swapped));
   const rows = page.getByRole("row");
   const group = page.getByText("Sales", { exact: true }).element().parentElement;
@@ -229,7 +226,7 @@ test("the headers of rows stand level with them, and groups span theirs", async 
   });
 });
 
-test("a grid that is turned round keeps nothing of its old rows", async () => {
+test("a grid that becomes swapped removes its previous rows", async () => {
   const sample = new SampleGrid(texts, SAMPLES.regular);
   await show(sample);
   const oldRows = () => document.querySelectorAll(".grid-lead .grid-row").length;
@@ -240,7 +237,7 @@ test("a grid that is turned round keeps nothing of its old rows", async () => {
   expect(oldRows()).toBe(0);
 });
 
-test("rows open and close at their arrows", async () => {
+test("a tap on an arrow expands a row, and another tap collapses it", async () => {
   const sample = new SampleGrid(texts, SAMPLES.expandable);
   const grid = await show(sample);
   const arrow = () => {
@@ -259,7 +256,7 @@ test("rows open and close at their arrows", async () => {
   await expect.element(page.getByText("Plants & Pots")).not.toBeInTheDocument();
 });
 
-test("figures that were looked at before a row was opened are in view again once it is closed", async () => {
+test("collapsing a row restores the scroll position from before it was expanded", async () => {
   const grid = await show(new SampleGrid(texts, SAMPLES.expandable));
   const arrow = () => page.getByText("Garden", { exact: true }).first().element().parentElement;
   grid.scrollTo(200, 0);
@@ -270,7 +267,7 @@ test("figures that were looked at before a row was opened are in view again once
   }
 });
 
-test("more rows come without a jump", async () => {
+test("loading more rows doesn't change the scroll position", async () => {
   const sample = new SampleGrid(texts, { ...SAMPLES.large, grid: { pageSize: 50 } });
   const grid = await show(sample);
   grid.scrollTo(200, 10_000);
@@ -282,7 +279,7 @@ test("more rows come without a jump", async () => {
   expect([grid.scrollLeft, grid.scrollTop]).toEqual(before);
 });
 
-test("an answer leaves the user where its rows and columns still stand", async () => {
+test("an answer only changes the scroll position if it has another sort order", async () => {
   const sample = new SampleGrid(texts, SAMPLES.large);
   const grid = await show(sample);
   const place = () => [grid.scrollLeft, grid.scrollTop];
@@ -296,7 +293,7 @@ test("an answer leaves the user where its rows and columns still stand", async (
   await expect.poll(place).toEqual([200, 0]);
 });
 
-test("who comes back from below a member, or from the chart, goes on at the same row", async () => {
+test("the grid shows the same rows when the user returns from a member or from the chart", async () => {
   const sample = new SampleGrid(texts, SAMPLES.large);
   const { widget } = sample;
   let grid = await show(sample);
@@ -324,7 +321,7 @@ test("who comes back from below a member, or from the chart, goes on at the same
   expect(grid.scrollTop).toBe(0);
 });
 
-test("what is below the next member begins at its start, although it has the same rows", async () => {
+test("the list below another member starts at the top, even if it has the same rows", async () => {
   const sample = new SampleGrid(texts, SAMPLES.large);
   const { widget } = sample;
   const { swapGrid: all } = widget;
@@ -342,7 +339,7 @@ test("what is below the next member begins at its start, although it has the sam
   }
 });
 
-test("members that stand side by side begin with the first, and go on where they were left", async () => {
+test("a swapped grid starts at the first member, and keeps its scroll position for the user's return", async () => {
   const sample = new SampleGrid(texts, { ...SAMPLES.swapped, by: ["region"] });
   const { widget } = sample;
   const { swapGrid: regions } = widget;
@@ -361,7 +358,7 @@ test("members that stand side by side begin with the first, and go on where they
   expect(grid.scrollLeft).toBe(0);
 });
 
-test("a grid that was out of sight while its rows changed shows them where it was left", async () => {
+test("a grid whose rows change while it is hidden shows the new rows afterwards", async () => {
   const sample = new SampleGrid(texts, SAMPLES.large);
   const { widget } = sample;
   const grid = await show(sample);
@@ -377,7 +374,7 @@ test("a grid that was out of sight while its rows changed shows them where it wa
   await expect.element(page.getByText(String(member), { exact: true })).toBeInViewport();
 });
 
-test("what rows are sorted by stays in view, however long their names", async () => {
+test("the column by which the grid is sorted stays in view beside long names", async () => {
   const sample = new SampleGrid(texts, SAMPLES.regular);
   const gridOf = (member: string, field: string) => ({
     columns: ["member", "sales", "cost", "change"].map((name) => ({ dataIndex: name, text: name })),
@@ -395,7 +392,7 @@ test("what rows are sorted by stays in view, however long their names", async ()
   await expect.poll(isWhole).toBe(true);
 });
 
-test("an arrow keeps its width beside a name that is cut short", async () => {
+test("the arrow of a shortened name keeps its width", async () => {
   const long = "International Warehouse and Distribution Partner for Consumer Goods";
   const columns = ["member", "sales"].map((name) => ({ dataIndex: name, text: name }));
   const records = [long, "Ada"].map((member) => ({ member, hostcode: member, leaf: false }));
@@ -405,7 +402,7 @@ test("an arrow keeps its width beside a name that is cut short", async () => {
   expect(beside?.clientWidth).toBe(usual?.clientWidth);
 });
 
-test("the member that the server leads to is reported and comes into view", async () => {
+test("a member that the server has found is reported and scrolled into view", async () => {
   const sample = new SampleGrid(texts, SAMPLES.large, { flags: { usesNoFocusMember: true } });
   const reported: unknown[] = [];
   sample.host.events.on("gridrowselected", (_, { member }) => reported.push(member));
@@ -420,7 +417,7 @@ test("the member that the server leads to is reported and comes into view", asyn
   expect(reported).toEqual([name]);
 });
 
-test("more rows come below those in view, also where the server leads to a member with each answer", async () => {
+test("loading more rows doesn't scroll the grid, even if the server focuses a member in each answer", async () => {
   const sample = new SampleGrid(
     texts,
     { ...SAMPLES.large, grid: { pageSize: 100 } },
@@ -440,7 +437,7 @@ test("more rows come below those in view, also where the server leads to a membe
   expect(grid.scrollTop).toBe(scrollTop);
 });
 
-test("a grid begins where the server leads to, and later where its user has gone on from there", async () => {
+test("a grid starts at the focused member, but later where the user has scrolled to", async () => {
   const gridPlaces = new Map();
   const open = (foundIndex: number) => {
     const sample = new SampleGrid(texts, SAMPLES.large);
@@ -473,7 +470,7 @@ test("a grid begins where the server leads to, and later where its user has gone
   }
 });
 
-test("a long press chooses a row, and the tap that ends it changes nothing", async () => {
+test("a long press selects a row, and lifting the finger doesn't deselect it", async () => {
   await show(new SampleGrid(texts, SAMPLES.expandable));
   const name = page.getByText("Garden", { exact: true }).element();
   const selected = () => document.querySelectorAll(".orvane-selected").length;
@@ -485,7 +482,7 @@ test("a long press chooses a row, and the tap that ends it changes nothing", asy
   await expect.poll(selected).toBe(0);
 });
 
-test("a long press counts as one on a page that was too busy to notice", async () => {
+test("a long press is recognised even if the page was busy until it ended", async () => {
   await show(new SampleGrid(texts, SAMPLES.expandable));
   const { x, y } = page.getByText("Garden", { exact: true }).element().getBoundingClientRect();
   await tapLater([x + 5, y + 5], 100, 450);
@@ -494,7 +491,7 @@ test("a long press counts as one on a page that was too busy to notice", async (
   await expect.poll(() => document.querySelectorAll(".has-selections").length).toBe(1);
 });
 
-test("Shift and Space choose a row as a long press does", async () => {
+test("Shift and Space select a row like a long press", async () => {
   await show(new SampleGrid(texts, SAMPLES.expandable));
   const chosen = () => document.querySelectorAll("[role=row][aria-selected]").length;
   await userEvent.keyboard("{Tab}{Shift>} {/Shift}");
@@ -505,7 +502,7 @@ test("Shift and Space choose a row as a long press does", async () => {
   await expect.poll(chosen).toBe(1);
 });
 
-test("a pinned band without room for all its rows scrolls, and its names with it", async () => {
+test("pinned rows that don't fit scroll together with their names", async () => {
   const records = Array.from({ length: 30 }, (_, row) => ({ member: `p${row}`, c0: `p${row} c0` }));
   const { grid } = await showNumbers(100, 3, { pinnedData: { records } });
   const [names, figures] = grid.querySelectorAll(".pinned-rows > *");
@@ -521,7 +518,7 @@ test("a pinned band without room for all its rows scrolls, and its names with it
   }
 });
 
-test("keys lead to every cell, and open what a tap would", async () => {
+test("keys reach every cell of the grid, and scroll it into view", async () => {
   const { grid } = await showNumbers(500, 60);
   const current = () => grid.querySelector("[data-current]")?.textContent;
   const steps = [
@@ -538,14 +535,14 @@ test("keys lead to every cell, and open what a tap would", async () => {
   }
 });
 
-test("keys go on from the member that a search has found", async () => {
+test("the arrow keys start at the member that a search has found", async () => {
   const { grid } = await showNumbers(500, 3, { paging: { foundIndex: 400 } });
   await userEvent.keyboard("{Tab}{ArrowDown}");
   expect(grid.querySelector("[data-current]")?.textContent).toBe("r401");
   await expect.element(page.getByText("r400", { exact: true })).toBeInViewport();
 });
 
-test("keys go on from the same cell after a card has closed", async () => {
+test("after a card has closed, the arrow keys continue at the same cell", async () => {
   const { grid } = await showNumbers(10, 3);
   const current = () => grid.querySelector("[data-current]")?.textContent;
   await userEvent.keyboard("{Tab}{ArrowDown}");
@@ -559,7 +556,7 @@ test("keys go on from the same cell after a card has closed", async () => {
   await expect.poll(current).toBe("p1");
 });
 
-test("keys stay in their column wherever an answer puts it, and only they show their cell", async () => {
+test("the arrow keys stay in their column when it moves, and only they outline the current cell", async () => {
   const { grid, sample } = await showNumbers(10, 4);
   const current = () => grid.querySelector("[data-current]");
   const isFramed = () => getComputedStyle(current() ?? grid).outlineStyle === "solid";
@@ -576,7 +573,7 @@ test("keys stay in their column wherever an answer puts it, and only they show t
   expect([current()?.textContent, isFramed()]).toEqual(["r2 c1", false]);
 });
 
-test("what a finger has moved sideways rests at a whole column once it is let go", async () => {
+test("after a drag, the grid waits for the finger to be lifted before it aligns its columns", async () => {
   const { grid } = await showNumbers(10, 20);
   const [names] = grid.querySelectorAll(".grid-lead");
   const edge = () => names?.getBoundingClientRect().right ?? 0;

@@ -24,7 +24,7 @@ function GridOfWidget({ widget, host }: WidgetContentProps) {
     });
   }, [grid]);
   useEffect(() => {
-    // Until the font has loaded, texts are measured with a fallback font.
+    // Until the font has loaded, texts are measured in another one. Measure them again then.
     const measureAnew = () => {
       grid.measure = createTextMeasurer();
     };

@@ -2,8 +2,8 @@ import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetHost, WidgetUpdate } from "../widgets/WidgetHost.ts";
 
 /**
- * Sends the requests of a grid, but only one at a time. Otherwise, a second tap would repeat the first
- * request.
+ * Sends the requests of a grid, one at a time. Further ones are ignored until the answer arrives, so that a
+ * second tap doesn't repeat a request.
  */
 export class GridRequests {
   readonly #widget: Widget;

@@ -22,7 +22,7 @@ import type { WidgetHost } from "../widgets/WidgetHost.ts";
 import { ExpandedPaths } from "./ExpandedPaths.ts";
 import type { GridRequests } from "./GridRequests.ts";
 
-/** The server's grid, together with the rows that the user has expanded and collapsed since. */
+/** The rows of a grid, including those that the user has expanded since the server sent the grid. */
 export class RowExpansion {
   readonly #widget: Widget;
   readonly #host: WidgetHost;
@@ -43,7 +43,7 @@ export class RowExpansion {
     observeFields(this);
   }
 
-  /** The grid as the server sent it. */
+  /** The grid as the server has sent it. */
   get given(): JsonObject | undefined {
     return this.#widget.sentGrid;
   }
@@ -78,8 +78,8 @@ export class RowExpansion {
     if (this.#host.isReadOnly) return this.#expandAgain(paths);
     const wanted = this.#expanded.parametersForExpansion(paths);
     if (!(await this.#requestRows(wanted))) return false;
-    // Store only the members that were really expanded, so that a tap on the others requests them again. If
-    // the grid is outdated, store all of them: the server then sends the whole grid, with these rows.
+    // Only add the members whose rows have arrived, so that a tap on the others requests them again. If the
+    // widget is outdated, add all of them, because it will be loaded again with their rows.
     const comesWhole = !this.#widget.isLoaded;
     const open = listExpanded(this.gridData);
     this.#expanded.add(paths.filter((path) => comesWhole || open.has(keyOfPath(path))));

@@ -21,7 +21,9 @@ export function listDrillLevels(widget: Widget): readonly JsonObject[] {
   });
 }
 
-/** Returns the steps to a member, as requests that drill into it or focus it must contain them. */
+/**
+ * Returns the path to a member in the server's format, for requests that drill into the member or focus it.
+ */
 export function describePath(path: MemberPath, widget: Widget): readonly PathLevel[] {
   const levels = listDrillLevels(widget);
   const bys = widget.drillableBys;

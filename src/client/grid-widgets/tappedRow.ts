@@ -34,8 +34,8 @@ export function describeTappedRow(
       .flatMap((column, index, all) => {
         const { group } = column;
         const field = describeField(row, column, canSpawn(column));
-        // A column after a group needs a heading, even an empty one. Otherwise, its value would seem to
-        // belong to the group.
+        // A value after a group needs another group name, even an empty one. Otherwise, it would seem to
+        // belong to that group.
         const isOther = group !== all[index - 1]?.group;
         return isOther ? [{ groupName: group?.text ?? "" }, field] : [field];
       }),

@@ -6,7 +6,7 @@ import { FakeDevice } from "../device/FakeDevice.ts";
 
 const SALES = `#dashboards/${encodeURIComponent('{"dashboard":"Sales Overview"}')}`;
 
-test("back walks through the pages, and never out of the client", async () => {
+test("the back button returns to the previous pages, but never leaves the client", async () => {
   const { app, device } = await startClient();
   const { pages, routes } = app;
   routes.go("settings");
@@ -20,7 +20,7 @@ test("back walks through the pages, and never out of the client", async () => {
   expect(device.page.state).toMatchObject({ page: 0 });
 });
 
-test("back from a page that the user began with leads to the start", async () => {
+test("going back from the page that was opened first leads to the home page", async () => {
   const { app, device } = await startClient({ hash: "#settings" });
   expect(app.pages.tab).toBe("settingsTab");
   app.pages.goBack();
@@ -28,7 +28,7 @@ test("back from a page that the user began with leads to the start", async () =>
   expect(app.pages.tab).toBe("homeTab");
 });
 
-test("who comes back from another device finds the dashboards that were marked there", async () => {
+test("resuming the client updates the favourites that were changed on another device", async () => {
   const { app, device, server } = await startClient();
   const other = await startClient({ server });
   const namesIn = ({ catalogue }: App) =>
@@ -48,7 +48,7 @@ test("who comes back from another device finds the dashboards that were marked t
   await expect.poll(() => namesIn(app)).toEqual(namesIn(other.app));
 });
 
-test("without a session, back from the offline page leads to the sign-in", async () => {
+test("without a session, going back from the offline page leads to the sign-in", async () => {
   const { client, device } = await openClient();
   const { mainPage } = client.entrance;
   client.login.offlineButtonTapped();
@@ -65,7 +65,7 @@ test("without a session, back from the offline page leads to the sign-in", async
   expect([mainPage.active, client.app?.pages.tab]).toEqual(["home", "offlineTab"]);
 });
 
-test("the first sign-in shows the first help topic over its page, once", async () => {
+test("the first help topic covers the page after the first sign-in, but not after the next one", async () => {
   const { app, client, device } = await startClient({ hash: "#settings" });
   const { help } = app.home;
   expect(help.address).toBe(`${SERVER}/help/index.html?topic=1`);
@@ -81,7 +81,7 @@ test("the first sign-in shows the first help topic over its page, once", async (
   expect(client.app?.home.shownTab).toBe("homeTab");
 });
 
-test("areas open their help at the first visit, also those that are newer than the user", async () => {
+test("an area opens its help at the first visit, also if the user's settings don't contain the area", async () => {
   const { app } = await startClient();
   const { help } = app.home;
   help.closeTopic();
@@ -99,7 +99,7 @@ test("areas open their help at the first visit, also those that are newer than t
   }
 });
 
-test("the company's news load with links, of which those that can't be opened are mere text", async () => {
+test("shows the company's links, and those with an unsafe or empty address as text", async () => {
   const server = new SampleServer();
   const resources = [
     { title: "Guide", name: "files/guide.pdf", isFile: true },
@@ -128,9 +128,9 @@ test("the company's news load with links, of which those that can't be opened ar
 });
 
 test.each<[string, (app: App) => void]>([
-  ["the line is back", (app) => app.session.resume()],
-  ["the user comes back to them", (app) => app.home.viewHome()],
-])("news that did not come are asked for again when %s", async (_, act) => {
+  ["the connection is back", (app) => app.session.resume()],
+  ["the user opens the home page", (app) => app.home.viewHome()],
+])("news that could not be loaded are requested again when %s", async (_, act) => {
   const server = new SampleServer();
   server.fail("kman/general", { status: 500 });
   const { app } = await startClient({ server });
@@ -140,7 +140,7 @@ test.each<[string, (app: App) => void]>([
   await expect.poll(() => information.description).not.toBe("");
 });
 
-test("a late failure takes no news away that a later question has brought", async () => {
+test("a late failure doesn't remove the news that a newer request has loaded", async () => {
   const { app, server } = await startClient();
   const { information } = app.home;
   await expect.poll(() => information.description).not.toBe("");
@@ -150,16 +150,19 @@ test("a late failure takes no news away that a later question has brought", asyn
   expect([information.description !== "", information.isOutdated]).toEqual([true, false]);
 });
 
-test.each([0, 403, 500])("no old news pass for new ones that did not come (%i)", async (status) => {
-  const { app, server } = await startClient();
-  const { information } = app.home;
-  await expect.poll(() => information.description).not.toBe("");
-  server.fail("kman/general", { status });
-  await information.load("Loading...");
-  expect(information).toMatchObject({ description: "", resources: [], isOutdated: true });
-});
+test.each([0, 403, 500])(
+  "removes the old news if the user reloads them and this fails (status %i)",
+  async (status) => {
+    const { app, server } = await startClient();
+    const { information } = app.home;
+    await expect.poll(() => information.description).not.toBe("");
+    server.fail("kman/general", { status });
+    await information.load("Loading...");
+    expect(information).toMatchObject({ description: "", resources: [], isOutdated: true });
+  },
+);
 
-test("who comes back reads the present news, or those of before where none come", async () => {
+test("resuming the client updates the news, or keeps the old ones if this fails", async () => {
   const { app, device, server } = await startClient();
   const { information } = app.home;
   await expect.poll(() => information.description).not.toBe("");
@@ -179,23 +182,26 @@ test("who comes back reads the present news, or those of before where none come"
 test.each([
   ["", () => undefined],
   [" in a new session", (server: SampleServer) => server.expireSessions()],
-])("who comes back to a dashboard%s has only on the way home what is new there", async (_, act) => {
-  const { app, device, server } = await startClient({ hash: SALES });
-  await expect.poll(() => app.pages.shown).toBe("dashboardView");
-  await expect.poll(() => app.home.information.description).not.toBe("");
-  server.forgetRequests();
-  const countAsked = () =>
-    ["dashboard/list", "kman/general"].map((operation) => server.requestsFor(operation).length);
-  device.lifecycle.fireEvent("pause");
-  act(server);
-  device.lifecycle.fireEvent("resume");
-  await expect.poll(() => server.requestsFor("home/globalFilters")).toHaveLength(1);
-  expect(countAsked()).toEqual([0, 0]);
-  app.routes.go("home");
-  await expect.poll(countAsked).toEqual([1, 1]);
-});
+])(
+  "resuming with an open dashboard%s loads the home page's data only when that page opens",
+  async (_, act) => {
+    const { app, device, server } = await startClient({ hash: SALES });
+    await expect.poll(() => app.pages.shown).toBe("dashboardView");
+    await expect.poll(() => app.home.information.description).not.toBe("");
+    server.forgetRequests();
+    const countAsked = () =>
+      ["dashboard/list", "kman/general"].map((operation) => server.requestsFor(operation).length);
+    device.lifecycle.fireEvent("pause");
+    act(server);
+    device.lifecycle.fireEvent("resume");
+    await expect.poll(() => server.requestsFor("home/globalFilters")).toHaveLength(1);
+    expect(countAsked()).toEqual([0, 0]);
+    app.routes.go("home");
+    await expect.poll(countAsked).toEqual([1, 1]);
+  },
+);
 
-test("whoever stops waiting for newer news keeps those on show", async () => {
+test("cancelling the request for new news keeps the old ones", async () => {
   const { app, server } = await startClient();
   const { information } = app.home;
   await expect.poll(() => information.description).not.toBe("");
@@ -206,7 +212,7 @@ test("whoever stops waiting for newer news keeps those on show", async () => {
   expect([information.description !== "", information.isOutdated]).toEqual([true, true]);
 });
 
-test("without the right to them the news are not asked for", async () => {
+test("doesn't request the news if the user has no right to see them", async () => {
   const server = new SampleServer();
   server.setFeatures({ viewGeneralInfoPanel: false });
   const { app } = await startClient({ server });
@@ -214,7 +220,7 @@ test("without the right to them the news are not asked for", async () => {
   expect(server.requestsFor("kman/general")).toHaveLength(0);
 });
 
-test("help opens by itself only from a site that is there", async () => {
+test("a help topic opens automatically only if the help site is available", async () => {
   const server = new SampleServer();
   server.fail("help/index.html", { status: 404, times: 2 });
   const { app } = await startClient({ server });
@@ -245,7 +251,7 @@ test("help opens by itself only from a site that is there", async () => {
   expect(await helpAt(200)).toMatchObject({ topic: 1, address: `${site}index.html?topic=1` });
 });
 
-test("the user may start with a folder", async () => {
+test("the client can start with a folder instead of the home page", async () => {
   const { app } = await startClient();
   const { session } = app;
   const path = "/Published/Sales+Reports/";

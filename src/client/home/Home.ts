@@ -13,9 +13,7 @@ export class Home {
   readonly help: Help;
   readonly settings: Settings;
   readonly information: GeneralInformation;
-  /** The dashboards on the home page. */
   readonly topDashboards: TopDashboards;
-  /** The dashboards on the favourites page. */
   readonly favorites: TopDashboards;
   readonly search: SearchField;
 
@@ -30,20 +28,20 @@ export class Home {
     observeFields(this);
   }
 
-  /** Like `pages.tab`, but a help topic covers all other pages. */
+  /** The visible page. While a help topic covers the current one, this is "helpPage". */
   get shownTab(): TabName {
     return this.help.topic === undefined ? this.#app.pages.tab : "helpPage";
   }
 
-  /** Loads the contents of the pages after a sign-in. */
+  /** Call after a sign-in. */
   async loadAfterSignIn(): Promise<void> {
     const { userDashboards } = this.#app.catalogue;
     await Promise.all([userDashboards.load({ isFirst: true }), this.information.load()]);
   }
 
   /**
-   * Call when the client comes back from the background. The user may have worked on another device, and the
-   * company may have published news.
+   * Call when the client comes back from the background. Reloads the company's news, and what the user may
+   * have changed on other devices.
    */
   async refreshOnResume(): Promise<void> {
     const { catalogue, connection, filters, pages, session, mainPage } = this.#app;
@@ -52,12 +50,12 @@ export class Home {
     if (!session.isLoggedIn || mainPage.isOfflineMode) return;
     void filters.global.load();
     void catalogue.refresh();
-    // A dashboard covers the news. The home page loads them when it opens.
+    // An open dashboard covers the news. The home page reloads them when it opens.
     if (pages.shown === "dashboardView") this.information.isOutdated = true;
     else void this.information.load();
   }
 
-  /** Call when the user's own dashboards have been loaded. */
+  /** Call when the user's dashboards have loaded. Updates the lists of both pages. */
   onUserDashboardsLoaded(): void {
     this.topDashboards.showRecentIfNoFavorites();
     this.favorites.showRecentIfNoFavorites();

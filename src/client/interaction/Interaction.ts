@@ -28,14 +28,17 @@ import { WidgetCard } from "./widget/WidgetCard.ts";
 
 /** A card, dialog or side panel that is open over the dashboard. */
 export interface InteractionCard {
-  /** The widget that the card is about. When the dashboard loses this widget, the card closes. */
+  /** The widget that the card describes. The card closes when this widget is removed from the dashboard. */
   readonly widget?: Widget;
   readonly panel: Panel;
 }
 
 export type CardKind<Card extends InteractionCard> = abstract new (...given: never[]) => Card;
 
-/** What the user has opened or selected in a dashboard. Only one card is open at a time. */
+/**
+ * Manages the cards and pages that the user opens in a dashboard, and the current selection. Only one card is
+ * open at a time.
+ */
 export class Interaction {
   readonly #app: App;
   readonly #dashboard: Dashboard;
@@ -45,7 +48,7 @@ export class Interaction {
   card: InteractionCard | undefined = undefined;
   readonly dates: MarkedDates;
   readonly knowledge: Knowledge;
-  /** The grid in which the user has selected rows last, with the commands for these rows. */
+  /** The rows that the user selected last. Their `count` is 0 once they are no longer selected. */
   rows: SelectedRows | undefined = undefined;
   readonly spawning: Spawning;
   readonly ribbon: Ribbon;
@@ -60,7 +63,7 @@ export class Interaction {
     this.spawning = new Spawning(app, dashboard);
     this.ribbon = new Ribbon(app, dashboard);
     observeFields(this);
-    // These listeners need no signal, because this object exists as long as the dashboard.
+    // These listeners are never removed, because this object exists as long as the dashboard.
     events.on("widgettap", this.openWidgetCard);
     events.on("membertap", this.openMemberCard);
     events.on("headertap", this.openHeaderCard);
@@ -72,8 +75,7 @@ export class Interaction {
   }
 
   /**
-   * What the user has selected in the dashboard. While there is a selection, its toolbar replaces that of the
-   * dashboard.
+   * The selected dates or rows. While there is a selection, its toolbar replaces the one of the dashboard.
    */
   get selection(): ToolbarSelection | undefined {
     return [this.dates, this.rows].find((choice) => choice && choice.count > 0);
@@ -83,15 +85,15 @@ export class Interaction {
     return toolbarStates[this.selection?.state ?? "none"];
   }
 
-  /** The page that is visible: the dashboard's widgets, or one that replaces them. */
+  /** The dashboard's widgets, or a page that replaces them. */
   get page(): "dashboardView" | "selectedDateRanges" | "spawnedWidgetView" {
     if (this.spawning.spawned) return "spawnedWidgetView";
     return this.dates.pageHost ? "selectedDateRanges" : "dashboardView";
   }
 
   /**
-   * What the back button does before it leaves the dashboard. It first goes back in the open card. Then it
-   * closes a page that replaces the widgets, and then it clears the selection.
+   * What the back button does now: go back in the open card, close the page that replaces the widgets, or
+   * clear the selection. If undefined, it leaves the dashboard.
    */
   get backAction(): (() => void) | undefined {
     if (this.openCard) return this.openCard.panel.handleBackGesture;
@@ -117,7 +119,7 @@ export class Interaction {
     const panel = await this.knowledge.open(tab);
     if (!panel) return;
     this.show(panel);
-    // This help is about notes on dashboards, and offline it can't be loaded.
+    // This help topic describes notes about dashboards. It can't be loaded offline.
     const isHelpful =
       this.knowledge.tabs.includes("dashboardInfoTab") && !this.#dashboard.isOffline;
     if (isHelpful) void this.#app.home.help.showTopicOnFirstVisit("kman");
@@ -137,8 +139,7 @@ export class Interaction {
   }
 
   openMemberCard(widget: Widget, member: TappedMember, anchor: Anchor): void {
-    // These figures are from before the last filter, and the card would still show them when the new ones
-    // have arrived. Leave them out.
+    // Leave out outdated figures, because the card isn't updated when the new ones arrive.
     const isOver = this.#dashboard.isOutdated(widget);
     const told = isOver ? { ...member, dataFields: [] } : member;
     this.show(new MemberCard(this.#dashboard, widget, told, anchor, this));
@@ -149,10 +150,7 @@ export class Interaction {
     this.show(new HeaderCard(this.#dashboard, widget, header, anchor));
   }
 
-  /**
-   * Searches for members of one of the widget's filters. By default, for those by which the widget is
-   * grouped.
-   */
+  /** Without `filter`, searches for the members by which the widget is grouped. */
   openMemberSearch(widget: Widget, anchor: Anchor, filter?: FilterToSearch): void {
     const by = widget.firstBy ?? {};
     const purpose = filter
@@ -161,7 +159,7 @@ export class Interaction {
     this.show(new MemberSearch(this.#app, this.#dashboard, widget, purpose, { anchor }));
   }
 
-  /** Shows the members in the selected part of a map, and what the user can do with them. */
+  /** Shows the members in the selected area of a map, and what the user can do with them. */
   async openMapSelection(
     widget: Widget,
     selection: MapSelection,
@@ -171,28 +169,26 @@ export class Interaction {
     if (await prompt.load()) this.show(prompt);
   }
 
-  /** Call when rows of a grid were selected. */
+  /** Replaces the dashboard's toolbar if the user has selected rows in this grid. */
   updateSelectedRows(widget: Widget): void {
     const rows = new SelectedRows(this.#dashboard, widget);
-    // A grid also reports its focused row, although the user has not selected it.
+    // Grids also report their focused row, which doesn't count as selected.
     if (rows.count > 0 && this.rows?.widget !== widget) this.rows = rows;
   }
 
-  /** Opens a card and closes the previous one. */
+  /** Opens a card. Closes the previous one, and discards its changes. */
   show(card: InteractionCard): void {
     this.card?.panel.discardAndClose();
     this.card = card;
   }
 
-  /**
-   * Call when the figures of a widget are out of date. Closes everything that shows details of these figures.
-   */
+  /** Closes the card and the page that show details of the widget's outdated figures. */
   onWidgetOutdated(widget: Widget): void {
     if (this.findOpenCard(MemberCard)?.widget === widget) this.card?.panel.discardAndClose();
     if (this.spawning.spawned?.source === widget) this.spawning.close();
   }
 
-  /** Call when a widget is no longer part of the dashboard. Closes its card. */
+  /** Closes the card of a widget that is no longer part of the dashboard, and drops its selected rows. */
   onWidgetRemoved(widget: Widget): void {
     if (this.rows?.widget === widget) this.rows = undefined;
     if (this.card?.widget === widget) this.card.panel.closeAfterApplying();

@@ -4,14 +4,12 @@ import { ContentStates } from "../widgets/ContentStates.ts";
 import type { WidgetEvents, WidgetHost } from "../widgets/WidgetHost.ts";
 import { WidgetParameters } from "../widgets/WidgetParameters.ts";
 
-/**
- * The features that only describe the format of the server's data. All others allow the user to do something.
- */
+/** These features describe the format of the server's data. All other features would enable controls. */
 const DATA_FORMAT_FEATURES = ["rowTotalsSeparate", "alwaysShowGridTotalsAndAverages"];
 
 /**
- * Returns a host for widgets that are shown outside their dashboard. They have the same colours as there, but
- * their own size and legend. Taps and drags have no effect.
+ * Returns a host that draws widgets outside their dashboard. They have the same colours as there, but their
+ * own size and legend. Taps and drags have no effect.
  */
 export function createInertHost(
   host: WidgetHost,

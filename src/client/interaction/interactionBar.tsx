@@ -5,8 +5,8 @@ import { SpawnedBar } from "./spawn/SpawnedPage.tsx";
 import { SelectionToolbar } from "./toolbar/SelectionToolbar.tsx";
 
 /**
- * Returns the toolbar that replaces the dashboard's own, if any. `panButton` selects whether a drag scrolls
- * the page, which must also be possible while something is selected.
+ * Returns the toolbar that replaces the dashboard's own, if any. While rows or dates are selected, it
+ * contains `panButton`, so that the user can still scroll the page.
  */
 export function interactionBar(
   { selection, dates, page, spawning }: Interaction,

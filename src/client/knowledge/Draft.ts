@@ -5,7 +5,7 @@ import type { RequestFields } from "../connection/Connection.ts";
 export type ResourceKind = "photo" | "link";
 type DraftKind = ResourceKind | "comment" | "description";
 
-/** The content of a draft when it was last sent, and how many equal items the server had before. */
+/** The draft's content when it was last sent, and the number of equal items that the server had before. */
 interface Sent {
   readonly content: string;
   readonly count: number;
@@ -14,7 +14,7 @@ interface Sent {
 /** A draft in the browser's history, which can't store photos. */
 export interface StoredDraft {
   readonly kind: DraftKind;
-  /** The original text that the user is editing. */
+  /** The text before the user edited it. */
   readonly begun?: string;
   readonly text?: string;
   readonly title?: string;
@@ -23,14 +23,14 @@ export interface StoredDraft {
 }
 
 /**
- * Something that the user is writing or adding. It remains until it is sent or discarded, even if its dialog
- * closes.
+ * A comment, a description or a resource that the user has not saved yet. When its dialog closes, the draft
+ * remains.
  */
 export class Draft {
   readonly #remember: () => void;
   readonly #originalText: string;
   kind: DraftKind;
-  /** The selected kind of resource, which remains while the user writes a comment instead. */
+  /** Remembers the kind of resource while the user writes a comment instead. */
   resourceKind: ResourceKind;
   title: string;
   link: string;
@@ -39,7 +39,6 @@ export class Draft {
   photo: File | undefined = undefined;
   sent: Sent | undefined;
 
-  /** `remember` is called after each change. */
   constructor(
     remember: () => void,
     { kind, begun = "", text = begun, title = "", link = "", sent }: StoredDraft,
@@ -67,8 +66,8 @@ export class Draft {
   }
 
   /**
-   * Call before sending the draft. If the answer is lost, the client can later find out whether the server
-   * has stored it, even after a reload.
+   * Call before sending the draft. If the answer is lost, this record shows whether the server has stored the
+   * draft, even after a reload.
    */
   markAsSent(sent: Sent): void {
     this.sent = sent;
@@ -99,7 +98,6 @@ export class Draft {
     this.kind = kind;
   }
 
-  /** The content of the draft as request fields. */
   get fields(): RequestFields {
     const { kind, link, photo, text, title } = this;
     if (kind === "description") return { dashboardDescription: text };

@@ -9,7 +9,7 @@ import "./item-row.css";
 type Props = {
   item: Item;
   dateFormat: string;
-  /** Shows the author and the date of a resource, too. Comments always have them. */
+  /** Whether resources show their author and date. Comments always do. */
   isSigned?: boolean;
   onOpen: (address: string) => void;
 };

@@ -18,12 +18,12 @@ export interface StoredDrafts {
   readonly members: readonly { readonly about: Reference; readonly draft: StoredDraft }[];
 }
 
-/** What users have written about an open dashboard, and about the member that was tapped last. */
+/** What users have written about an open dashboard and its members. */
 export class Knowledge {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly information: DashboardInformation;
-  /** All members that the user has tapped. Their drafts remain until they are sent. */
+  /** All members that the user has tapped, because they may have unsent drafts. */
   #members: readonly MemberInformation[] = [];
   /** The member that was tapped last. */
   member: MemberInformation | undefined = undefined;
@@ -35,7 +35,6 @@ export class Knowledge {
     observeFields(this);
   }
 
-  /** The unsent drafts, or undefined if there are none. */
   get unsentDrafts(): StoredDrafts | undefined {
     const dashboard = this.information.unsentDrafts.map(({ stored }) => stored);
     const members = this.#members
@@ -44,7 +43,6 @@ export class Knowledge {
     return dashboard.length + members.length > 0 ? { dashboard, members } : undefined;
   }
 
-  /** Restores unsent drafts. */
   restoreDrafts({ dashboard, members }: StoredDrafts): void {
     this.information.restoreDrafts(dashboard);
     this.#members = members.map(
@@ -57,7 +55,6 @@ export class Knowledge {
     for (const member of this.#members) member.discardDraft();
   }
 
-  /** The tabs that the user may see. */
   get tabs(): readonly KnowledgeTab[] {
     const { features, isNew, isOffline } = this.#dashboard;
     const hasDashboard = features.hasRight("viewDashboardInfoPanel") && !isNew;
@@ -68,13 +65,13 @@ export class Knowledge {
     ];
   }
 
-  /** Whether the user has tapped a member, not a total or another figure without a key. */
+  /** False for totals and other figures without a key. */
   isAboutMember(widget: Widget, member: MemberReference): boolean {
     const { hostCode, keyId } = completeReference(widget, member);
     return hostCode !== undefined && keyId !== undefined;
   }
 
-  /** Loads what users have written about a member, so that it is there when the panel opens. */
+  /** Loads what users have written about the member before the panel opens. */
   selectMember(widget: Widget, member: MemberReference): void {
     if (!this.isAboutMember(widget, member) || !this.tabs.includes("memberInfoTab")) return;
     this.member = this.#informationOn(widget, member);
@@ -86,8 +83,8 @@ export class Knowledge {
   }
 
   /**
-   * Returns the panel with this tab or, if the user may not see it, with the first one. Returns undefined if
-   * there is nothing to show, or after a failure.
+   * The panel starts with the preferred tab or, if the user may not see it, with the first one. Returns
+   * undefined if the user may see none, or after a failure.
    */
   async open(wanted?: KnowledgeTab): Promise<KnowledgePanel | undefined> {
     const { tabs } = this;

@@ -21,7 +21,7 @@ export class KnowledgePanel implements PanelPage {
   tab: KnowledgeTab;
   /** The dialog that was last opened above the panel. It may already be closed. */
   popup: EditPopup | undefined = undefined;
-  /** The user is choosing which kind of resource to add. */
+  /** Whether the user is choosing which kind of resource to add. */
   isChoosingResource = false;
 
   constructor(app: App, knowledge: Knowledge, tab: KnowledgeTab) {
@@ -42,7 +42,7 @@ export class KnowledgePanel implements PanelPage {
     return this.tab === "memberInfoTab" ? this.memberTab.backAction : undefined;
   }
 
-  /** First loads the current text, which may have been changed on another device. */
+  /** Loads the current description first, because another user may have changed it. */
   async editDescription(): Promise<void> {
     const isKnown = await this.knowledge.information.load();
     if (isKnown && this.panel.isOpen) this.edit("description");
@@ -71,7 +71,6 @@ export class KnowledgePanel implements PanelPage {
     this.edit("photo");
   }
 
-  /** Opens a resource outside of the client. */
   openLink(address: string): void {
     this.#app.device.openLink(address);
   }

@@ -7,7 +7,7 @@ import { KnowledgePanelView } from "./KnowledgePanelView.tsx";
 import { openDashboard, photo } from "./knowledgeFixture.ts";
 import "../../shared/ui/design.css";
 
-test("a photo is chosen and named, and then stands among what people know", async () => {
+test("the user picks a photo, sees its file name, and finds the saved resource in the list", async () => {
   const { app, device, openPanel } = await openDashboard();
   device.photo = photo();
   const panel = await openPanel();
@@ -25,8 +25,8 @@ test("a photo is chosen and named, and then stands among what people know", asyn
 });
 
 test.each([
-  ["a photo is sent at a size for phones, and still called the same", "image/jpeg", 2309],
-  ["a picture of a screen stays exact", "image/png", 3200],
+  ["a large photo is sent in a smaller size, with the same file name", "image/jpeg", 2309],
+  ["a screenshot is sent in its original size", "image/png", 3200],
 ])("%s", async (_, type, width) => {
   const canvas = new OffscreenCanvas(3200, 2400);
   const dots = new ImageData(canvas.width, canvas.height);

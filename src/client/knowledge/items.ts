@@ -11,7 +11,7 @@ import { resolveAddress } from "../connection/addresses.ts";
 
 interface Authored {
   readonly author: string;
-  /** Shown in UTC on all devices, as on the server's clock. */
+  /** Shown in UTC, not in the time zone of the device. */
   readonly createdOn: Date | undefined;
 }
 
@@ -20,7 +20,7 @@ export interface Resource extends Authored {
   readonly title: string;
   readonly description: string;
   readonly fileType: string;
-  /** Empty if the link could be harmful. */
+  /** Empty if there is no safe link. */
   readonly address: string;
 }
 
@@ -57,7 +57,7 @@ const readSent = readObject<Sent>({
   createdOn: readText,
 });
 
-/** Reads a resource. The addresses of files are relative to that of the server. */
+/** The server sends the addresses of files relative to `baseUrl`. */
 export function readResource(baseUrl: string): Reader<Resource> {
   return (given) => {
     const sent = readSent(given);
@@ -74,7 +74,6 @@ export function readResource(baseUrl: string): Reader<Resource> {
   };
 }
 
-/** Returns only the name of the file. Its folders have names that mean nothing to users. */
 function fileNameIn(address: string): string {
   const name = address.split("/").at(-1) ?? "";
   return decodeUri(name) ?? name;
@@ -92,7 +91,7 @@ export function readItems(given: Readonly<Record<keyof Items, unknown>>, baseUrl
   };
 }
 
-/** Returns the items from the newest to the oldest. Those without a date are last. */
+/** Items without a date are last. */
 export function sortItems({ resources, comments }: Items): readonly Item[] {
   const timeOf = ({ createdOn }: Item) => createdOn?.getTime() ?? 0;
   return [...resources, ...comments].sort((one, other) => timeOf(other) - timeOf(one));
@@ -102,14 +101,15 @@ function readAuthored({ createdBy = "", createdOn = "" }: Sent): Authored {
   return { author: createdBy, createdOn: readServerTime(createdOn) };
 }
 
-/** Reads a time in UTC, even if the text has no "Z" at its end. */
+/** The time is in UTC, even if the text doesn't end with "Z". */
 function readServerTime(text: string): Date | undefined {
   const time = new Date(text.endsWith("Z") ? text : `${text}Z`);
   return Number.isNaN(time.getTime()) ? undefined : time;
 }
 
 /**
- * Adds the scheme that users leave out. In "example.com:8080", the colon belongs to a port, not to a scheme.
+ * Adds "http://" if the user has left out the scheme. In "example.com:8080", the colon belongs to a port, not
+ * to a scheme.
  */
 function completeLink(link: string): string {
   const address = cleanAddress(link);

@@ -4,7 +4,7 @@ import { KnowledgePanel, type KnowledgeTab } from "./KnowledgePanel.ts";
 
 export const photo = (name = "shelf.png") => new File(["a shelf"], name, { type: "image/png" });
 
-/** Signs in to a server with these rights, and opens a sample dashboard. */
+/** Opens a sample dashboard for a user with these rights. */
 export async function openDashboard(name = "Sales Overview", rights: Record<string, boolean> = {}) {
   const server = new SampleServer();
   server.setFeatures(rights);

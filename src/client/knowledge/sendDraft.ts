@@ -5,14 +5,11 @@ import { shrinkPhoto } from "../device/shrinkPhoto.ts";
 import type { Draft } from "./Draft.ts";
 import { type Items, readItems } from "./items.ts";
 
-/**
- * Proxies return this status for large files. Their usual limit is lower than the size of a phone's photo.
- */
+/** Proxies return this HTTP status if a file is too large for them, as photos from phones often are. */
 const TOO_LARGE = 413;
 
 /**
- * Sends a draft about the dashboard or member that `about` identifies. Returns the server's answer, or
- * undefined after a failure, about which the user has been told.
+ * `subjectFields` identify the dashboard or member. After a failure, shows a message and returns undefined.
  */
 export async function sendDraft(
   app: App,
@@ -35,12 +32,12 @@ export async function sendDraft(
   return readAnswerOrAlert(app, answer);
 }
 
-/** Returns the content of an answer. After a failure, tells the user and returns undefined. */
+/** Returns the content of an answer. After a failure, shows a message and returns undefined. */
 export function readAnswerOrAlert(
   { messages, texts }: App,
   answer: Answer<unknown>,
 ): JsonObject | undefined {
-  // The user has cancelled the request, or is told elsewhere that the session is lost.
+  // Show no message: the user has cancelled the request, or already knows that the session is lost.
   if (!answer.ok && answer.message === "") return undefined;
   const refusal = errorMessageOf(answer);
   if (refusal === undefined) return unwrap(answer.data);
@@ -51,9 +48,10 @@ export function readAnswerOrAlert(
 }
 
 /**
- * Adds a comment or a resource, and returns all items. Returns undefined after a failure, about which the
- * user has been told. If the user saves the same draft again, the answer was lost, but the server may have
- * stored the draft. `look` then loads the current items to find out.
+ * Sends a comment or a resource, and returns all items, including the new one. After a failure, shows a
+ * message and returns undefined.
+ * If the user sends the same draft again, the first answer was lost, but the server may have stored the
+ * draft. `loadItems` is then called to check this, so that the item isn't added twice.
  */
 export async function addDraft(
   app: App,
@@ -76,8 +74,8 @@ export async function addDraft(
 
 function countEqualItems({ kind, text, title }: Draft, { comments, resources }: Items): number {
   if (kind === "comment") return comments.filter((each) => each.text === text).length;
-  // A resource without a title gets its address as the title. In requests with a file, browsers send other
-  // line breaks.
+  // Without a title, the server uses the address as the title. In requests with a file, browsers convert line
+  // breaks to CRLF.
   return resources.filter(
     (each) =>
       each.description.replaceAll("\r\n", "\n") === text && (title === "" || each.title === title),
@@ -85,7 +83,8 @@ function countEqualItems({ kind, text, title }: Draft, { comments, resources }: 
 }
 
 /**
- * Adds the new item to the end of its list. For fields that are missing in the answer, uses what was sent.
+ * Adds the new item at the end of its list. The answer contains only some of its fields. The others are those
+ * of the draft.
  */
 function addSentItem(items: Items, draft: Draft, answer: JsonObject, baseUrl: string): Items {
   const { kind, link: name, text, title } = draft;
@@ -102,14 +101,14 @@ function addSentItem(items: Items, draft: Draft, answer: JsonObject, baseUrl: st
   };
 }
 
-/** Returns the server's error message, which may be empty. Returns undefined if the request has succeeded. */
+/** Returns an empty text for an error without a message, and undefined if the request has succeeded. */
 export function errorMessageOf(answer: Answer<unknown>): string | undefined {
   const { errorMessage } = unwrap(answer.data);
   if (typeof errorMessage === "string" && errorMessage !== "") return errorMessage;
   return answer.ok ? undefined : "";
 }
 
-/** The answer about an addition to a member is in its field `response`. */
+/** After an addition to a member, the server's answer is inside a field `response`. */
 function unwrap(data: unknown): JsonObject {
   const answer = isObject(data) ? data : {};
   return isObject(answer.response) ? answer.response : answer;

@@ -12,7 +12,7 @@ import "./cell.css";
 type Props = {
   layout: Layout;
   host: LayoutHost;
-  /** The cell fills the whole page. */
+  /** Whether the cell fills the whole page. */
   isFilling: boolean;
   /** The visible widget. Without one, the cell is an empty space. */
   widget: Widget | undefined;
@@ -28,8 +28,8 @@ type Props = {
 };
 
 /**
- * The box around a place in the layout. Its element never moves in the page, not even to fill it. Otherwise,
- * charts would be drawn again, and scroll positions and embedded pages would be lost.
+ * The box around a widget in the layout. Its element is never moved in the DOM, not even to fill the page.
+ * Otherwise, charts would be drawn again, and scroll positions and embedded pages would be lost.
  */
 export const Cell = observer(function Cell(props: Props) {
   const { layout, host, isFilling, widget, number, hasHeader, itemId } = props;
@@ -56,7 +56,7 @@ export const Cell = observer(function Cell(props: Props) {
     >
       {widget && (
         <div className="cell-parts">
-          {/* A widget that fills the page needs the button that leads back to the others. */}
+          {/* A widget that fills the page needs a header with the restore button. */}
           {(hasHeader || (isFilling && layout.canMaximize)) && (
             <WidgetHeader widget={widget} layout={layout} host={host} number={number} />
           )}
@@ -73,7 +73,10 @@ export const Cell = observer(function Cell(props: Props) {
   );
 });
 
-/** When the user chooses another widget in the list of all widgets, moves the focus to its title. */
+/**
+ * When the user selects another widget in the list of all widgets, moves the focus to the title of this
+ * widget.
+ */
 function useTitleFocus(
   widget: Widget | undefined,
   isFilling: boolean,
@@ -85,8 +88,8 @@ function useTitleFocus(
     const hasTurned = shown !== undefined && last.current !== shown;
     last.current = shown;
     const { activeElement } = document;
-    // The closed list has returned the focus to its button or, if that is hidden now, to the surrounding
-    // page.
+    // When the list closes, the focus returns to the button that opened it or, if this button is now hidden,
+    // to the surrounding page.
     const isFromList =
       activeElement?.matches(".widget-launcher-tray") || activeElement?.contains(cell.current);
     const title = cell.current?.querySelector<HTMLElement>("h2.widget-title");

@@ -13,7 +13,7 @@ test.each([
   { position: 1, dot: 0, to: 0 },
   { position: 4, dot: 5, to: 5 },
   { position: 5, dot: 4, to: 4 },
-])("a tap on dot $dot turns from $position towards it", async ({ position, dot, to }) => {
+])("at item $position, a tap on dot $dot selects item $to", async ({ position, dot, to }) => {
   const onTurn = vi.fn();
   const { container } = await render(
     <IndicatorBar
@@ -30,7 +30,7 @@ test.each([
   await expect.poll(() => onTurn.mock.calls).toEqual([[to]]);
 });
 
-test("arrow keys turn it, unless they are for the browser's page before", async () => {
+test("arrow keys change the item, but not with Alt, because the browser then goes back", async () => {
   const onTurn = vi.fn();
   const track = { current: null };
   await render(

@@ -7,7 +7,7 @@ type Props = {
   titles: readonly string[];
   position: number;
   label: string;
-  /** The element that follows the finger. */
+  /** The element with the items, which follows the finger during a drag. */
   track: RefObject<HTMLDivElement | null>;
   onTurn: (position: number) => void;
 };
@@ -16,7 +16,7 @@ type Props = {
 const TAP_PX = 16;
 /** With more items than this, a number replaces the dots. */
 const MAX_DOTS = 12;
-/** The share of a drag that the content follows beyond the first or the last item. */
+/** Beyond the first or the last item, the content moves by only this share of the drag. */
 const RESISTANCE = 0.25;
 
 /** Shows which item of a carousel is visible. A swipe, a tap or an arrow key changes it. */
@@ -39,18 +39,18 @@ export function IndicatorBar(props: Props) {
     const durationMs = event.timeStamp - start.current.time;
     start.current = undefined;
     follow(undefined);
-    // The browser uses the drag for something else, or the mouse button was released outside the window.
+    // Ignore this drag: the browser uses it to scroll, or the mouse button was released outside the window.
     if (event.type !== "pointerup") return;
     const bar = event.currentTarget;
     const widthPx = bar.clientWidth;
     const isTap = Math.abs(distancePx) < TAP_PX;
-    // A tap moves one item towards the tapped dot.
+    // A tap selects the next item in the direction of the tapped dot.
     const from = (bar.querySelector(".carousel-dot-active") ?? bar).getBoundingClientRect();
     const tapped = event.clientX < from.left + from.width / 2 ? -1 : 1;
     onTurn(position + (isTap ? tapped : swipeDirectionOf({ distancePx, durationMs, widthPx })));
   };
   const press = ({ key, altKey, metaKey }: KeyboardEvent) => {
-    // With these keys, arrows go back and forward in the browser.
+    // With these keys, the browser goes back or forward.
     if (altKey || metaKey) return;
     if (key === "ArrowLeft") onTurn(position - 1);
     if (key === "ArrowRight") onTurn(position + 1);

@@ -6,7 +6,7 @@ import type { PanMode } from "./PanMode.ts";
 export type LayoutEvents = {
   /** Other widgets have become visible. */
   changed: [];
-  /** The widget that filled the page is back in its place. */
+  /** The widget no longer fills the page. */
   restored: [widget: Widget];
   /** The width of the page has changed so much that another grid applies. */
   breakpointchange: [breakpoint: BreakpointConfig];
@@ -26,7 +26,7 @@ export interface WidgetLayoutState {
 /** The arrangement of an open dashboard's widgets. */
 export interface Layout {
   readonly events: EventEmitter<LayoutEvents>;
-  /** All widgets that have a place, without duplicates. */
+  /** Contains each widget once, and no widgets that are hidden at the current width. */
   readonly widgets: readonly Widget[];
   /** The widgets that the user can see, or scroll to. */
   readonly visibleWidgets: readonly Widget[];

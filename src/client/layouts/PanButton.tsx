@@ -9,10 +9,10 @@ import "./pan-button.css";
 type Props = { panMode: PanMode | undefined; host: LayoutHost };
 type OfferedProps = { panMode: PanMode; host: LayoutHost };
 
-/** In scroll mode, charts and maps ignore taps, so these elements around them get the taps. */
+/** In pan mode, charts and maps ignore taps. The taps then reach these elements around them. */
 const STILL_CHARTS = ".scroll-mode-engaged :is(.orvane-chart, .geo-widget)";
 
-/** Turns scroll mode on and off. It is only offered on a page that is longer than the screen. */
+/** Turns pan mode on and off. If the whole page fits on the screen, there is no button. */
 export const PanButton = observer(function PanButton({ panMode, host }: Props) {
   return panMode?.isOffered ? <OfferedButton panMode={panMode} host={host} /> : null;
 });
@@ -23,7 +23,7 @@ const OfferedButton = observer(function OfferedButton({ panMode, host }: Offered
   const describe = () =>
     panMode.isOn ? texts.DASHBOARD_PAN_MODE_ENABLED : texts.DASHBOARD_PAN_MODE_DISABLED;
   const tell = () => messages.toast(describe(), undefined, button.current);
-  /** If the user taps a chart in scroll mode, tells them why nothing happens. */
+  /** If the user taps a chart in pan mode, tells them why nothing happens. */
   const explain = useEffectEvent(({ target }: MouseEvent) => {
     if (target instanceof Element && target.matches(STILL_CHARTS)) tell();
   });

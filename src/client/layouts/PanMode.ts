@@ -5,21 +5,20 @@ import type { Layout } from "./Layout.ts";
 export interface PageScroll {
   /** The page is longer than the screen. */
   readonly isOverflowing: boolean;
-  /** The page is scrolled to its end. */
   readonly isAtEnd: boolean;
 }
 
 /**
- * Scroll mode, for a page that is longer than the screen. While it is on, drags scroll the page, even if they
- * start on a widget. Otherwise, they work on the chart, grid or tab below the finger. Widgets get this state
- * from their host, and style sheets from `--chart-pointers` and `--inner-scrolling`.
+ * Pan mode, which users know as "scroll mode". While it is on, drags scroll a long page, even if they start
+ * on a widget. Otherwise, drags work on the chart, grid or tab below the finger.
+ * Widgets get this state from their host, and style sheets from `--chart-pointers` and `--inner-scrolling`.
  */
 export class PanMode {
   readonly #layout: Layout;
   /** The page is longer than the screen. */
   isOverflowing = false;
   isAtEnd = false;
-  /** The user's last choice. It is kept while the page is not longer than the screen. */
+  /** The user's last choice. It doesn't change while the whole page fits on the screen. */
   isWanted = true;
 
   constructor(layout: Layout) {
@@ -27,7 +26,7 @@ export class PanMode {
     observeFields(this);
   }
 
-  /** Whether the user can turn scroll mode on or off. */
+  /** Whether the user can turn pan mode on or off. */
   get isOffered(): boolean {
     return this.isOverflowing && this.#layout.filling.length === 0;
   }
@@ -36,7 +35,10 @@ export class PanMode {
     return this.isOffered && this.isWanted;
   }
 
-  /** Whether the contents of widgets can't scroll, because the page itself can still scroll. */
+  /**
+   * Whether drags scroll the page instead of the contents of widgets. At the end of the page, they scroll
+   * these contents.
+   */
   get blocksInnerScrolling(): boolean {
     return this.isOn && !this.isAtEnd;
   }

@@ -3,7 +3,7 @@ import type { UIEvent } from "react";
 /** After a pause of this length, the page has stopped scrolling. */
 const SCROLL_END_MS = 100;
 
-/** Returns the height on the screen at which the user is probably reading, in pages of any size. */
+/** Returns the vertical position on the screen at which the user is probably reading. */
 function readingPositionIn(page: Element): number {
   const { top, height } = page.getBoundingClientRect();
   return top + height / 3;
@@ -12,27 +12,27 @@ function readingPositionIn(page: Element): number {
 interface AnchoredPart {
   readonly page: Element;
   readonly part: Element;
-  /** The share of the part that is above the line that the user is reading. */
+  /** The share of the part's height that is above the user's reading position. */
   readonly share: number;
   /** The user has scrolled an end of the part out of view, although there is room for the whole part. */
   readonly isCut: boolean;
 }
 
 /**
- * When the size of a page changes, all its parts move. Keeps the one that the user was looking at in view.
+ * When the size of a page changes, its parts move. This class then scrolls the part that the user was reading
+ * back into view.
  */
 export class ScrollAnchor {
   readonly #parts: string;
-  /** Undefined at the top of the page, which stays in view anyway. */
+  /** Undefined while the page is at its top, because it should then stay there. */
   #anchor: AnchoredPart | undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
   /**
-   * The scroll position that `restore` has set. Until the user scrolls, turning the device back restores the
-   * original position.
+   * The scroll position that `restorePosition` has set. Until the user scrolls, the anchor stays the same, so
+   * that turning the device back restores the original position.
    */
   #restoredScrollTop: number | undefined;
 
-  /** `parts` is a selector for the parts of the page. */
   constructor(parts: string) {
     this.#parts = parts;
   }
@@ -69,13 +69,13 @@ export class ScrollAnchor {
     return { page, part, share: (eyes - top) / box.height, isCut };
   }
 
-  /** Call when the parts have moved. Scrolls the one that the user was looking at back into view. */
+  /** Call when the parts have moved. Scrolls the part that the user was reading back into view. */
   readonly restore = (): void => {
     clearTimeout(this.#timer);
     if (!this.#anchor) return;
     const { page, part, share, isCut } = this.#anchor;
     const { top, height } = part.getBoundingClientRect();
-    // The part is hidden in this size, or fills the page.
+    // At this page size, the part is hidden, or it fills the page.
     if (height === 0 || !part.matches(this.#parts)) return;
     page.scrollTop += top + share * height - readingPositionIn(page);
     if (!isCut) part.scrollIntoView({ block: "nearest" });

@@ -9,7 +9,7 @@ type Props = { layout: Layout; label: string; onClose: () => void };
 /** Lists all widgets of the layout. A tap on one enlarges it to fill the page. */
 export const WidgetLauncher = observer(function WidgetLauncher({ layout, label, onClose }: Props) {
   const { fillPage, visibleWidgets } = layout;
-  // The widgets in tabs are listed themselves.
+  // The list contains the widgets in tabs, but not the tab widgets themselves.
   const widgets = layout.widgets.filter(({ kind }) => kind !== "tabwidget");
   return (
     <FloatingLayer

@@ -1,6 +1,6 @@
 import { type RefCallback, useCallback } from "react";
 
-/** Calls `onWidth` with the width that an element has for its content, at first and after each change. */
+/** Calls `onWidth` with the width of the element's content, at the start and after each change. */
 export function useWidth(onWidth: (width: number) => void): RefCallback<HTMLElement> {
   return useCallback(
     (element) => {

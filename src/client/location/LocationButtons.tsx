@@ -5,7 +5,10 @@ import { useTexts } from "../../shared/ui/TextsContext.tsx";
 import type { Locations } from "./Locations.ts";
 import "./location-buttons.css";
 
-/** Shows which places are selected. The buttons open the panel with all places, and clear the selection. */
+/**
+ * Shows which locations are selected. One button opens the panel with all locations, the other clears the
+ * selection.
+ */
 export const LocationButtons = observer(function LocationButtons(props: { locations: Locations }) {
   const { applied, clear, isOffered, label, open } = props.locations;
   const texts = useTexts();

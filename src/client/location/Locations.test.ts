@@ -35,7 +35,7 @@ async function startAt(position: typeof ANTWERP | undefined, features = {}, data
   return { ...started, open, names, searches };
 }
 
-test("what is ticked stays on top when the distance changes, and holds for the next dashboard", async () => {
+test("selected locations stay on top when the distance changes, and filter the next dashboard", async () => {
   const { app, client, names, open, searches, server } = await startAt(ANTWERP);
   const { list, chooseDistance, panel } = await open();
   expect(names().slice(0, 3)).toEqual(["Antwerp", "Ghent", "Rotterdam"]);
@@ -65,7 +65,7 @@ test("what is ticked stays on top when the distance changes, and holds for the n
   expect(client.app?.dashboards.current?.filterSummary).toBe("Store (2)");
 });
 
-test("without a position, the places of before can still be given up", async () => {
+test("if the user's position can't be found, previously selected locations can still be deselected", async () => {
   const { app, open } = await startAt(undefined);
   app.locations.save([{ hostCode: "S-08", name: "Antwerp" }, { hostCode: "S 9/1" }]);
   const { failure, list, panel, phase } = await open();
@@ -77,7 +77,7 @@ test("without a position, the places of before can still be given up", async () 
   expect(app.locations.label).toBe("[S 9/1]");
 });
 
-test("a tap on the switch for places gives up none that are chosen without a question", async () => {
+test("turning the location service off clears the selected locations only after a question", async () => {
   const { app } = await startAt(ANTWERP);
   const { locations, messages } = app;
   locations.save([{ hostCode: "S-09", name: "Ghent" }]);
@@ -96,7 +96,7 @@ test("a tap on the switch for places gives up none that are chosen without a que
   expect([messages.box, locations.isOn]).toEqual([undefined, false]);
 });
 
-test("who applies before the search is answered keeps the places, and the new distance", async () => {
+test("applying before the search is answered keeps the selected locations, and saves the new distance", async () => {
   const { app, open, server } = await startAt(ANTWERP);
   app.locations.save([{ hostCode: "S-09", name: "Ghent" }]);
   server.delay("location/getLocations", 50);
@@ -113,7 +113,7 @@ test("who applies before the search is answered keeps the places, and the new di
   expect((await open()).distance?.value).toBe(250);
 });
 
-test("a place that this search does not find shows no figures of an earlier one", async () => {
+test("a selected location that a new search doesn't find shows no outdated figures", async () => {
   const { app, device, open } = await startAt(ANTWERP);
   const first = await open();
   const ghent = first.list.rows.find(({ name }) => name === "Ghent");
@@ -128,7 +128,7 @@ test("a place that this search does not find shows no figures of an earlier one"
   expect(app.locations.label).toBe("Ghent");
 });
 
-test("without the map itself, places are found by their distance", async () => {
+test("if the map can't be loaded, locations are searched by their distance", async () => {
   const { app, names } = await startAt(ANTWERP);
   app.locations.open();
   const { panel } = app.locations;
@@ -140,7 +140,7 @@ test("without the map itself, places are found by their distance", async () => {
   expect(panel?.phase).toBe("found");
 });
 
-test("each opening shows all places on the map, which then stays where the user has it", async () => {
+test("each time the panel opens, the map first shows all locations, and then stays where the user moves it", async () => {
   const { open } = await startAt(ANTWERP);
   for (const _ of [1, 2]) {
     const { map, retry } = await open();
@@ -150,7 +150,7 @@ test("each opening shows all places on the map, which then stays where the user 
   }
 });
 
-test("the order of places lasts from one opening to the next", async () => {
+test("the sort order of locations stays the same when the panel opens again", async () => {
   const { names, open } = await startAt(ANTWERP);
   const { list } = await open();
   list.setSorting({ field: "Store", isDescending: true });
@@ -162,18 +162,21 @@ test("the order of places lasts from one opening to the next", async () => {
 test.each([
   { isDescending: false, codes: ["C", "A", "B", "E", "D"] },
   { isDescending: true, codes: ["B", "A", "C", "E", "D"] },
-])("places are sorted by figures, also where these came as texts", ({ isDescending, codes }) => {
-  const list = new PlaceList([], { field: "Sales", isDescending });
-  const values = { A: "900", B: "1000", C: -5, D: undefined, E: "closed" };
-  const places = Object.entries(values).map(([hostCode, value]) => ({
-    hostCode,
-    fields: [{ name: "Sales", ...(value !== undefined && { value }) }],
-  }));
-  list.setResults(places);
-  expect(list.sorted.map(({ hostCode }) => hostCode)).toEqual(codes);
-});
+])(
+  "locations are sorted by numbers, even if the server sends them as texts (descending: $isDescending)",
+  ({ isDescending, codes }) => {
+    const list = new PlaceList([], { field: "Sales", isDescending });
+    const values = { A: "900", B: "1000", C: -5, D: undefined, E: "closed" };
+    const places = Object.entries(values).map(([hostCode, value]) => ({
+      hostCode,
+      fields: [{ name: "Sales", ...(value !== undefined && { value }) }],
+    }));
+    list.setResults(places);
+    expect(list.sorted.map(({ hostCode }) => hostCode)).toEqual(codes);
+  },
+);
 
-test("places whose names begin with letters of other languages stand where people look for them", () => {
+test("locations whose names start with letters such as “É” are sorted where users expect them", () => {
   const list = new PlaceList([], { field: "Store", isDescending: false });
   const names = ["Zürich", "Évora 10", "Évora 9", "Oslo", "Łódź"];
   list.setResults(names.map((value) => ({ hostCode: value, fields: [{ name: "Store", value }] })));
@@ -181,7 +184,7 @@ test("places whose names begin with letters of other languages stand where peopl
   expect(sorted).toEqual(["Évora 9", "Évora 10", "Łódź", "Oslo", "Zürich"]);
 });
 
-test("a slow search does not take the place of a later one", async () => {
+test("a slow search doesn't replace the results of a later one", async () => {
   const { names, open, server } = await startAt(ANTWERP);
   const { chooseDistance } = await open();
   server.delay("location/getLocations", 80, 1);
@@ -192,7 +195,7 @@ test("a slow search does not take the place of a later one", async () => {
   expect(names()).toEqual(["Antwerp"]);
 });
 
-test("a failed search tells why and keeps what was ticked", async () => {
+test("a failed search shows the reason, and keeps the selected locations", async () => {
   const { open, server } = await startAt(ANTWERP);
   const panel = await open();
   const [first] = panel.list.sorted;
@@ -204,7 +207,7 @@ test("a failed search tells why and keeps what was ticked", async () => {
   expect(panel.list.selection.map(({ name }) => name)).toEqual(["Antwerp"]);
 });
 
-test("whatever failed can be tried again in place", async () => {
+test("finding the position, searching and loading the filters can be repeated after a failure", async () => {
   const { app, device, names, open, searches, server } = await startAt(undefined);
   const panel = await open();
   expect(panel.failure).toBe(app.texts.LOCATION_TRACKING_ERROR_MESSAGE);
@@ -220,7 +223,7 @@ test("whatever failed can be tried again in place", async () => {
 });
 
 test.each([true, false])(
-  "after a failure, a new text or distance searches anew (by the server: %s)",
+  "after a failure, a new text or distance starts another search (by the server: %s)",
   async (locationServerSearch) => {
     const { names, open, server } = await startAt(ANTWERP, { locationServerSearch });
     const { chooseDistance, header, list } = await open();
@@ -235,7 +238,7 @@ test.each([true, false])(
     await chooseDistance(100);
     server.fail("location/getLocations");
     search("ant");
-    // Selected places are listed even if they don't match the search.
+    // Selected locations are listed even if they don't match the search.
     await expect.poll(() => server.requestsFor("location/getLocations")).toHaveLength(3);
     expect(names()).toEqual(["Ghent"]);
     search("rot");
@@ -247,7 +250,7 @@ test.each([true, false])(
   },
 );
 
-test("a text is searched in the list where the server can't do it, without losing the distance", async () => {
+test("if the server can't search for texts, the client searches the list, within the same distance", async () => {
   const { names, open, searches } = await startAt(ANTWERP, { locationServerSearch: false });
   const { chooseDistance, header, panel, showTab } = await open();
   await chooseDistance(100);
@@ -266,7 +269,7 @@ test("a text is searched in the list where the server can't do it, without losin
 });
 
 test.each(["standard", "strict"] as const)(
-  "members of a filter narrow the next search, and are kept (%s server)",
+  "members that are selected in a filter narrow the next search, and are stored (%s server)",
   async (kind) => {
     const { app, names, open } = await startAt(ANTWERP, {}, DATA_SET[kind]);
     const panel = await open();
@@ -290,7 +293,7 @@ test.each(["standard", "strict"] as const)(
 
 test.each([
   [
-    "a server that wants no more than it knows",
+    "a strict server",
     {},
     DATA_SET.strict,
     { dimension: { "1 1": [IRELAND], "2 1": [] }, isExcluded: { "1 1": false, "2 1": false } },
@@ -302,7 +305,7 @@ test.each([
     { dimension: { 1: [IRELAND], 2: [] } },
   ],
 ])(
-  "the members of a filter for places depend on the others of its kind, at %s",
+  "the available members of a location filter depend on the other location filters, at %s",
   async (...given) => {
     const [, features, dataSet, selections] = given;
     const { app, open, server } = await startAt(ANTWERP, features, dataSet);
@@ -320,7 +323,7 @@ test.each([
   },
 );
 
-test("a filter that is not offered any more hides no places, and the others stay as they are", async () => {
+test("a filter that the server no longer offers hides no locations, and other filters stay as they are", async () => {
   const { app, names, open } = await startAt(ANTWERP);
   app.user.locationFilters = {
     "1 1": [{ value: "R-2", name: "Benelux" }],
@@ -332,7 +335,7 @@ test("a filter that is not offered any more hides no places, and the others stay
   expect(Object.keys(app.user.locationFilters)).toEqual(["1 1"]);
 });
 
-test("where the server tells of no filters any more, none hides places", async () => {
+test("if the server offers no filters any more, no location is hidden", async () => {
   const { app, names, open, server } = await startAt(ANTWERP);
   app.user.locationFilters = { "1 1": [IRELAND] };
   server.fail("location/getLocations", { status: 200, body: { members: [] } });
@@ -341,7 +344,7 @@ test("where the server tells of no filters any more, none hides places", async (
   expect(app.user.locationFilters).toEqual({});
 });
 
-test("of the filters in an answer, those of dashboards can't narrow a search for places", async () => {
+test("only member filters in the older format can narrow a search for locations", async () => {
   const { open } = await startAt(ANTWERP);
   const { filters } = await open();
   const types = ["filterWidget", "dateFilter", "dimensionFilter"];
@@ -349,7 +352,7 @@ test("of the filters in an answer, those of dashboards can't narrow a search for
   expect(filters.choices.map(({ title }) => title)).toEqual(["dimensionFilter"]);
 });
 
-test("after a night, places and their filters come by themselves", async () => {
+test("after the session has expired, locations and their filters load without an error", async () => {
   const { app, names, open, server } = await startAt(ANTWERP);
   server.expireSessions();
   const panel = await open();
@@ -362,7 +365,7 @@ test("after a night, places and their filters come by themselves", async () => {
   expect(app.messages.box).toBeUndefined();
 });
 
-test("a filter for places that lets all pass again says so", async () => {
+test("after a location filter is cleared, the search allows all members again", async () => {
   const { app, open, server } = await startAt(ANTWERP);
   app.user.locationFilters = { "1 1": [IRELAND] };
   const panel = await open();
@@ -377,7 +380,7 @@ test("a filter for places that lets all pass again says so", async () => {
   expect(JSON.parse(selections)).toEqual({ dimension: { "1 1": ["*****ALL MEMBERS*****"] } });
 });
 
-test("who gives up a choice in a filter for places finds the one before", async () => {
+test('"Cancel" reverts the selection in a location filter, and the panel stays open', async () => {
   const { app, open } = await startAt(ANTWERP);
   app.user.locationFilters = { "1 1": [IRELAND] };
   const { filters, openFilter, panel } = await open();
@@ -390,7 +393,7 @@ test("who gives up a choice in a filter for places finds the one before", async 
   expect([region.pills, panel.isOpen]).toEqual([["Ireland"], true]);
 });
 
-test("places are applied with the filters of a dashboard, and kept only if that succeeds", async () => {
+test("locations are applied together with a dashboard's filters, and stored only if that succeeds", async () => {
   const { app, server } = await startAt(ANTWERP);
   app.locations.save([{ hostCode: "S-08", name: "Antwerp" }]);
   await app.dashboards.showDashboard('{"dashboard":"Sales Overview"}');
@@ -408,7 +411,7 @@ test("places are applied with the filters of a dashboard, and kept only if that 
   expect(sent?.fields.locationSelections).toBe("[]");
 });
 
-test("a link chooses a place by itself, and only where the service is offered", async () => {
+test("a link can select a location without the user's position, but only if the service is supported", async () => {
   const { app, client, device, server } = await startAt(ANTWERP);
   device.locate = () => Promise.reject(new Error("Nobody asked for a position."));
   app.user.enableLocationService = false;
@@ -426,7 +429,7 @@ test("a link chooses a place by itself, and only where the service is offered", 
   expect(server.requestsFor("dashboard/update").at(-1)?.fields.locationSelections).toBe("[]");
 });
 
-test("a place that came with a link before the sign-in is the choice of who signs in next", async () => {
+test("a location in a link that was opened before the sign-in is selected after it", async () => {
   const { client, device, server } = await startAt(ANTWERP);
   client.entrance.session.logout({ isFromUser: true });
   await client.links.openUrl("orvane://?dashboard=Sales%20Overview&locationSelectionHostCode=S-08");

@@ -7,14 +7,14 @@ import { PlacesInFilters } from "./filters/PlacesInFilters.ts";
 import { placeNameOf } from "./Place.ts";
 import { LocationPanel } from "./panel/LocationPanel.ts";
 
-/** The places that the user has selected. They apply to all dashboards until the user clears them. */
+/** The locations that the user has selected. They apply to all dashboards until the user clears them. */
 export class Locations {
   readonly #app: App;
   /** The panel that was opened last. It may already be closed. */
   panel: LocationPanel | undefined = undefined;
   /** The distance of the last search since the client started. */
   searchedDistance: LocationDistance | undefined = undefined;
-  /** The places that the current request applies. They are only stored if the server accepts them. */
+  /** The locations in the current request. They are only stored if the server accepts them. */
   pendingPlaces: readonly StoredLocation[] | undefined = undefined;
 
   constructor(app: App) {
@@ -39,7 +39,7 @@ export class Locations {
     return this.isOffered ? (this.pendingPlaces ?? this.#app.user.selectedLocations ?? []) : [];
   }
 
-  /** The places that dashboards list among their filters. */
+  /** The selected locations that dashboards list among their filters. */
   get dashboardPlaces(): readonly StoredLocation[] {
     return this.#config?.geoCubeId === undefined ? [] : this.applied;
   }
@@ -51,14 +51,13 @@ export class Locations {
     return this.applied.length === 1 ? placeNameOf(first) : `${this.applied.length} locations`;
   }
 
-  /**
-   * Returns the text about the places in the line of filters below a dashboard's title, such as "Store (2)".
-   */
+  /** Returns the text about the locations in the summary below a dashboard's title, such as "Store (2)". */
   summarize(places: readonly StoredLocation[]): string {
     const [first] = places;
     if (!first) return "";
     if (places.length === 1) return placeNameOf(first);
-    // Only a search provides `geoKeyName`. A user who works offline without signing in may not have it.
+    // Only the answer to a search contains `geoKeyName`. A user who works offline without signing in may not
+    // have it.
     const { geoKeyName = this.#app.texts.LOCATION_TAB_BUTTON_TEXT } = this.#app.user.location ?? {};
     return `${geoKeyName} (${places.length})`;
   }
@@ -98,17 +97,17 @@ export class Locations {
     return this.panel?.panel.isOpen ? this.panel : undefined;
   }
 
-  /** What the back button does instead of leaving the page. Undefined if no panel is open. */
+  /** What the back button does instead of leaving the page. Undefined if the panel is closed. */
   get backAction(): (() => void) | undefined {
     return this.openPanel?.panel.handleBackGesture;
   }
 
-  /** Lets the user select places for all dashboards. */
+  /** Lets the user select locations for all dashboards. */
   open(): void {
     this.selectPlaces(this.applied, this.save);
   }
 
-  /** Opens the panel with these places selected. `onApply` gets the new selection. */
+  /** Opens the panel with these locations selected. `onApply` gets the new selection. */
   selectPlaces(
     before: readonly StoredLocation[],
     onApply: (places: readonly StoredLocation[]) => void,
@@ -119,12 +118,12 @@ export class Locations {
     void this.panel.locateAndSearch();
   }
 
-  /** Stores the places. From now on, each request about a dashboard contains them. */
+  /** Stores the locations. From now on, each request about a dashboard contains them. */
   save(places: readonly StoredLocation[]): void {
     void this.#app.entrance.userStore.update({ selectedLocations: places });
   }
 
-  /** Applies the places to this request, and stores them if it succeeds. */
+  /** Sends a request about a dashboard with these locations, and stores them if it succeeds. */
   async saveIfAccepted(
     places: readonly StoredLocation[],
     request: () => Promise<boolean>,
@@ -140,8 +139,8 @@ export class Locations {
   }
 
   /**
-   * Returns the places for the panel with a dashboard's filters, or undefined if the server doesn't support
-   * places.
+   * Returns the locations for the filter panel of a dashboard. Undefined if the server doesn't support
+   * locations.
    */
   createPlacesInFilters(dashboard: Dashboard): PlacesInFilters | undefined {
     const isOffered = dashboard.features.hasFeature("locationService");
@@ -160,7 +159,7 @@ export class Locations {
     return isSure;
   }
 
-  /** Turning the service off also clears the selected places, so the user is asked first. */
+  /** Turning the service off also clears the selected locations, so the user is asked first. */
   async setServiceOn(isOn: boolean): Promise<void> {
     if (!isOn && this.applied.length > 0 && !(await this.clear())) return;
     void this.#app.entrance.userStore.update({ enableLocationService: isOn });
@@ -171,7 +170,7 @@ export class Locations {
   }
 }
 
-/** Returns the places in the format of requests. */
+/** Returns the locations in the format of requests. */
 export function serializeLocations(places: readonly StoredLocation[]): string {
   return JSON.stringify(places.map(({ hostCode }) => encodeURIComponent(hostCode)));
 }

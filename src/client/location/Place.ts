@@ -16,20 +16,20 @@ interface PlaceField {
   readonly value?: string | number;
 }
 
-/** A member with a position, such as a store. If a link has selected it, only its host code is known. */
+/** A member with coordinates, such as a store. If it was selected by a link, only its host code is known. */
 export interface Place extends StoredLocation {
   readonly latitude?: number;
   readonly longitude?: number;
   /** The distance from the user's position, in the server's unit. */
   readonly distance?: number;
   readonly fields?: readonly PlaceField[];
-  /** The text of the row, with markup. */
+  /** The text for the row of this location, with markup. */
   readonly formattedResponse?: string;
   readonly highlightStyle?: string;
   readonly highlightColor?: string;
 }
 
-/** Which of the fields are shown at the end of each row, with their name and dates. */
+/** Defines which two `fields` of each location are shown at the end of its row, with their name and dates. */
 export interface PlaceFigures {
   readonly dataFieldName?: string;
   readonly dataFieldThisId?: number;
@@ -41,7 +41,7 @@ interface FoundPlaces extends PlaceFigures {
   readonly members?: readonly Place[];
   /** Only sent if the request asks for them with `includeFilters`. */
   readonly filters?: readonly JsonObject[];
-  /** What the places are, such as "Store". */
+  /** The name of the key to which the locations belong, such as "Store". */
   readonly keyName?: string;
   readonly errorMessage?: string;
 }
@@ -78,12 +78,12 @@ export const readFoundPlaces = readObject<FoundPlaces>({
   dateRange: readText,
 });
 
-/** Returns the name of a place or, without one, its host code in brackets. */
+/** Returns the name of a location. If there is none, returns its host code in brackets. */
 export function placeNameOf({ hostCode, name }: StoredLocation): string {
   return name || `[${hostCode}]`;
 }
 
-/** Whether both lists contain the same places, in any order. */
+/** Whether both lists contain the same locations, in any order. */
 export function areSamePlaces(
   one: readonly StoredLocation[],
   other: readonly StoredLocation[],

@@ -17,7 +17,7 @@ export function ContactSupportButton({ entrance }: { entrance: Entrance }) {
   );
 }
 
-/** The same button, which looks like a link. */
+/** Does the same as `ContactSupportButton`, but looks like a link. */
 export function ContactSupportLink({ entrance }: { entrance: Entrance }) {
   const texts = useTexts();
   return (

@@ -8,16 +8,15 @@ export interface LogEntry {
   readonly source: LogSource;
   /** In milliseconds since 1970. */
   readonly timestamp: number;
-  /** Ends with a line break. The parts are not joined, because that would copy long answers. */
+  /**
+   * Ends with a line break. The text consists of several parts, because joining them would copy long answers.
+   */
   readonly entry: readonly string[];
   /** The name of the visit in which the entry was created. Empty if the entry concerns no user. */
   readonly associatedUser?: string;
 }
 
-/**
- * An entry whose text is only created when it is needed. If newer entries displace the entry before, its text
- * is never created.
- */
+/** An entry whose text is only created when it is needed. Many entries are deleted before that. */
 export type NewEntry = Omit<LogEntry, "entry"> & { readonly describe: () => readonly string[] };
 
 export interface LogLimits {
@@ -60,7 +59,7 @@ export class LogStore {
     this.#saveSoon();
   }
 
-  /** Deletes the entries of all other sources. */
+  /** Deletes all entries except those of `allowedSources`. */
   async keepOnly(sources: readonly LogSource[]): Promise<void> {
     await this.#opened;
     for (const key of this.#keys) {
@@ -115,7 +114,7 @@ export class LogStore {
     }
   }
 
-  /** Deletes the oldest entries to make room for new ones. Without new ones, nothing is deleted. */
+  /** Deletes the oldest entries to make room for new ones. Does nothing if there are no new ones. */
   #trim(): void {
     if (this.#unsaved.size === 0) return;
     const { days, entries } = this.#limits();

@@ -67,17 +67,21 @@ test.each([
   { logging: "allowed", sources: ["ERROR", "NETREQ", "STDOUT", "WARN"] },
   { logging: undefined, sources: ["ERROR"] },
   { logging: "disallowed", sources: [] },
-])("with logging $logging these are kept: $sources", async ({ logging, sources }) => {
-  const written = vi.spyOn(console, "debug").mockReturnValue();
-  const started = await run({ ...(logging && { logging }) });
-  // biome-ignore lint/suspicious/noConsole: packages write to the console directly.
-  for (const level of ["log", "debug", "trace", "warn", "error"] as const) console[level]("Words");
-  await signIn(started);
-  expect(sourcesIn(await readLog(started))).toEqual(sources);
-  expect(written).not.toHaveBeenCalled();
-});
+])(
+  "with the setting $logging, the log contains entries from $sources",
+  async ({ logging, sources }) => {
+    const written = vi.spyOn(console, "debug").mockReturnValue();
+    const started = await run({ ...(logging && { logging }) });
+    // biome-ignore lint/suspicious/noConsole: packages write to the console directly.
+    for (const level of ["log", "debug", "trace", "warn", "error"] as const)
+      console[level]("Words");
+    await signIn(started);
+    expect(sourcesIn(await readLog(started))).toEqual(sources);
+    expect(written).not.toHaveBeenCalled();
+  },
+);
 
-test("the log ends up with versions first, then the oldest line", async () => {
+test("the log starts with the versions, followed by the entries from old to new", async () => {
   const started = await run();
   const before = await readLog(started);
   expect(before).toMatch(/^Mobile App Version: 1\.2\.3\nMobile App Build: 45\nOS: /);
@@ -98,7 +102,7 @@ test("the log ends up with versions first, then the oldest line", async () => {
   expect(await readLog(started)).toMatch(/\nOrvane Dashboards Version: .+\nEngine Version: /);
 });
 
-test("debug and trace lines are kept while the server asks for them", async () => {
+test("debug and trace messages are logged if the server requires a detailed log", async () => {
   const started = await run({ logging: "allowed" });
   started.server.changeDataSet(0, { wantsDetails: true });
   await signIn(started);
@@ -112,7 +116,7 @@ test("debug and trace lines are kept while the server asks for them", async () =
   expect(text).toMatch(/\[STDTRACE\] User record updated\["userName"\]\{.*"userName":"other"/);
 });
 
-test("no secret of a sign-in, a new password or a shared dashboard is kept", async () => {
+test("passwords, session ids and the keys of shared dashboards are not logged", async () => {
   const started = await run({ logging: "allowed" });
   const { client, entrance } = started;
   await signIn(started);
@@ -149,7 +153,7 @@ test("no secret of a sign-in, a new password or a shared dashboard is kept", asy
   expect(text).not.toContain(entrance.connection.instanceId);
 });
 
-test("where only errors are kept, support still learns which request has failed", async () => {
+test("if only errors are logged, support still sees which request has failed", async () => {
   vi.spyOn(console, "error").mockReturnValue();
   const started = await run();
   await signIn(started);
@@ -161,7 +165,7 @@ test("where only errors are kept, support still learns which request has failed"
   expect(text).not.toContain("layoffs");
 });
 
-test("figures and what was written leave the device only while their person is signed in", async () => {
+test("the log contains figures and typed texts only while their user is signed in", async () => {
   // In Node, `console.trace` also writes an error.
   vi.spyOn(console, "trace").mockReturnValue();
   const started = await run({ logging: "allowed" });
@@ -196,7 +200,7 @@ test("figures and what was written leave the device only while their person is s
   expect(await readLog(later)).toContain('"widgets":[');
 });
 
-test("a password that was typed in place of the name is not kept", async () => {
+test("a password that was typed in place of the user name is not logged", async () => {
   const started = await run({ logging: "allowed" });
   await signIn(started, "n3w & secret");
   expect(started.entrance.session.isLoggedIn).toBe(false);
@@ -205,7 +209,7 @@ test("a password that was typed in place of the name is not kept", async () => {
   expect(text).not.toContain("n3w");
 });
 
-test("where somebody was is not kept", async () => {
+test("the user's location is not logged", async () => {
   const started = await run({ logging: "allowed" });
   const { client, device, server } = started;
   device.locate = async () => ({ latitude: 51.21987, longitude: 4.40123 });
@@ -223,7 +227,7 @@ test("where somebody was is not kept", async () => {
   expect(text).not.toMatch(/51\.21987|"distance"/);
 });
 
-test("no secret of a single sign-on is kept", async () => {
+test("the secrets of a single sign-on are not logged", async () => {
   const started = await run({ logging: "allowed", dataSet: DATA_SET.singleSignOn });
   const { client, device, entrance } = started;
   let returned = new URL(SERVER);
@@ -245,7 +249,7 @@ test("no secret of a single sign-on is kept", async () => {
   expect(text).not.toMatch(/federatedUserInfo|singleSignOnParams/);
 });
 
-test("of 300 quick entries 250 are there at the next start", async () => {
+test("after 300 quick entries, the last 250 are still there at the next start", async () => {
   const first = await run({ logging: "allowed" });
   for (let index = 1; index <= 300; index++) log.error(`Entry ${index}.`);
   first.close();
@@ -255,7 +259,7 @@ test("of 300 quick entries 250 are there at the next start", async () => {
   expect(await first.device.store.keys("loggingStoreKey-")).toHaveLength(250);
 });
 
-test("the long log that support has asked for outlives a logout", async () => {
+test("the long log that the server has required remains after a logout", async () => {
   const started = await run({ logging: "allowed" });
   started.server.changeDataSet(0, { wantsDetails: true });
   await signIn(started);
@@ -265,7 +269,7 @@ test("the long log that support has asked for outlives a logout", async () => {
   expect((await readLog(started)).match(/Entry \d+/g)).toHaveLength(300);
 });
 
-test("what is new is kept once a clock that was years ahead is right again", async () => {
+test("entries from the future are deleted once the device's clock is right, and new ones are logged", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   vi.setSystemTime("2031-03-01");
   const started = await run({ logging: "allowed" });
@@ -277,7 +281,7 @@ test("what is new is kept once a clock that was years ahead is right again", asy
   expect((await readLog(again)).match(/\[ERROR\] .*/g)).toEqual(["[ERROR] New"]);
 });
 
-test("the log can be sent from a tablet whose clock begins at 1970", async () => {
+test("the log can be sent from a device whose clock starts at 1970", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   vi.setSystemTime(0);
   const started = await run();
@@ -285,7 +289,7 @@ test("the log can be sent from a tablet whose clock begins at 1970", async () =>
   expect(await readLog(started)).toContain("[ERROR] Without a line");
 });
 
-test("entries go after a week, and a damaged one does no harm", async () => {
+test("entries are deleted after a week, and damaged ones are ignored", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   vi.setSystemTime(new Date(2026, 2, 1, 12, 0, 0));
   const first = await run();
@@ -311,7 +315,7 @@ test("entries go after a week, and a damaged one does no harm", async () => {
 test.each([
   { logging: "disallowed", left: [] },
   { logging: undefined, left: ["ERROR"] },
-])("a data set with logging $logging finds $left of before", async ({ logging, left }) => {
+])("with the setting $logging, only older entries from $left remain", async ({ logging, left }) => {
   const first = await run({ logging: "allowed" });
   log.error("An error");
   log.warn("A warning");
@@ -324,7 +328,7 @@ test.each([
   });
 });
 
-test("what nobody caught is kept with its stack", async () => {
+test("uncaught errors are logged with their stack", async () => {
   const started = await run();
   started.device.errors.fireEvent("uncaught", new TypeError("It broke"));
   started.device.errors.fireEvent("uncaught", "Only words");
@@ -333,7 +337,7 @@ test("what nobody caught is kept with its stack", async () => {
   expect(text).toContain("[ERROR] Only words\n");
 });
 
-test("a store that fails disturbs nobody, and the log of this run can still be sent", async () => {
+test("if the device can't store the log, the user can still send the entries since the start", async () => {
   const device = new FakeDevice(async () => Response.error());
   device.store.keys = () => Promise.reject(new Error("Closed"));
   device.store.change = () => Promise.reject(new Error("Full"));
@@ -345,7 +349,7 @@ test("a store that fails disturbs nobody, and the log of this run can still be s
   vi.unstubAllGlobals();
 });
 
-test("a device that can send files does so, another one saves them and names the file in a mail", async () => {
+test("the log is sent if the device can send files, and otherwise saved and mentioned in a mail", async () => {
   const { device, entrance } = await run();
   await entrance.sendLog();
   const [saved] = device.savedFiles;
@@ -363,7 +367,7 @@ test("a device that can send files does so, another one saves them and names the
   expect(entrance.messages.box?.message).toBe("No mail account");
 });
 
-test("a data set that can't tell its settings has nothing kept", async () => {
+test("if the settings of the data set can't be loaded, nothing is logged", async () => {
   const server = new SampleServer();
   server.fail("authentication/styleSettings");
   const device = new FakeDevice((request) => server.answer(request));
@@ -372,7 +376,7 @@ test("a data set that can't tell its settings has nothing kept", async () => {
   expect(sourcesIn(await readLog(started))).toEqual([]);
 });
 
-test("the log that an earlier client kept elsewhere is removed", async () => {
+test("the log of an older version is deleted", async () => {
   const server = new SampleServer();
   const device = new FakeDevice((request) => server.answer(request));
   device.textStorage.setItem("loggingStoreKey", "1,2");

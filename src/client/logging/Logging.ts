@@ -21,7 +21,7 @@ declare global {
 
 /** The key under which older versions stored the log. */
 const OLD_LOG = "loggingStoreKey";
-/** The code that sends the log loads later than the first page. */
+/** The code that sends the log is loaded after this time, so that it doesn't delay the first page. */
 const SENDER_DELAY_MS = 3000;
 const LIMITS: LogLimits = { days: 7, entries: 250 };
 const VERBOSE_LIMITS: LogLimits = { days: 30, entries: 1000 };
@@ -59,7 +59,8 @@ export class Logging {
     server.events.once("settingsloaded", (settings) => void this.#deleteForbiddenEntries(settings));
     this.#logFirstRun();
     this.#dropOldLog();
-    // The log is needed most when there is no connection. Therefore, the code that sends it is loaded before.
+    // Load the code that sends the log in advance, because the log is needed most when there is no
+    // connection.
     const timer = setTimeout(() => whenIdle(() => void loadSender()), SENDER_DELAY_MS);
     signal?.addEventListener("abort", () => clearTimeout(timer), { once: true });
   }
@@ -114,7 +115,7 @@ export class Logging {
     });
   };
 
-  /** Deletes old entries that the current data set doesn't allow. */
+  /** Deletes entries of earlier starts that the current data set doesn't allow. */
   async #deleteForbiddenEntries({ logging }: DataSetSettings): Promise<void> {
     if (logging === "disallowed") await this.#log.keepOnly([]);
     else if (!logging) await this.#log.keepOnly(["ERROR"]);
@@ -141,9 +142,7 @@ export class Logging {
     );
   }
 
-  /**
-   * Anyone who holds the device can request the log. Therefore, this leaves out what other users have done.
-   */
+  /** Anyone who holds the device can send the log. Therefore, this leaves out what other users have done. */
   async #readVisibleEntries(): Promise<readonly LogEntry[]> {
     const entries = await this.#log.read();
     const { isLoggedIn, visit } = this.#entrance.session;
@@ -167,16 +166,14 @@ export class Logging {
   };
 }
 
-/**
- * Returns undefined if the code can't be loaded. The browser's message about that would not help the user.
- */
+/** Returns undefined if the code can't be loaded. The browser's error message would not help the user. */
 function loadSender(): Promise<typeof import("./sendLog.ts") | undefined> {
   return import("./sendLog.ts").catch(() => undefined);
 }
 
 /**
- * Errors and warnings of other users stay. Details are left out, because they contain the links that were
- * opened, for example.
+ * Returns what is left of an entry in a log that another user sends. Errors and warnings stay. Details are
+ * left out, because they contain the links that were opened, for example.
  */
 function describeForOthers(entry: LogEntry): readonly LogEntry[] {
   if (isDetail(entry.source)) return [];

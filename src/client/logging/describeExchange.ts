@@ -18,7 +18,7 @@ export function describeExchange({ request, answer }: HttpExchange): readonly st
 Response Status: ${answer.status}
 Params: ${redactLinks(JSON.stringify(params))}
 Response Text: `;
-  // A search for places reveals where the user was, and so do the distances in its answer.
+  // A search for locations reveals where the user was, and so do the distances in its answer.
   if (params.resource === "location") return withoutContent([head]);
   return [head, redactLinks(withoutSecrets(answer.text, params)), "\n"];
 }
@@ -26,7 +26,7 @@ Response Text: `;
 /** These fields name the kind of the request. They contain nothing that a user has typed. */
 const KIND_FIELDS = ["resource", "action", "infoType"];
 
-/** Leaves only the status and the kind of the request. Other users may not see the rest. */
+/** Keeps only the status and the kind of the request, for a log that another user sends. */
 export function withoutContent([head = ""]: readonly string[]): readonly string[] {
   const open = head.replace(/(?<=\nParams: )[^\n]*/, (params) =>
     JSON.stringify(toObject(parseJson(params)), KIND_FIELDS),

@@ -18,11 +18,11 @@ test.each([
   { values: [unreadable], text: "{unreadable}" },
   { values: [{ password: "x", newPassword: "y", name: "z" }], text: '{"name":"z"}' },
   { values: ["?otp=123&x=1#instanceId=9"], text: "?otp={redacted}&x=1#instanceId={redacted}" },
-])("$text", ({ values, text }) => {
+])("the text is: $text", ({ values, text }) => {
   expect(describeValues(values)).toBe(text);
 });
 
-test("an error is told with its stack, inside of an object too", () => {
+test("an error is described with its stack, also within an object", () => {
   const error = new RangeError("Too far");
   expect(describeValues(["It failed: ", error])).toMatch(
     /^It failed: Too far\nRangeError.*\n +at /,

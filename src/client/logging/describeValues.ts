@@ -1,6 +1,6 @@
 import { isSecretField, redactLinks } from "./secrets.ts";
 
-/** A single object may lead to very many others. For example, an element leads to the whole page. */
+/** A single value may refer to very many objects. For example, an element refers to the whole page. */
 const MAX_OBJECTS = 1000;
 
 /** Returns the arguments of a console call as one text, with nothing in between. */

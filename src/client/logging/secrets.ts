@@ -23,7 +23,7 @@ export function isSecretField(name: string): boolean {
   return SECRET_NAMES.includes(name.toLowerCase());
 }
 
-/** Replaces the secrets in the queries of links. */
+/** Replaces secrets in the queries of links by "{redacted}". */
 export function redactLinks(text: string): string {
   return text.replace(SECRET_IN_LINK, "$1{redacted}");
 }

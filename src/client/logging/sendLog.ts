@@ -4,7 +4,7 @@ import type { Entrance, LogDelivery } from "../connection/Entrance.ts";
 import { versionsOf } from "../connection/versions.ts";
 import type { LogEntry } from "./LogStore.ts";
 
-/** ZIP files can't contain older dates. But after its battery was empty, a tablet may start in 1970. */
+/** ZIP files can't contain older dates. The clock of a device whose battery was empty may start at 1970. */
 const MIN_ZIP_TIME = Date.UTC(1980, 0, 2);
 
 /**
@@ -18,8 +18,7 @@ export async function sendLog(
   const { device, texts } = entrance;
   const name = fileName(new Date());
   const lines = [...(await describeClient(entrance)), ...entries.map(toLine)];
-  // Compresses the log here and not in a worker. Hosts with a strict policy block workers, and there would be
-  // no error.
+  // Compress the log here and not in a worker. If the host forbids workers, they fail without an error.
   const mtime = Math.max(Date.now(), MIN_ZIP_TIME);
   const packed = zipSync({ [`${name}.log`]: strToU8(lines.join("")) }, { mtime });
   const file = new File([packed], `${name}.zip`, { type: "application/zip" });

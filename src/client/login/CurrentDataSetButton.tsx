@@ -6,7 +6,7 @@ import type { Login } from "./Login.ts";
 
 type Props = { login: Login; entrance: Entrance };
 
-/** Shows the current data set and server. A tap opens the page to change them. */
+/** Shows the current data set and server. A tap opens the page on which the user can change them. */
 export const CurrentDataSetButton = observer(function SignInPlace({ login, entrance }: Props) {
   const texts = useTexts();
   return (

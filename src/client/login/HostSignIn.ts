@@ -2,9 +2,9 @@ import { shareRunningCall } from "../../shared/core/shareRunningCall.ts";
 import type { Entrance } from "../connection/Entrance.ts";
 
 /**
- * The host of the client may require a sign-in of its own, without which no request reaches the server.
- * Browsers show the client's page from their cache. Therefore, the user would never see that sign-in if the
- * client didn't offer it.
+ * Some hosts require a sign-in of their own, without which no request reaches the dashboard server. The
+ * browser loads the client's page from its cache, so the user would never see that sign-in. Therefore, the
+ * client offers to open it.
  */
 export class HostSignIn {
   readonly #entrance: Entrance;
@@ -16,8 +16,8 @@ export class HostSignIn {
   }
 
   /**
-   * If the host requires a sign-in, asks the user whether to go there. Does nothing unless the sign-in page
-   * is open.
+   * If the host requires a sign-in, asks the user whether to open it. Does nothing unless the client's
+   * sign-in page is open.
    */
   offerIfRequired(): void {
     void this.#askToOpen();

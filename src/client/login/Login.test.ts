@@ -9,7 +9,7 @@ import type { BiometricPrompt } from "../device/Device.ts";
 import { FakeDevice } from "../device/FakeDevice.ts";
 import type { Login } from "./Login.ts";
 
-/** Starts the client on a device without a server. It then shows the page to choose one. */
+/** Opens the client on a device without a server, so that it shows the page to choose one. */
 async function openSettings() {
   const opened = await openClient();
   return { ...opened, login: opened.client.login, entrance: opened.client.entrance };
@@ -27,7 +27,9 @@ async function openLogin(dataSet = 0) {
     await login.loginButtonTapped();
     await client.appOpened;
   };
-  /** Signs in at the page of the identity service. Returns the address to which that leads. */
+  /**
+   * Submits the sign-in form of the identity service, and returns the address to which the service redirects.
+   */
   const signInPage = async (address: string) => {
     const form = new URLSearchParams({ person: "demo", secret: "demo" });
     const answer = await device.fetch(new Request(address, { method: "POST", body: form }));
@@ -36,7 +38,7 @@ async function openLogin(dataSet = 0) {
   return { client, device, server, entrance, login, signIn, signInPage };
 }
 
-test("a first visit asks for the server", async () => {
+test("the first start asks for a server", async () => {
   const { entrance, login, server } = await openSettings();
   expect(entrance.mainPage.active).toBe("login");
   expect(login.page).toBe("loginSettingsPage");
@@ -44,7 +46,7 @@ test("a first visit asks for the server", async () => {
   expect(server.requests).toHaveLength(0);
 });
 
-test("without a server nothing is sent, least of all a password", async () => {
+test("without a server, the client sends nothing, not even a typed password", async () => {
   const { client, entrance, login, server } = await openSettings();
   login.offlineButtonTapped();
   await client.appOpened;
@@ -56,7 +58,7 @@ test("without a server nothing is sent, least of all a password", async () => {
   expect(server.requests).toHaveLength(0);
 });
 
-test("an emptied address keeps the server", async () => {
+test("an empty address field keeps the current server", async () => {
   const { entrance, login } = await openLogin();
   login.address = " ";
   await login.serverUrlEntered();
@@ -65,7 +67,7 @@ test("an emptied address keeps the server", async () => {
   expect(login.page).toBe("mainLoginPage");
 });
 
-test("a typed address loses its blanks and is asked once for its data sets", async () => {
+test("spaces are removed from a typed address, and its data sets are requested only once", async () => {
   const { entrance, login, server } = await openSettings();
   login.address = ` ${SERVER.replace("/server", " /server")} `;
   await login.serverUrlEntered();
@@ -92,14 +94,14 @@ test.each([
   "//server.test/server/#home ",
   "\u200eserver.test/server",
   "<https://server.test/server>.",
-])("the server is found at %s", async (typed) => {
+])("the server is found at the address %s", async (typed) => {
   const { entrance, login } = await openSettings();
   login.address = typed;
   await login.serverUrlEntered();
   expect([entrance.connection.baseUrl, entrance.server.status]).toEqual([SERVER, "ready"]);
 });
 
-test("a server in a folder of any name is found", () => {
+test('a server in a folder named "viewer" is found', () => {
   for (const address of [
     "https://server.test/viewer",
     "https://server.test/viewer/",
@@ -115,18 +117,21 @@ test.each([
   { name: "no list", fail: { status: 200, body: {} } },
   { name: "an empty list", fail: { status: 200, body: [] } },
   { name: "a page", fail: { status: 200, body: "<html>" } },
-])("a server that gives $name can be tried again", async ({ fail }) => {
-  const { entrance, login, server } = await openSettings();
-  server.fail("authentication/servers", fail);
-  login.address = SERVER;
-  await login.serverUrlEntered();
-  expect(entrance.server.hasFailed).toBe(true);
-  expect(entrance.mask.isBlocking).toBe(false);
-  await login.onServerRefreshTapped();
-  expect(entrance.server.status).toBe("ready");
-});
+])(
+  "after a failed request for the data sets ($name), the user can connect again",
+  async ({ fail }) => {
+    const { entrance, login, server } = await openSettings();
+    server.fail("authentication/servers", fail);
+    login.address = SERVER;
+    await login.serverUrlEntered();
+    expect(entrance.server.hasFailed).toBe(true);
+    expect(entrance.mask.isBlocking).toBe(false);
+    await login.onServerRefreshTapped();
+    expect(entrance.server.status).toBe("ready");
+  },
+);
 
-test("answers of a server that was left change nothing", async () => {
+test("late answers of a previous server change nothing", async () => {
   const { entrance, login, server } = await openSettings();
   server.delay("authentication/servers", 50, 1);
   login.address = SERVER;
@@ -140,7 +145,7 @@ test("answers of a server that was left change nothing", async () => {
   expect(server.requestsFor("authentication/styleSettings")).toHaveLength(1);
 });
 
-test("themes follow the data set, and a configuration file stands in for its settings", async () => {
+test("each data set has its own theme, and a file with settings for all data sets is the fallback", async () => {
   const { entrance, server } = await openLogin(DATA_SET.themed);
   expect(entrance.server.theme.css).toContain("#3d6b35");
   await entrance.server.chooseDataSet(DATA_SET.standard);
@@ -150,7 +155,7 @@ test("themes follow the data set, and a configuration file stands in for its set
   expect(entrance.server.theme.css).toContain("#2f5597");
 });
 
-test("a data set that can't tell its look keeps the one it had, unless the server has one for all", async () => {
+test("if its settings can't be loaded, a data set keeps its last theme", async () => {
   const { entrance, server } = await openLogin(DATA_SET.themed);
   const { theme } = entrance.server;
   for (const times of [1, 2]) {
@@ -161,7 +166,7 @@ test("a data set that can't tell its look keeps the one it had, unless the serve
   }
 });
 
-test("a branded build keeps its own look at every server", async () => {
+test("a branded build keeps its own theme at every server", async () => {
   vi.stubGlobal("USE_CUSTOM_THEME", true);
   const server = new SampleServer();
   const device = new FakeDevice(async (request) =>
@@ -179,7 +184,7 @@ test("a branded build keeps its own look at every server", async () => {
   vi.unstubAllGlobals();
 });
 
-test("name and password arrive encoded twice", async () => {
+test("the name and password are encoded twice", async () => {
   const { entrance, server, signIn } = await openLogin();
   server.changeDataSet(0, {
     users: [
@@ -212,7 +217,7 @@ test.each([
   [{ status: 200, body: "<html>Sign in</html>" }, "SERVER_CONNECTION_FAILURE"],
   [{ status: 200, body: "" }, "SERVER_CONNECTION_FAILURE"],
   [{ status: 200, body: {} }, "SERVER_CONNECTION_FAILURE"],
-] as const)("a refusal %j is told as %s", async (fail, key) => {
+] as const)("after the failed sign-in %j, the user reads %s", async (fail, key) => {
   const { entrance, login, server, signIn } = await openLogin();
   server.fail("authentication/login", fail);
   await signIn("demo", "demo");
@@ -223,7 +228,7 @@ test.each([
   expect(entrance.mainPage.active).toBe("login");
 });
 
-test("who can't sign in as the client's host wants something first is led there, if he or she likes", async () => {
+test("if a sign-in fails because the host requires its own, the user can open that one", async () => {
   const { device, entrance, server, signIn } = await openLogin();
   device.openHostSignIn = vi.fn();
   await signIn("demo", "wrong");
@@ -241,7 +246,7 @@ test("who can't sign in as the client's host wants something first is led there,
   }
 });
 
-test("support reads who was refused where", async () => {
+test("the log shows support the server of a refused sign-in, but not the password", async () => {
   const warn = vi.spyOn(console, "warn").mockReturnValue();
   const { signIn } = await openLogin();
   await signIn("demo", "wrong & secret");
@@ -253,7 +258,7 @@ test("support reads who was refused where", async () => {
   warn.mockRestore();
 });
 
-test("who has a stored password that the device can't open any more reads why it is asked for", async () => {
+test("if the device can't decrypt the stored password, the user reads why they must type it", async () => {
   const { device, server } = await startClient();
   if (device.secrets) device.secrets.get = () => Promise.reject(new Error("The key is gone"));
   const { client } = await openClient({ device, server });
@@ -265,14 +270,14 @@ test("who has a stored password that the device can't open any more reads why it
   expect(client.entrance.session.isLoggedIn).toBe(true);
 });
 
-test("a refusal that the server explains is told in its words", async () => {
+test("if the server explains why it refuses the sign-in, the user reads that explanation", async () => {
   const { login, server, signIn } = await openLogin();
   server.fail("authentication/login", { status: 401, body: { errorMessage: "Closed today" } });
   await signIn("demo", "demo");
   expect(login.signInError).toBe("Closed today");
 });
 
-test("a page of the host that comes in place of the sign-in says nothing of the stored password", async () => {
+test("a web page that the host sends instead of an answer doesn't make the stored password invalid", async () => {
   const { device, server } = await startClient();
   server.fail("authentication/login", { status: 401, body: "<html>Who are you?</html>" });
   const { client } = await openClient({ device, server });
@@ -281,7 +286,7 @@ test("a page of the host that comes in place of the sign-in says nothing of the 
   expect(again.client.entrance.session.isLoggedIn).toBe(true);
 });
 
-test("a user who stays logged in needs no password, and leaves none behind", async () => {
+test("a user who stays signed in needs no password, and the stored texts don't contain it", async () => {
   const { device, server, client } = await startClient();
   expect(device.textStorage.all).not.toContain('demo\\\\"');
   expect(device.textStorage.all.toLowerCase()).not.toContain("password");
@@ -301,7 +306,7 @@ test("a user who stays logged in needs no password, and leaves none behind", asy
   expect(later.client.entrance.session.isLoggedIn).toBe(true);
 });
 
-test("who stayed logged in to an earlier client still is, and the password no longer lies open", async () => {
+test("a user who stayed signed in to an older version still is, and the plain password is deleted", async () => {
   const server = new SampleServer();
   const device = new FakeDevice((request) => server.answer(request));
   const record = {
@@ -317,7 +322,7 @@ test("who stayed logged in to an earlier client still is, and the password no lo
   }
 });
 
-test("a reload right after the sign-in needs no password either, however slow the device is", async () => {
+test("after a reload right after the sign-in, no password is needed, even on a slow device", async () => {
   const { device, entrance, login, server, signIn } = await openLogin();
   const { secrets } = device;
   if (!secrets) throw new Error("The device keeps no secrets.");
@@ -335,7 +340,7 @@ test("a reload right after the sign-in needs no password either, however slow th
   expect(again.client.entrance.session.isLoggedIn).toBe(true);
 });
 
-test("the sign-in page shows with the last user's name, before a browser fills in somebody else", async () => {
+test("the name of the last user is filled in before the sign-in page appears", async () => {
   const { client, device } = await startClient();
   client.entrance.session.logout({ isFromUser: true });
   const again = await Client.open(device);
@@ -345,7 +350,7 @@ test("the sign-in page shows with the last user's name, before a browser fills i
   expect(names).toEqual(["demo"]);
 });
 
-test("who empties the name and looks up another one elsewhere comes back to an empty field", async () => {
+test("a name field that the user has emptied stays empty after a visit to another app", async () => {
   const { client, device } = await startClient();
   const { login } = client;
   client.entrance.session.logout({ isFromUser: true });
@@ -359,7 +364,7 @@ test("who empties the name and looks up another one elsewhere comes back to an e
   expect(login.userName).toBe("");
 });
 
-test("a stored password stands for the name that it belongs to, and for no other", async () => {
+test("a stored password is only offered for the user name that it belongs to", async () => {
   const { client, device, server } = await startClient();
   const { login } = client;
   client.entrance.session.logout({ isFromUser: true });
@@ -376,7 +381,7 @@ test("a stored password stands for the name that it belongs to, and for no other
   await vi.waitFor(() => expect(login.hasStoredPassword).toBe(false));
 });
 
-test("a stored password that the server refuses is sent once, however often its user tries again", async () => {
+test("a stored password that the server refuses is sent only once, however often the user tries", async () => {
   const { client, server } = await startClient();
   const { login } = client;
   client.entrance.session.logout({ isFromUser: true });
@@ -391,11 +396,11 @@ test("a stored password that the server refuses is sent once, however often its 
   const { INVALID_LOGIN, USERNAME_AND_PASSWORD_REQUIRED: REQUIRED } = client.entrance.texts;
   expect(refusals).toEqual([INVALID_LOGIN, REQUIRED, REQUIRED]);
   expect(server.requestsFor("authentication/login")).toHaveLength(1);
-  // The password field is empty, so that the user sees what is missing.
+  // No password is shown as stored, so the user sees that they must type one.
   expect(login.hasStoredPassword).toBe(false);
 });
 
-test("a stored password that one data set refuses lets its user in at another one that knows it, too", async () => {
+test("a stored password that one data set refuses can still be used for another", async () => {
   const { client, server } = await startClient();
   const { entrance, login } = client;
   const { userName, password } =
@@ -417,8 +422,8 @@ test("a stored password that one data set refuses lets its user in at another on
   expect(entrance.session.isLoggedIn).toBe(true);
 });
 
-test.each(["by itself", "by a tap"])(
-  "who can't type a stored password gets in once a server takes it that had refused it %s",
+test.each(["automatically", "by a tap"])(
+  "a refused password that is stored can be used again once the server accepts it (started %s)",
   async (way) => {
     const { client: first, device, server } = await startClient();
     const refusal = { status: 401, body: { error: "User not found." } };
@@ -442,7 +447,7 @@ test.each(["by itself", "by a tap"])(
   },
 );
 
-test("a stored password stands for no other server, not even for one that gives no answer", async () => {
+test("a stored password is not offered for another server, even if that doesn't answer", async () => {
   const { client, server } = await startClient();
   const { login } = client;
   client.entrance.session.logout({ isFromUser: true });
@@ -456,7 +461,7 @@ test("a stored password stands for no other server, not even for one that gives 
   await vi.waitFor(() => expect(login.hasStoredPassword).toBe(true));
 });
 
-test("who comes back to a server finds the data set that was chosen there last", async () => {
+test("a user who returns to a server gets the data set that was last selected there", async () => {
   const { entrance, login, server } = await openLogin(DATA_SET.older);
   const { dataSetName } = entrance.user;
   login.address = "https://elsewhere.test/server";
@@ -473,7 +478,7 @@ test("who comes back to a server finds the data set that was chosen there last",
   expect(entrance.server.dataSetIndex).toBe(DATA_SET.themed);
 });
 
-test("who does not want to wait for the sign-in any longer can go on", async () => {
+test("the user can cancel the sign-in and continue in offline mode", async () => {
   const { client, entrance, login, server, signIn } = await openLogin();
   server.delay("authentication/login", 600);
   const signingIn = signIn("demo", "demo");
@@ -487,14 +492,14 @@ test("who does not want to wait for the sign-in any longer can go on", async () 
   expect([entrance.session.isLoggedIn, entrance.mainPage.isOfflineMode]).toEqual([false, true]);
 });
 
-test("an address without a scheme is asked as the client's own page was", async () => {
+test("an address without a scheme gets that of the client's own page", async () => {
   const { entrance, login } = await openSettings();
   login.address = "server.test/server";
   await login.serverUrlEntered();
   expect(entrance.connection.baseUrl).toBe("https://server.test/server");
 });
 
-test("stored credentials go to no other server", async () => {
+test("stored credentials are not sent to another server", async () => {
   const { device, server } = await startClient();
   const { client } = await openClient({ device, server });
   client.entrance.session.logout({ isFromUser: true });
@@ -505,7 +510,7 @@ test("stored credentials go to no other server", async () => {
   expect(server.requestsFor("authentication/login")).toHaveLength(0);
 });
 
-test("a typed password goes to no other server", async () => {
+test("a typed password is deleted when the user switches to another server", async () => {
   const { client } = await startClient();
   client.entrance.session.logout({ isFromUser: true });
   client.login.password = "typed";
@@ -516,7 +521,7 @@ test("a typed password goes to no other server", async () => {
   expect(client.login.password).toBe("");
 });
 
-test("after a lost connection, another server learns nothing of the session", async () => {
+test("after a lost connection, another server doesn't get the session id", async () => {
   const { client, server } = await startClient();
   client.entrance.session.logout({ isFromUser: false });
   server.forgetRequests();
@@ -537,13 +542,13 @@ test.each<[string, (login: Login) => unknown]>([
     },
   ],
   [
-    "another server by its refresh button",
+    "another server with the refresh button",
     (login) => {
       login.address = "https://elsewhere.test/server";
       return login.onServerRefreshTapped();
     },
   ],
-])("who has begun something is asked before the sign-in turns to %s", async (_, choose) => {
+])("a user with unfinished work is asked before switching to %s", async (_, choose) => {
   const { app, client } = await startClient();
   const { login, entrance } = client;
   const { mask, messages, server } = entrance;
@@ -566,7 +571,7 @@ test.each<[string, (login: Login) => unknown]>([
   expect(client.app).toBeUndefined();
 });
 
-test("without a place for secrets the password lives as long as the page", async () => {
+test("if the device can't store secrets, the password is lost when the page closes", async () => {
   const server = new SampleServer();
   const device = new FakeDevice((request) => server.answer(request));
   device.secrets = undefined;
@@ -580,7 +585,7 @@ test("without a place for secrets the password lives as long as the page", async
   expect(again.client.login.userName).toBe("demo");
 });
 
-test("a password that no longer works at the start is asked for anew", async () => {
+test("if the stored password no longer works at the start, the user is asked for it", async () => {
   const { device, server } = await startClient();
   server.fail("authentication/login", {
     status: 401,
@@ -593,14 +598,14 @@ test("a password that no longer works at the start is asked for anew", async () 
 });
 
 test.each<[name: string, act: (login: Login) => unknown, page: string]>([
-  ["goes on by itself", () => {}, "home"],
+  ["signs in as soon as the server accepts it", () => {}, "home"],
   [
-    "leaves it to a user who has begun",
+    "doesn't interrupt a user who is typing",
     (login) => login.enterCredentials({ password: "d" }),
     "login",
   ],
-  ["leaves it to a single sign-on", (login) => login.sSOLoginButtonTapped(), "login"],
-])("a start while the server signs nobody in %s", async (_, act, page) => {
+  ["doesn't interrupt a single sign-on", (login) => login.sSOLoginButtonTapped(), "login"],
+])("if the server refuses all sign-ins at the start, the client %s", async (_, act, page) => {
   const { device, server } = await startClient();
   device.signInAt = () => new Promise(() => {});
   vi.useFakeTimers();
@@ -614,7 +619,7 @@ test.each<[name: string, act: (login: Login) => unknown, page: string]>([
   vi.useRealTimers();
 });
 
-test("the sign-in page stays usable while the client tries again, and whoever types keeps it", async () => {
+test("the sign-in page stays usable during automatic attempts, which end when the user types", async () => {
   const { device, server } = await startClient();
   vi.useFakeTimers();
   server.fail("authentication/login", { status: 503 });
@@ -631,7 +636,7 @@ test("the sign-in page stays usable while the client tries again, and whoever ty
   expect(client.entrance.mainPage.active).toBe("login");
 });
 
-test("who changes the data set waits for a slow theme four seconds at most", async () => {
+test("switching to another data set waits at most four seconds for a slow theme", async () => {
   const { entrance, server } = await openLogin();
   vi.useFakeTimers();
   server.delay("themes/orchard.css", 9000);
@@ -644,7 +649,7 @@ test("who changes the data set waits for a slow theme four seconds at most", asy
   vi.useRealTimers();
 });
 
-test("an automatic sign-in waits for a slow theme four seconds at most", async () => {
+test("an automatic sign-in waits at most four seconds for a slow theme", async () => {
   const { device, server } = await startClient({ dataSet: DATA_SET.themed });
   // Older versions stored no theme.
   device.textStorage.setItem("serverStyles", "");
@@ -662,7 +667,7 @@ test("an automatic sign-in waits for a slow theme four seconds at most", async (
   vi.useRealTimers();
 });
 
-test("an automatic sign-in is not tried at a server that does not answer", async () => {
+test("if the server doesn't answer, no automatic sign-in is sent", async () => {
   const { device, server } = await startClient();
   vi.useFakeTimers();
   server.delay("*", 1_000_000);
@@ -675,7 +680,7 @@ test("an automatic sign-in is not tried at a server that does not answer", async
   vi.useRealTimers();
 });
 
-test("a start on a line that has stalled can be given up for what is on the device", async () => {
+test("the user can cancel a start on a stalled connection and open the copies on the device", async () => {
   const { device, server } = await startClient();
   vi.useFakeTimers();
   server.forgetRequests();
@@ -696,7 +701,7 @@ test("a start on a line that has stalled can be given up for what is on the devi
   expect(server.requestsFor("authentication/login")).toEqual([]);
 });
 
-test("who types a password meanwhile stays at it when the server turns out to be silent", async () => {
+test("a user who is typing a password stays on the page when the server turns out to be unreachable", async () => {
   const { device, server } = await startClient();
   vi.useFakeTimers();
   server.delay("*", 3_600_000);
@@ -710,7 +715,7 @@ test("who types a password meanwhile stays at it when the server turns out to be
   expect([entrance.server.hasFailed, login.page]).toEqual([true, "mainLoginPage"]);
 });
 
-test("a start without a line goes on by itself when the line is back", async () => {
+test("a start without a connection continues automatically when the connection is back", async () => {
   const { device, server } = await startClient();
   vi.useFakeTimers();
   server.goDark();
@@ -739,7 +744,7 @@ test("a start without a line goes on by itself when the line is back", async () 
   expect(later.client.entrance.mainPage.active).toBe("home");
 });
 
-test("who begins to type another address while the client signs in again keeps at it", async () => {
+test("typing another server address ends the automatic sign-in", async () => {
   const { device, server } = await startClient();
   vi.useFakeTimers();
   server.goDark();
@@ -757,7 +762,7 @@ test("who begins to type another address while the client signs in again keeps a
   expect([client.entrance.mainPage.active, login.address]).toEqual(["login", "https://elsewhere"]);
 });
 
-test("who comes back to a start without a line is signed in at once when there is one", async () => {
+test("after a start without a connection, the user is signed in when they return to the client", async () => {
   const { device, server } = await startClient();
   vi.useFakeTimers();
   server.goDark();
@@ -773,26 +778,29 @@ test("who comes back to a start without a line is signed in at once when there i
 
 test.each<[name: string, address: string, act: (login: Login) => Promise<void>]>([
   ["another server", "https://elsewhere.test/server", (login) => login.serverUrlEntered()],
-  ["the server once more", SERVER, (login) => login.onServerRefreshTapped()],
+  ["the same server again", SERVER, (login) => login.onServerRefreshTapped()],
   ["another data set", SERVER, (login) => login.onDatasetSelected(DATA_SET.themed)],
-])("who asks for %s stays there, also after a start without a line", async (_, address, act) => {
-  const { device, server } = await startClient();
-  vi.useFakeTimers();
-  server.goDark();
-  const { client } = await openClient({ device, server });
-  const { entrance, login } = client;
-  login.enterAddress("https://elsewhere");
-  server.goLight();
-  await vi.advanceTimersByTimeAsync(5000);
-  expect([login.page, entrance.server.status]).toEqual(["loginSettingsPage", "ready"]);
-  login.address = address;
-  await act(login);
-  await vi.advanceTimersByTimeAsync(6000);
-  vi.useRealTimers();
-  expect([entrance.mainPage.active, login.page]).toEqual(["login", "loginSettingsPage"]);
-});
+])(
+  "after a start without a connection, a user who selects %s stays on that page",
+  async (_, address, act) => {
+    const { device, server } = await startClient();
+    vi.useFakeTimers();
+    server.goDark();
+    const { client } = await openClient({ device, server });
+    const { entrance, login } = client;
+    login.enterAddress("https://elsewhere");
+    server.goLight();
+    await vi.advanceTimersByTimeAsync(5000);
+    expect([login.page, entrance.server.status]).toEqual(["loginSettingsPage", "ready"]);
+    login.address = address;
+    await act(login);
+    await vi.advanceTimersByTimeAsync(6000);
+    vi.useRealTimers();
+    expect([entrance.mainPage.active, login.page]).toEqual(["login", "loginSettingsPage"]);
+  },
+);
 
-test("an address that runs code is no identity service", async () => {
+test("an identity service whose address is a script is not opened", async () => {
   const { device, login, server } = await openLogin(DATA_SET.singleSignOn);
   const singleSignOnParams = { orvaneAuthenticationServiceUrl: "javascript:alert(1)//" };
   server.fail("authentication/singleSignOn", { status: 200, body: { singleSignOnParams } });
@@ -801,7 +809,7 @@ test("an address that runs code is no identity service", async () => {
   expect(device.signInAt).not.toHaveBeenCalled();
 });
 
-test("a refused single sign-on is told where there is no password to be wrong", async () => {
+test("if there is no password field, the reason for a refused single sign-on appears as text", async () => {
   const { device, entrance, login, server, signInPage } = await openLogin(DATA_SET.singleSignOn);
   device.signInAt = signInPage;
   server.fail("authentication/login", { status: 401, body: { error: "User not found." } });
@@ -813,7 +821,7 @@ test("a refused single sign-on is told where there is no password to be wrong", 
 test.each([
   ["return address", /^https:..server.test/, "https://evil.test"],
   ["identity service", /issuerBaseUrl=[^&]*/, "issuerBaseUrl=https%3A%2F%2Fevil.test"],
-])("single sign-on accepts only the agreed %s", async (_, agreed, other) => {
+])("a single sign-on accepts only the expected %s", async (_, agreed, other) => {
   const opened = await openLogin(DATA_SET.singleSignOn);
   const { client, device, entrance, login, signInPage } = opened;
   expect([login.signInRules.offersPassword, login.signInRules.offersSingleSignOn]).toEqual([
@@ -833,7 +841,7 @@ test.each([
 });
 
 test.each(["kept", "not kept"])(
-  "a single sign-on for which the client's own page leaves goes on when it is back, %s",
+  "a single sign-on that replaces the client's page continues afterwards, and the user is %s signed in",
   async (choice) => {
     const { device, login, server, signInPage } = await openLogin(DATA_SET.singleSignOn);
     server.changeDataSet(DATA_SET.singleSignOn, { isStrict: true });
@@ -869,7 +877,7 @@ test.each(["kept", "not kept"])(
   },
 );
 
-test("back leads to no address of who has logged out", async () => {
+test("after a logout, the back button shows no address of the previous user", async () => {
   const { app, device } = await startClient();
   app.routes.go("dashboards/one");
   app.routes.go("settings");
@@ -879,7 +887,7 @@ test("back leads to no address of who has logged out", async () => {
   expect(device.page.hash).toBe("");
 });
 
-test("where a window needs a tap, a single sign-on waits for it", async () => {
+test("if the browser opens a window only after a tap, a single sign-on waits for the tap", async () => {
   const opened = await openLogin(DATA_SET.singleSignOn);
   const { client, device, login, server } = opened;
   device.signInAt = opened.signInPage;
@@ -897,7 +905,7 @@ test("where a window needs a tap, a single sign-on waits for it", async () => {
 });
 
 test.each([-1, 99])(
-  "the prescribed data set %i, which there is not, means the first",
+  "if the prescribed data set %i doesn't exist, the first one is used",
   async (index) => {
     const { entrance, signIn } = await openLogin(index);
     await signIn("demo", "demo");
@@ -905,7 +913,7 @@ test.each([-1, 99])(
   },
 );
 
-test("a data set is known by its name, and nobody is signed in to another in its place", async () => {
+test("a data set is recognised by its name, and no user is signed in to another one at its position", async () => {
   const { client, device, server } = await startClient();
   const [name = "", other = ""] = client.entrance.server.dataSets;
   const comeBack = async (first: string, second: string) => {
@@ -922,7 +930,7 @@ test("a data set is known by its name, and nobody is signed in to another in its
   expect((await comeBack("Archive", other)).state).toEqual(["Archive", true]);
 });
 
-test("a sign-in page that is looked at again names the data set that one signs in to", async () => {
+test("the user is signed in to the data set that the sign-in page names, even if it has moved in the list", async () => {
   const { device, entrance, server, signIn } = await openLogin();
   const { dataSetName } = entrance.user;
   server.changeDataSet(0, { name: "Archive" });
@@ -932,7 +940,7 @@ test("a sign-in page that is looked at again names the data set that one signs i
   expect([entrance.session.isLoggedIn, entrance.server.dataSetIndex]).toEqual([true, 1]);
 });
 
-test("a server outlives cleared texts, unless another is prescribed", async () => {
+test("the server's address remains if the stored texts are deleted, unless another one is prescribed", async () => {
   const { device, server } = await openLogin(1);
   for (const managed of [undefined, { language: "english" }, { serverUrl: "https://new.test" }]) {
     device.textStorage.clear();
@@ -943,14 +951,14 @@ test("a server outlives cleared texts, unless another is prescribed", async () =
   }
 });
 
-test("a prescribed user takes the place of the one before", async () => {
+test("a prescribed user replaces the previous one", async () => {
   const { device, server } = await startClient();
   device.managed = { serverUrl: SERVER, serverIndex: 0, username: "ines", password: "ines" };
   const { client } = await openClient({ device, server });
   expect(client.entrance.session.response?.userInfo?.username).toBe("ines");
 });
 
-test("a name that is prescribed without a password waits at the sign-in page", async () => {
+test("a user name that is prescribed without a password is filled in on the sign-in page", async () => {
   const server = new SampleServer();
   const device = new FakeDevice((request) => server.answer(request));
   device.managed = { serverUrl: SERVER, username: "ines" };
@@ -958,7 +966,7 @@ test("a name that is prescribed without a password waits at the sign-in page", a
   expect(client.login.userName).toBe("ines");
 });
 
-test("the prescribed language starts the page anew, once", async () => {
+test("a prescribed language reloads the page once", async () => {
   const server = new SampleServer();
   const device = new FakeDevice((request) => server.answer(request));
   device.managed = { serverUrl: SERVER, language: "French" };
@@ -972,7 +980,7 @@ test("the prescribed language starts the page anew, once", async () => {
   expect(device.page.reloads).toBe(1);
 });
 
-test("who chooses a language that the device can't keep reads so", async () => {
+test("if the device can't store the selected language, the user gets an error", async () => {
   const { device, entrance, login } = await openSettings();
   device.textStorage.setItem = () => {
     throw new DOMException("", "QuotaExceededError");
@@ -988,17 +996,20 @@ test.each([
   { policy: "when-supported", failure: "noHardware", isRefused: false },
   { policy: "when-supported", failure: "notEnrolled", isRefused: true },
   { policy: "disabled", failure: "notEnrolled", isRefused: false },
-] as const)("biometrics $policy with $failure", async ({ policy, failure, isRefused }) => {
-  const { device, server } = await openLogin();
-  device.biometrics = { check: async () => failure, prompt: async () => undefined };
-  server.changeDataSet(0, { styleSettings: { biometricLogin: policy } });
-  const { client } = await openClient({ device, server });
-  Object.assign(client.login, { userName: "demo", password: "demo" });
-  await client.login.loginButtonTapped();
-  expect(client.entrance.session.isLoggedIn).toBe(!isRefused);
-});
+] as const)(
+  "the biometric policy $policy on a device with the problem $failure (sign-in refused: $isRefused)",
+  async ({ policy, failure, isRefused }) => {
+    const { device, server } = await openLogin();
+    device.biometrics = { check: async () => failure, prompt: async () => undefined };
+    server.changeDataSet(0, { styleSettings: { biometricLogin: policy } });
+    const { client } = await openClient({ device, server });
+    Object.assign(client.login, { userName: "demo", password: "demo" });
+    await client.login.loginButtonTapped();
+    expect(client.entrance.session.isLoggedIn).toBe(!isRefused);
+  },
+);
 
-test("a finger that is enrolled meanwhile opens the way, and is asked for at the next start", async () => {
+test("after the user has enrolled a fingerprint, the sign-in asks for it, also at the next start", async () => {
   const { device, server } = await startClient();
   server.changeDataSet(0, { styleSettings: { biometricLogin: "required" } });
   const check = vi.fn<BiometricPrompt["check"]>().mockResolvedValueOnce("notEnrolled");
@@ -1020,7 +1031,7 @@ test("a finger that is enrolled meanwhile opens the way, and is asked for at the
 test.each([
   { way: "password", dataSet: DATA_SET.standard, loginFederationSupport: "federatedonly" },
   { way: "single sign-on", dataSet: DATA_SET.singleSignOn, loginFederationSupport: "disabled" },
-])("a $way is not tried where people come in by another way now", async (given) => {
+])("no automatic sign-in by $way is tried if the data set no longer allows it", async (given) => {
   const { dataSet, loginFederationSupport } = given;
   const { client, device, login, server, signIn, signInPage } = await openLogin(dataSet);
   device.signInAt = vi.fn(signInPage);
@@ -1037,7 +1048,7 @@ test.each([
   expect(device.signInAt).not.toHaveBeenCalled();
 });
 
-test("a data set that can't tell its rules keeps those it had", async () => {
+test("a data set whose settings can't be loaded keeps its last rules for the sign-in", async () => {
   const { device, server } = await startClient();
   server.changeDataSet(0, { styleSettings: { biometricLogin: "required" } });
   device.biometrics = { check: async () => undefined, prompt: async () => "dismissed" };
@@ -1049,7 +1060,7 @@ test("a data set that can't tell its rules keeps those it had", async () => {
   expect(client.entrance.session.isLoggedIn).toBe(false);
 });
 
-test("a server whose answers are untidy lets people in", async () => {
+test("settings with values of unexpected types don't prevent the sign-in", async () => {
   const { app, client, server } = await startClient({ dataSet: DATA_SET.older });
   expect(app.features.hasFeature("canShareDashboardAsFile")).toBe(false);
   server.changeDataSet(0, {
@@ -1059,7 +1070,7 @@ test("a server whose answers are untidy lets people in", async () => {
   expect(client.login.signInRules.offersPassword).toBe(true);
 });
 
-test("a rooted device is turned away where the data set says so", async () => {
+test("a rooted device is refused if the data set requires it", async () => {
   const { device, server } = await openLogin();
   device.rootDetector = { isRooted: async () => true };
   server.changeDataSet(0, { styleSettings: { preventRootedDevices: true } });
@@ -1067,7 +1078,7 @@ test("a rooted device is turned away where the data set says so", async () => {
   await vi.waitFor(() => expect(client.login.signInRules.isDeviceRefused).toBe(true));
 });
 
-test("a tap that comes before the rules of its data set signs nobody in on a rooted device", async () => {
+test("a sign-in waits for the data set's rules, so that a rooted device is refused", async () => {
   const { device, server } = await openLogin();
   device.rootDetector = { isRooted: async () => true };
   server.changeDataSet(0, { styleSettings: { preventRootedDevices: true } });
@@ -1081,7 +1092,7 @@ test("a tap that comes before the rules of its data set signs nobody in on a roo
   expect(server.requestsFor("authentication/login")).toEqual([]);
 });
 
-test("where nobody knows the ways in, all are offered", async () => {
+test("if the ways to sign in are unknown, all of them are offered", async () => {
   const { entrance, login, server } = await openLogin();
   const offered = async (dataSet: number) => {
     server.fail("authentication/styleSettings");
@@ -1093,7 +1104,7 @@ test("where nobody knows the ways in, all are offered", async () => {
   expect(await offered(0)).toEqual([true, false]);
 });
 
-test("an automatic sign-in waits for the rules of its data set, however late they come", async () => {
+test("an automatic sign-in waits for the data set's rules, however late they arrive", async () => {
   const { device, server } = await startClient();
   device.rootDetector = { isRooted: async () => true };
   server.changeDataSet(0, { styleSettings: { preventRootedDevices: true } });
@@ -1108,7 +1119,7 @@ test("an automatic sign-in waits for the rules of its data set, however late the
   vi.useRealTimers();
 });
 
-test("who has the password cleared reads so where the device still has it, and sees it", async () => {
+test("if the device can't delete the stored password, the user gets an error and still sees the password", async () => {
   const { client, device } = await startClient();
   const { entrance, login } = client;
   entrance.session.logout({ isFromUser: true });

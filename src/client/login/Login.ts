@@ -13,7 +13,7 @@ import { describeSignInFailure } from "./refusal.ts";
 import { SignInRules } from "./SignInRules.ts";
 import { Startup } from "./Startup.ts";
 
-/** Stores the choice to stay signed in while the identity service replaces the client's page. */
+/** The storage key for `rememberMe` while the page of the identity service replaces the client's. */
 const REMEMBER_KEY = "rememberMe";
 
 const LOCKED_CREDENTIALS =
@@ -21,20 +21,20 @@ const LOCKED_CREDENTIALS =
 
 export type LoginPage = "mainLoginPage" | "loginSettingsPage";
 
-/** The sign-in page, and the page on which the user chooses the server. */
+/** The state of the sign-in page, and of the page on which the user chooses the server. */
 export class Login {
   readonly #entrance: Entrance;
   readonly #hasUnfinishedWork: () => boolean;
-  /** The user's answer to whether unfinished work may be lost. Undefined if they aren't being asked. */
+  /** The answer to "Discard your changes?". Undefined unless the user is being asked. */
   #question: Promise<boolean> | undefined;
-  /** Settles when the rules of the data set have been applied. */
+  /** Settles when the data set's rules for the sign-in have been applied. */
   #rulesApplied = Promise.resolve();
   readonly #hostSignIn: HostSignIn;
   readonly #startup: Startup;
-  /** The user has changed the name. It is no longer filled in automatically, even if the field is empty. */
+  /** The user has typed a name, so the field is no longer filled in automatically, even if it is empty. */
   #isNameTyped = false;
   /**
-   * The last password that the server has refused. If it is stored, it isn't sent again, because too many
+   * The last password that the server has refused. It isn't sent again automatically, because too many
    * attempts would lock the account.
    */
   #refusedPassword: string | undefined;
@@ -45,12 +45,12 @@ export class Login {
   userName = "";
   password = "";
   rememberMe = false;
-  /** The user name whose password is stored and has not been refused. */
+  /** The user name for which a password is stored. Empty if the server has refused that password. */
   storedName = "";
   /** Why the last attempt to sign in has failed. Empty after the user's next input. */
   signInError = "";
 
-  /** `hasUnfinished` returns whether unfinished work is waiting behind the sign-in page. */
+  /** `hasUnfinishedWork` tells whether a dashboard behind the sign-in page contains unfinished work. */
   constructor(entrance: Entrance, hasUnfinished: () => boolean) {
     this.#entrance = entrance;
     this.#hasUnfinishedWork = hasUnfinished;
@@ -62,11 +62,11 @@ export class Login {
       this.#rulesApplied = this.#applyRules(settings);
     });
     entrance.server.events.on("left", ({ isOtherServer }) => {
-      // The other server must not get a password that was typed for this one.
+      // Another server must not get a password that was typed for this one.
       if (isOtherServer) this.password = "";
       // Another data set may accept the same password.
       this.#refusedPassword = undefined;
-      // Update `storedName` now. If the next server doesn't answer, nothing else updates it.
+      // Update `storedUserName` now, because nothing else does so if the next server doesn't answer.
       void this.#readStoredCredentials();
     });
     entrance.mainPage.events.on("login", () => {
@@ -75,16 +75,16 @@ export class Login {
       this.#startup.retrySignIn();
       void this.#prefillStoredUser();
       if (!entrance.session.visit && !entrance.server.hasFailed) return;
-      // When the session is lost, the host's sign-in may have expired, too. The data sets may also have other
-      // ways to sign in by now.
+      // If the session was lost, the host's own sign-in may have expired, too. The data sets may also offer
+      // other ways to sign in now.
       this.#hostSignIn.offerIfRequired();
       void entrance.server.reloadDataSets();
     });
     entrance.guard.events.on("retry", this.#startup.retrySignIn);
     entrance.device.page.moved.on("moved", this.#hidePreviousUserPage);
     entrance.device.lifecycle.on("resume", () => {
-      // The account may have been unlocked by now, so the stored password may be sent again. If the
-      // organisation prescribes it, the user can't type it.
+      // The account may have been unlocked, so the stored password may be sent again. Users can't type it
+      // themselves if the organisation has set it.
       this.#refusedPassword = undefined;
       this.#startup.retrySignIn();
       // Another user may have signed in in another tab.
@@ -111,8 +111,8 @@ export class Login {
   }
 
   /**
-   * The user has signed in to this server before, but it doesn't work now. Only the copies on the device can
-   * be opened.
+   * The user has signed in to this server before, but it doesn't work now. The copies on the device are then
+   * the best choice.
    */
   get offersOfflineFirst(): boolean {
     const { server } = this.#entrance;
@@ -124,7 +124,7 @@ export class Login {
     return this.storedName !== "" && this.storedName === this.userName.trim();
   }
 
-  /** The name or password is wrong or missing. False if there is no password field. */
+  /** The name or password is wrong or missing. False if the data set doesn't use passwords. */
   get isPasswordRefused(): boolean {
     const { INVALID_LOGIN, USERNAME_AND_PASSWORD_REQUIRED } = this.#entrance.texts;
     const refusals = [INVALID_LOGIN, USERNAME_AND_PASSWORD_REQUIRED];
@@ -150,7 +150,7 @@ export class Login {
     this.page = "loginSettingsPage";
   }
 
-  /** Without a server, the page to choose one appears instead. */
+  /** Shows the sign-in page. If no server is set, shows the page to choose one instead. */
   showLoginPage(): void {
     this.#startup.isRetryPending = false;
     if (this.#entrance.server.address === "") this.showSettingsDialog();
@@ -158,8 +158,9 @@ export class Login {
   }
 
   /**
-   * Connects to the server whose address was typed, unless it is the current one. `wait` may show a mask. It
-   * starts only after the user has been asked about unfinished work, because a mask would cover the message.
+   * Connects to the server whose address the user has typed, unless it is the current one. `withMask` can
+   * show a mask while connecting. Don't show one earlier, because it would cover the question about
+   * unfinished work.
    */
   async serverUrlEntered(wait = (work: Promise<void>) => work): Promise<void> {
     const { server } = this.#entrance;
@@ -231,8 +232,8 @@ export class Login {
   }
 
   /**
-   * Returns whether the user has chosen to stay signed in, before the identity service replaced the page.
-   * Undefined if it didn't.
+   * Returns the choice that was stored before the identity service replaced the page. Undefined if there is
+   * none.
    */
   #restoreRememberMe(): boolean | undefined {
     const { tabStorage } = this.#entrance.device;
@@ -252,7 +253,7 @@ export class Login {
   async clearLocalCache(): Promise<void> {
     const { credentials, messages, userStore, texts } = this.#entrance;
     if (!(await messages.confirm("", texts.CLEAR_CACHED_CREDENTIALS))) return;
-    // The user may want to pass the device on, so they must know that the password is still there.
+    // The user may want to give the device away, so they must know that the password is still stored.
     if (!(await credentials.clear())) {
       void messages.alert("", texts.OFFLINE_STORAGE_FAILURE);
       return;
@@ -267,15 +268,18 @@ export class Login {
     this.address = cleanServerAddress(this.address) || this.#entrance.server.address;
   }
 
-  /** Whether unfinished work would be lost, because it belongs to another server or data set. */
+  /**
+   * Whether the user would lose unfinished work by going to this data set, because the work belongs to
+   * another one.
+   */
   #losesWork(address: string, index = this.#entrance.server.dataSetIndex): boolean {
     const { server } = this.#entrance;
     return this.#hasUnfinishedWork() && server.dataSetKeyOf(address, index) !== server.dataSetKey;
   }
 
   /**
-   * If the user taps a button while the address field has the focus, this is called twice: when the focus
-   * leaves the field, and by the button. The user is asked only once.
+   * A tap on a button while the address field has the focus calls this twice: when the field loses the focus,
+   * and for the button. Both calls share one question to the user.
    */
   async #askToLeave(): Promise<boolean> {
     const { messages, server } = this.#entrance;
@@ -297,14 +301,17 @@ export class Login {
     return this.#entrance.mask.showUntil(work, this.#entrance.texts.LOADING);
   }
 
-  /** Handles the result of a sign-in that the user has started. */
+  /**
+   * Handles the result of a sign-in that the user has started. If it failed, the host may require its own
+   * sign-in.
+   */
   #handleSignInResult(signIn: SignInResult): void {
     this.finishSignIn(signIn);
     if (!signIn.ok && signIn.failure && !isRefusedSignIn(signIn.failure))
       this.#hostSignIn.offerIfRequired();
   }
 
-  /** Stores the user's choices after a sign-in. If it has failed, shows the reason. */
+  /** Stores `rememberMe` after a successful sign-in. Otherwise, shows why it has failed. */
   finishSignIn(signIn: SignInResult): SignInResult {
     const { userStore, texts } = this.#entrance;
     if (signIn.ok) this.#saveRememberMe();
@@ -341,7 +348,7 @@ export class Login {
     await this.#prefillStoredUser();
   }
 
-  /** Fills in the last user name. Its stored password is used, but never shown. */
+  /** Fills in the last user name. The stored password is used, but never shown. */
   async #prefillStoredUser(): Promise<void> {
     const { session, texts, user } = this.#entrance;
     if (session.isLoggedIn) return;
@@ -349,7 +356,7 @@ export class Login {
     // another user's password.
     this.#prefillName(user.userName);
     const stored = await this.#readStoredCredentials();
-    // The stored password may also have been refused when a lost session was renewed.
+    // The server may have refused the stored password when a lost session was renewed.
     if (stored?.isRefused && this.password === "") this.signInError = texts.INVALID_LOGIN;
     this.#prefillName(stored?.userName ?? "");
   }
@@ -359,8 +366,8 @@ export class Login {
   }
 
   /**
-   * After a logout, the back button still leads to the user's pages. Their addresses would show the next user
-   * what was opened there.
+   * After a logout, the back button still leads to the previous user's pages. Their addresses would show the
+   * next user what was open there.
    */
   readonly #hidePreviousUserPage = (): void => {
     const { device, session, mainPage } = this.#entrance;

@@ -20,7 +20,7 @@ async function show({ entrance, login }: Client): Promise<void> {
   );
 }
 
-test("on a phone held sideways, a server that isn't found moves no field", async () => {
+test("on a phone in landscape, the message about an unreachable server moves no field", async () => {
   const { client, server } = await openClient();
   const { login } = client;
   login.showSettingsDialog();
@@ -39,7 +39,7 @@ test("on a phone held sideways, a server that isn't found moves no field", async
   expect(measure()).toEqual(before);
 });
 
-test("an address counts once its user leaves the field, and not while he or she looks into another app", async () => {
+test("the client connects when the user leaves the address field, but not when they switch to another app", async () => {
   const { client } = await openClient();
   const { login } = client;
   const { server } = client.entrance;
@@ -58,7 +58,7 @@ test("an address counts once its user leaves the field, and not while he or she 
   expect(server.address).toBe("brindle");
 });
 
-test("who has name and password filled in without a word to the page is signed in", async () => {
+test("a name and password that were filled in without events are used for the sign-in", async () => {
   const { client } = await openClient();
   const { entrance, login } = client;
   await show(client);

@@ -11,7 +11,7 @@ type Props = { login: Login; entrance: Entrance };
 
 export const LoginView = observer(function LoginView({ login, entrance }: Props) {
   const isSettingsPage = login.page === "loginSettingsPage";
-  // Drawn only when needed, because its list of languages makes the device load many fonts.
+  // Draw the settings only when needed, because their list of languages makes the device load many fonts.
   const [needsSettings, setNeedsSettings] = useState(isSettingsPage);
   if (isSettingsPage && !needsSettings) setNeedsSettings(true);
   const slide = isSettingsPage ? "left" : "right";

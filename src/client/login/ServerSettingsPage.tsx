@@ -22,13 +22,13 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
   const page = usePageFocus(login.page === "loginSettingsPage", entrance);
   const isReady = server.status === "ready";
   // Tapping the button moves the focus out of the address field, which connects to the new server. The button
-  // must stay enabled meanwhile.
+  // must stay enabled while that is running.
   const canApply = isReady || server.status === "asking";
   const submit = (event: FormEvent) => {
     event.preventDefault();
     void login.locationOkButtonTapped();
   };
-  // If the submit button is disabled, browsers ignore the Enter key.
+  // Browsers ignore the Enter key while the submit button is disabled.
   const connectOnEnter = ({ key }: KeyboardEvent) => {
     if (key === "Enter" && !canApply) void login.onServerRefreshTapped();
   };
@@ -62,7 +62,7 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
               onChange={login.enterAddress}
               onKeyDown={connectOnEnter}
               // No mask, because it would catch the tap with which the user leaves the field. If the whole
-              // window loses the focus, the user may only be looking up the address.
+              // window has lost the focus, do nothing: the user may be looking up the address.
               onBlur={() => document.hasFocus() && void login.serverUrlEntered()}
               enterKeyHint="go"
             />

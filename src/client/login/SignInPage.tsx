@@ -15,7 +15,7 @@ import { CurrentDataSetButton } from "./CurrentDataSetButton.tsx";
 import type { Login } from "./Login.ts";
 import { OfflineButton } from "./OfflineButton.tsx";
 
-/** Shown in place of a stored password, whatever its length. */
+/** Shown instead of a stored password, whatever its length. */
 const STORED_PASSWORD = "•••••";
 
 type Props = { login: Login; entrance: Entrance };
@@ -143,7 +143,7 @@ const Credentials = observer(function Credentials({ login }: { login: Login }) {
   );
 });
 
-/** Shows the sentence about the agreement, with a link in place of its `{0}`. */
+/** Shows the text `MOBILE_LOGIN_AGREEMENT`, with a link in place of its `{0}`. */
 function Agreement() {
   const texts = useTexts();
   const [before, after] = texts.MOBILE_LOGIN_AGREEMENT.split("{0}");

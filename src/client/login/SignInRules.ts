@@ -2,10 +2,10 @@ import { observeFields } from "../../shared/core/observeFields.ts";
 import type { DataSetSettings } from "../connection/DataSetSettings.ts";
 import type { Entrance } from "../connection/Entrance.ts";
 
-/** How users may sign in to the chosen data set, and from which devices. */
+/** Which ways to sign in the selected data set allows, and on which devices. */
 export class SignInRules {
   readonly #entrance: Entrance;
-  /** The device is rooted, which the data set doesn't allow. The client then shows nothing else. */
+  /** The device is rooted, and the data set doesn't allow that. The client then shows only an error. */
   isDeviceRefused = false;
 
   constructor(entrance: Entrance) {
@@ -17,12 +17,15 @@ export class SignInRules {
     return ["", "disabled", "federatedandclassic"].includes(this.#federation);
   }
 
-  /** Through the company's identity service. */
+  /** Whether users can sign in through the company's identity service. */
   get offersSingleSignOn(): boolean {
     return ["federatedonly", "federatedandclassic"].includes(this.#federation);
   }
 
-  /** If the data set requires a fingerprint or face at each start, there is no automatic sign-in. */
+  /**
+   * Whether the next start may sign in automatically. Not possible if the data set requires a fingerprint or
+   * face.
+   */
   get canRememberUser(): boolean {
     return this.#entrance.biometrics.state === "open";
   }
@@ -37,7 +40,8 @@ export class SignInRules {
 
   get #federation(): string {
     const { settings } = this.#entrance.server;
-    // If the settings don't name the ways to sign in, offer all of them. Any of them may be the only one.
+    // Without `loginFederationSupport`, offer all ways to sign in, because any of them may be the only one
+    // that works.
     const known = settings && (settings.loginFederationSupport ?? "federatedandclassic");
     return known?.toLowerCase() ?? "";
   }

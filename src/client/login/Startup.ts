@@ -11,9 +11,7 @@ import { saveText } from "../device/saveText.ts";
 import type { HostSignIn } from "./HostSignIn.ts";
 import type { Login } from "./Login.ts";
 
-/**
- * If the user was on an offline page before a reload, the client waits no longer than this for the server.
- */
+/** After a reload in offline mode, the client waits no longer than this for the server. */
 const OFFLINE_TIMEOUT_MS = 4000;
 
 /** Starts the client: signs the user in automatically if possible, and opens the first page. */
@@ -46,7 +44,7 @@ export class Startup {
     if (signIn?.ok) return;
     this.#showFirstPage();
     this.isRetryPending = hasFailedTemporarily(signIn);
-    // If the server is known to have failed, show that at once instead of the sign-in page.
+    // If the server is already known to have failed, don't wait for it.
     if (!server.hasFailed) await connected;
     // Don't leave the page while the user is typing a password or an address.
     const { page, password } = this.#login;
@@ -77,14 +75,14 @@ export class Startup {
     const { server, mainPage } = this.#entrance;
     await server.tryAgain();
     if (server.hasFailed || !this.isRetryPending || mainPage.active !== "login") return;
-    // No mask, because this may happen often, and the page must stay usable.
+    // No mask, because these attempts may be frequent, and the page must stay usable.
     const signIn = await this.#signIn({ mask: false });
     if (signIn.ok || !this.isRetryPending) return;
     this.#login.showLoginPage();
     this.isRetryPending = hasFailedTemporarily(signIn);
   });
 
-  /** After a reload of an offline page, the user stays offline, even without a connection. */
+  /** After a reload in offline mode, the user stays offline, even if the server can't be reached. */
   #showFirstPage(): void {
     const { mainPage } = this.#entrance;
     if (this.#wasOffline) mainPage.goOffline();
@@ -96,8 +94,8 @@ export class Startup {
   }
 
   /**
-   * Whether the client has just been reloaded in a prescribed language. That counts as a first start, without
-   * an automatic sign-in.
+   * Whether the client has just reloaded to apply the language that the organisation has set. This start
+   * doesn't sign in automatically.
    */
   #consumeFirstStartFlag(): boolean {
     const { textStorage } = this.#entrance.device;
@@ -106,7 +104,7 @@ export class Startup {
     return isFirst;
   }
 
-  /** Continues the sign-in for which the identity service had replaced the client's page. */
+  /** Continues the sign-in during which the page of the identity service had replaced the client's. */
   async #finishSignIn(returned: string, givenUp: AbortSignal): Promise<SignInResult> {
     await this.#login.waitUntilReady();
     if (givenUp.aborted) return { ok: false };
@@ -123,7 +121,7 @@ export class Startup {
     await this.#login.waitUntilReady();
     const { canRememberUser, isDeviceRefused } = this.#login.signInRules;
     const isBarred = server.status === "silent" || isDeviceRefused || !canRememberUser;
-    // Check `isWanted` again, because the data set was not known before.
+    // Check `isEnabled` again, because it depends on the data set, which is known only now.
     if (isBarred || givenUp?.aborted || !automaticSignIn.isWanted) return { ok: false };
     log.debug("Attempting reconnection from initLogin.");
     return this.#login.finishSignIn(await automaticSignIn.signIn(waiting));

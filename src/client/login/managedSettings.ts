@@ -5,13 +5,14 @@ import type { Entrance } from "../connection/Entrance.ts";
 const isText = (value: unknown): value is string => typeof value === "string" && value !== "";
 
 /**
- * Applies the settings that the organisation prescribes for this device, once after each change. Returns true
- * if the page is about to reload in another language.
+ * Applies the settings that the organisation has set for this device, once after each change. Returns true if
+ * the page is about to reload in another language.
  */
 export async function applyManagedSettings(entrance: Entrance): Promise<boolean> {
   const { credentials, device, server, userStore, user } = entrance;
   const settings = await device.managedSettings.read();
-  // Read the stored server only if needed, because the database is slow and the first page waits for it.
+  // Read the stored server address only if needed, because the database is slow and the first page waits for
+  // it.
   if (!isText(settings?.serverUrl)) await userStore.restoreServerAddress();
   if (!settings) return false;
   const { serverUrl, username, password, language } = settings;

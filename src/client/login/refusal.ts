@@ -2,7 +2,7 @@ import { isTranslationOf } from "../../shared/text/serverTexts.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { Failure } from "../connection/Failure.ts";
 
-/** Returns the reason why the sign-in has failed, as a text for the user. */
+/** Returns a message that tells the user why the sign-in has failed. */
 export function describeSignInFailure({ status, message, data }: Failure, texts: Texts): string {
   if (status === 500) return texts.IDS_UNEXPECTED_ERROR;
   if (status === 0) return texts.SERVER_CONNECTION_FAILURE;

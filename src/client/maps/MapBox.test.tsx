@@ -25,7 +25,7 @@ async function draw(layers: unknown) {
   return { container, engine: shown.engine };
 }
 
-test("a map asks the server for its layers, and shows all that they cover", async () => {
+test("a map loads its layers from the server, and shows the whole area that they cover", async () => {
   const { container, engine } = await draw([
     { layerType: "polygon", geoInfo: { bbox: [80, -170, -80, 170] } },
     {
@@ -51,7 +51,7 @@ test("a map asks the server for its layers, and shows all that they cover", asyn
   expect(container.querySelector(".leaflet-marker-pane .leaflet-tile")).not.toBeNull();
 });
 
-test("a picture that got lost comes all the same", async () => {
+test("an image that could not be loaded is requested again", async () => {
   const lost: HTMLImageElement[] = [];
   const note = ({ target }: Event) => target instanceof HTMLImageElement && lost.push(target);
   document.addEventListener("error", note, true);
@@ -66,7 +66,7 @@ test("a picture that got lost comes all the same", async () => {
   await expect.poll(() => lost[0]?.naturalWidth, { timeout: 5000 }).toBe(256);
 });
 
-test("layers without a known area leave the map where it is", async () => {
+test("layers without a known area don't move the map", async () => {
   const { engine } = await draw([{ geoInfo: { wmsUrl } }, "odd"]);
   expect(engine.getCenter()).toMatchObject({ lat: 0, lng: 0 });
   expect(engine.getZoom()).toBe(1);
@@ -74,8 +74,8 @@ test("layers without a known area leave the map where it is", async () => {
 
 test.each([
   ["beside the buttons", 24, true],
-  ["under them rather than at half the size", 32, false],
-])("what layers cover in the west lies %s", async (_, width, isBeside) => {
+  ["below them if the map would have to zoom out otherwise", 32, false],
+])("the western edge of the layers is %s", async (_, width, isBeside) => {
   const { container, engine } = await draw([{ geoInfo: { wmsUrl, bbox: [40, 0, 50, width] } }]);
   const zoom = container.querySelector(".leaflet-control-zoom")?.getBoundingClientRect();
   const west = engine.latLngToContainerPoint([45, 0]);
@@ -83,7 +83,7 @@ test.each([
   expect([west.x >= (zoom?.right ?? 0) - left, engine.getZoom()]).toEqual([isBeside, 3]);
 });
 
-test("a single place is shown with what surrounds it", async () => {
+test("a single location is shown with its surroundings", async () => {
   const { engine } = await draw([{ geoInfo: { wmsUrl, bbox: [51.2, 4.4, 51.2, 4.4] } }]);
   expect(engine.getCenter().lat).toBeCloseTo(51.2, 3);
   const { lat, lng } = engine.getCenter();
@@ -93,7 +93,7 @@ test("a single place is shown with what surrounds it", async () => {
   ).toBe(true);
 });
 
-test("a layer that names its reference system, or several pictures, is drawn like any other", async () => {
+test("a layer with its own coordinate system or several images is drawn like any other", async () => {
   const parameterInfo = { layers: ["regions", "roads"], crs: "EPSG:4326", version: "1.3.0" };
   const { container } = await draw([
     { geoInfo: { wmsUrl, parameterInfo, bbox: [10, 20, 30, 40] } },
@@ -107,7 +107,7 @@ test("a layer that names its reference system, or several pictures, is drawn lik
   ]);
 });
 
-test("in another size, a map shows the same places until its user has moved it", async () => {
+test("a map that is resized shows the same area, unless the user has moved it", async () => {
   const { container, engine } = await draw([{ geoInfo: { wmsUrl, bbox: [40, 0, 50, 24] } }]);
   const box = container.firstElementChild as HTMLElement;
   const resize = async (width: number) => {
@@ -128,9 +128,9 @@ test("in another size, a map shows the same places until its user has moved it",
 
 test.each([
   ["a short pinch", { deltaY: -4, ctrlKey: true }, 1],
-  ["a longer way of two fingers", { deltaY: -10 }, 2],
-  ["a way to the side", { deltaX: -20, deltaY: -1 }, 0],
-])("%s on a trackpad brings a map no nearer than is meant", async (_, step, levels) => {
+  ["a longer movement of two fingers", { deltaY: -10 }, 2],
+  ["a movement to the side", { deltaX: -20, deltaY: -1 }, 0],
+])("%s on a trackpad zooms the map only as far as intended", async (_, step, levels) => {
   const { engine } = await draw([{ geoInfo: { wmsUrl, bbox: [40, 0, 50, 24] } }]);
   const before = engine.getZoom();
   for (let index = 0; index < 15; index++) {

@@ -10,8 +10,8 @@ type Props = {
 };
 
 /**
- * An element with a map. Whatever draws the map includes the map engine, so load it only when the map is
- * visible.
+ * An element with a map. The code of `draw` includes the large map engine, so load that code only when the
+ * map is visible.
  */
 export function MapBox({ label, draw }: Props) {
   const element = useRef<HTMLElement>(null);

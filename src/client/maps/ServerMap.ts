@@ -5,7 +5,7 @@ import { boundsOf, type MapLayer, toMapLayers } from "./toMapLayers.ts";
 
 const RESIZE_MS = 300;
 /**
- * The largest zoom level that the map chooses itself. Otherwise, a single place would be shown without its
+ * The largest zoom level that the map chooses itself. Otherwise, a single location would be shown without its
  * surroundings.
  */
 const MAX_AUTOMATIC_ZOOM = 13;
@@ -21,7 +21,7 @@ const ZOOM_STEP_PX = 100;
 interface FitOptions {
   readonly maxZoom: number;
   readonly marginPx?: number;
-  /** Returns the width that something else covers at the right of the map, such as a legend. */
+  /** Returns the width that is covered at the right of the map, for example by a legend. */
   readonly findRightPx?: () => number;
 }
 
@@ -112,7 +112,10 @@ export class ServerMap {
     }
   }
 
-  /** Shows a whole area. It is beside the buttons, unless the map would have to zoom out for this. */
+  /**
+   * Zooms the map so that the whole area is visible. It is beside the buttons, unless the map would have to
+   * zoom out further for this.
+   */
   fit(bounds: L.LatLngBounds, fitting: FitOptions): void {
     const { maxZoom, marginPx = 0, findRightPx } = fitting;
     const rightPx = findRightPx?.() ?? 0;
@@ -159,7 +162,7 @@ export class ServerMap {
   }
 }
 
-/** Loads missing images again. Without them, there would seem to be no places in that part of the map. */
+/** Loads missing images again. Without them, that part of the map would seem to have no locations. */
 function retryFailedTiles(layer: L.TileLayer): void {
   const failures = new WeakMap<HTMLImageElement, number>();
   layer.on("tileerror", ({ tile }) => {

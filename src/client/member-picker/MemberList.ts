@@ -8,42 +8,40 @@ export interface Member {
 }
 
 export interface MemberRequest {
-  /** The searched text, as the user has typed it. Empty for all members. */
+  /** The text to search for. Empty for all members. */
   readonly text: string;
   readonly settings: SearchSettings;
-  /** Starts at 0. A page that could not be loaded is requested again. */
+  /** Starts at 0. */
   readonly page: number;
-  /** The number of members that are already in the list. */
   readonly listed: number;
 }
 
 export interface MemberPage {
   readonly members: readonly Member[];
-  /** All chosen members, if the answer names them. */
+  /** All selected members. Undefined if the answer doesn't list them. */
   readonly selected?: readonly Member[];
   readonly hasMore?: boolean;
 }
 
 export type MemberAnswer =
   | { readonly ok: true; readonly data: MemberPage | null }
-  /** The message is for the user. It can be empty. */
+  /** The message is for the user. If it is empty, a general message is shown. */
   | { readonly ok: false; readonly message: string };
 
 export type LoadMembers = (question: MemberRequest, signal: AbortSignal) => Promise<MemberAnswer>;
 
-/** The available members or the results of a search, which the server sends page by page. */
+/** The available members or the results of a search, loaded page by page. */
 export class MemberList {
   readonly #loadMembers: LoadMembers;
   readonly #latest = new LatestRequest();
   #request: MemberRequest | undefined;
-  /** The codes of the members in the list. */
   #known = new Set<string>();
-  /** The searched text. Empty if the list contains all members. */
+  /** Empty if the list contains all members. */
   text = "";
   members: readonly Member[] = [];
   hasMore = false;
   isLoading = false;
-  /** The message if the last request failed. It can be empty. Undefined if there was no failure. */
+  /** Undefined if the last request succeeded. Can be empty if it failed. */
   failure: string | undefined;
 
   constructor(ask: LoadMembers) {
@@ -89,8 +87,8 @@ export class MemberList {
   }
 
   /**
-   * Remembers a member, and returns whether it is new. Without `privateCollections`, each answer starts with
-   * the first member again.
+   * Returns whether the member is new. Servers without `privateCollections` send the earlier members again
+   * with each page.
    */
   readonly #addIfNew = ({ hostCode }: Member): boolean => {
     const isNew = !this.#known.has(hostCode);

@@ -13,7 +13,7 @@ import { VirtualList } from "./VirtualList.tsx";
 
 type Props = {
   picker: MemberPicker;
-  /** The last scroll position of each list. */
+  /** The last scroll position of each list. The keys are the arrays of members. */
   scrollTops: WeakMap<object, number>;
 };
 
@@ -64,7 +64,7 @@ const AllChoice = observer(function AllChoice({ picker }: { picker: MemberPicker
 
 type MemberProps = { picker: MemberPicker; member: Member };
 
-/** A component of its own, so that scrolling the list doesn't draw it again. */
+/** A separate component, so that scrolling the list doesn't redraw its visible rows. */
 const MemberChoice = observer(function MemberChoice({ picker, member }: MemberProps) {
   const { isSingle, selection, tap, textOf } = picker;
   return (

@@ -31,7 +31,7 @@ function start(options: Partial<PickerOptions> = {}) {
   return { picker, asked, answer, search, names, chosen };
 }
 
-test("of two searches only the later one's members are listed, whichever answer comes first", async () => {
+test("after two searches, the list shows the results of the later one, even if its answer arrives first", async () => {
   const { picker, asked, answer, search, names } = start();
   search("<b>");
   search(" ");
@@ -41,7 +41,7 @@ test("of two searches only the later one's members are listed, whichever answer 
   expect([names(), picker.list.isLoading]).toEqual([["New York"], false]);
 });
 
-test("pages follow each other without repeats, and a failed one can be asked for again", async () => {
+test("loading more adds only new members, and a page that failed to load can be requested again", async () => {
   const { picker, asked, answer, names } = start();
   void picker.load();
   await answer(0, { members: named("a", "b"), hasMore: true });
@@ -60,7 +60,7 @@ test("pages follow each other without repeats, and a failed one can be asked for
   ]);
 });
 
-test("a failed search can be repeated, and clearing it lists all members again", async () => {
+test("a failed search can be repeated, and clearing the search lists all members again", async () => {
   const { picker, asked, answer, search } = start();
   search("100%");
   await answer(0, FAILED);
@@ -72,7 +72,7 @@ test("a failed search can be repeated, and clearing it lists all members again",
   expect(picker.header.title).toBe("Store");
 });
 
-test("what the server has chosen counts once, and the list names what was known by its code", async () => {
+test("reloading doesn't duplicate the selected members, and members known only by code get their names", async () => {
   const first = start();
   void first.picker.load();
   await first.answer(0, { members: named("a", "b"), selected: named("z") });
@@ -87,14 +87,14 @@ test("what the server has chosen counts once, and the list names what was known 
   expect([chosen(), picker.selection.isChanged]).toEqual([["b"], false]);
 });
 
-test("a selection that may lack some is completed, and what the user has done meanwhile still holds", async () => {
+test("the first answer completes a partial selection, and the user's earlier taps still count", async () => {
   const options = { selected: named("a"), isSelectedPartial: true };
   const page = { members: named("a", "b", "c"), selected: named("a", "b") };
   for (const [tapped, expected] of [
     ["", "ab"],
     ["c", "abc"],
     ["a", "b"],
-    // The user could not see that b was already chosen, so tapping it doesn't remove it.
+    // The list didn't show yet that "b" was selected, so the user's tap must not deselect it.
     ["b", "ab"],
   ] as const) {
     const { picker, answer, chosen } = start(options);
@@ -109,17 +109,21 @@ test("a selection that may lack some is completed, and what the user has done me
 });
 
 test.each([
-  ["several", {}, ["a", "b"]],
-  ["one in place of the other", { isSingle: true }, ["b"]],
-  ["an average only alone", { standsAlone: ({ name }: Member) => name === "a" }, ["b"]],
-  ["none where they can only be looked at", { isReadOnly: true }, []],
-])("taps choose %s", (_, options, expected) => {
+  ["both of them", {}, ["a", "b"]],
+  ["only the second one in a single-choice list", { isSingle: true }, ["b"]],
+  [
+    "only the second one if the first is an average",
+    { standsAlone: ({ name }: Member) => name === "a" },
+    ["b"],
+  ],
+  ["nothing in a read-only list", { isReadOnly: true }, []],
+])("tapping two members selects %s", (_, options, expected) => {
   const { picker, chosen } = start(options);
   for (const member of named("a", "b")) picker.tap(member);
   expect(chosen()).toEqual(expected);
 });
 
-test("a tap leads to a member only as long as none is pinned", () => {
+test("a tap opens a member only while no member is pinned", () => {
   const onGoTo = vi.fn();
   const { picker, chosen } = start({ onGoTo });
   const [a, b] = named("a", "b") as [Member, Member];

@@ -8,33 +8,33 @@ export interface PickerOptions extends SelectionRules {
   /** The name of the key or dimension, such as "Store". */
   readonly title: string;
   readonly loadMembers: LoadMembers;
-  /** The chosen members. By default, the first answer names them. */
+  /** The selected members. If undefined, the first answer lists them. */
   readonly selected?: readonly Member[] | undefined;
-  /** `selected` may be incomplete until the first answer names all chosen members. */
+  /** `selected` may lack some members until the first answer lists them all. */
   readonly isSelectedPartial?: boolean | undefined;
-  /** The number of chosen members that are missing in `selected`. */
+  /** The number of selected members that are missing in `selected`. */
   readonly unnamedCount?: number | undefined;
-  /** The name of the list of chosen members. "{0}" is replaced by their number. */
+  /** The label of the tab with the selected members. "{0}" is replaced by their number. */
   readonly selectedFormat?: string | undefined;
-  /** Adds a first row with this name for all members. It is ticked while no member is chosen. */
+  /** Adds a first row with this name for all members. It is ticked while no member is selected. */
   readonly allName?: string | undefined;
-  /** Whether the chosen members are excluded. If undefined, the user isn't offered this. */
+  /** Whether the selected members are excluded. If undefined, there is no check box for this. */
   readonly isExcluded?: boolean | undefined;
   readonly isReadOnly?: boolean | undefined;
-  /** Whether the user can change `isExcluded`. By default, only if the members can be changed, too. */
+  /** Whether the user can change `isExcluded`. By default, only if the list isn't read-only. */
   readonly canChangeExclusion?: boolean | undefined;
-  /** Adds a button that clears the list of chosen members. */
+  /** Adds a button that clears the selection. */
   readonly canClear?: boolean | undefined;
   /**
-   * Called when the user taps a member while none is pinned. With this function, rows have a pin instead of a
-   * check box. Once a member is pinned, a tap pins others, too.
+   * Called when the user taps a member while no member is pinned. If this function is set, rows have a pin
+   * instead of a check box. Once a member is pinned, taps pin further members.
    */
   readonly onGoTo?: ((member: Member) => void) | undefined;
 }
 
 type Tab = "available" | "selected";
 
-/** The available members, the chosen members, and a search. */
+/** A searchable list in which the user selects members, with a tab for the selected ones. */
 export class MemberPicker {
   readonly #texts: () => Texts;
   readonly #options: PickerOptions;
@@ -82,7 +82,7 @@ export class MemberPicker {
     return this.#options.onGoTo !== undefined;
   }
 
-  /** Such as "Selected (3)". */
+  /** "Selected (3)" */
   get selectedText(): string {
     const { isPartial, members } = this.selection;
     const { unnamedCount = 0 } = this.#options;
@@ -107,7 +107,7 @@ export class MemberPicker {
     if (!this.isReadOnly) this.tab = tab;
   }
 
-  /** Loads all members. The answer also names the chosen ones. */
+  /** Loads the first page of all members. The answer also lists the selected ones. */
   load(): Promise<void> {
     return this.#load("");
   }
@@ -134,7 +134,7 @@ export class MemberPicker {
     this.isExcluded = isExcluded;
   }
 
-  /** Returns false if there is nothing to search for. The search field then stays open. */
+  /** Returns false if the text is empty, so that the search field stays open. */
   #search(text: string): boolean {
     if (text === "") {
       if (this.list.failure !== undefined) void this.load();
@@ -156,7 +156,7 @@ export class MemberPicker {
 
   #updateSelection(page: MemberPage | undefined): void {
     if (!page) return;
-    // The answer to a search may not name the chosen members.
+    // The answer to a search may not list the selected members.
     if (page.selected || this.list.text === "")
       this.selection.completeInitialMembers(page.selected);
     this.selection.updateNames([...page.members, ...(page.selected ?? [])]);

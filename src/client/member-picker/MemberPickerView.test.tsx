@@ -41,7 +41,7 @@ async function show(options: Partial<PickerOptions> = {}) {
 
 const chosenIn = ({ selection }: MemberPicker) => selection.members.map(({ hostCode }) => hostCode);
 
-test("the keyboard reaches all of 50,000 members, though few of them are drawn", async () => {
+test("the keyboard reaches all 50,000 members, although only a few rows are drawn", async () => {
   const picker = await show();
   const row = (name: string) => page.getByRole("checkbox", { name, exact: true });
   await expect.element(row("Customer 0")).toBeInViewport();
@@ -57,7 +57,7 @@ test("the keyboard reaches all of 50,000 members, though few of them are drawn",
   await expect.element(row("Customer 0")).toHaveFocus();
 });
 
-test("rows lie below each other, and the list keeps its place while the other one shows", async () => {
+test("rows don't overlap, and each tab keeps its scroll position", async () => {
   await show({ selected: members.slice(0, 1) });
   const box = (index: number) =>
     document.querySelector(`[data-index="${index}"]`)?.getBoundingClientRect();
@@ -73,7 +73,7 @@ test("rows lie below each other, and the list keeps its place while the other on
   await expect.element(middle).toBeInViewport();
 });
 
-test("the row for all is ticked exactly while no member is", async () => {
+test("the row for all members is ticked only while no member is selected", async () => {
   const picker = await show({ selected: members.slice(2, 3), allName: "All" });
   const all = page.getByRole("checkbox", { name: "All", exact: true });
   await expect.element(all).not.toBeChecked();
@@ -83,7 +83,7 @@ test("the row for all is ticked exactly while no member is", async () => {
   await expect.element(all).not.toBeChecked();
 });
 
-test("a member is pinned by the space bar or its pin, and else gone to", async () => {
+test("the space bar, the pin icon or a long press pins a member, and a tap opens it", async () => {
   const onGoTo = vi.fn();
   const picker = await show({ selected: [], onGoTo });
   const row = page.getByRole("button", { name: "Customer 0", exact: true });
@@ -99,7 +99,7 @@ test("a member is pinned by the space bar or its pin, and else gone to", async (
   expect(onGoTo).toHaveBeenCalledWith(members[0]);
 });
 
-test("an empty list says whether there are no members, or none that was searched for", async () => {
+test("an empty list says whether there are no members or the search found none", async () => {
   const picker = await show({ loadMembers: async () => ({ ok: true, data: { members: [] } }) });
   await expect.element(page.getByText(texts.IDS_NO_APPLICABLE_ITEMS).first()).toBeVisible();
   picker.header.openOrSubmitSearch();
@@ -108,7 +108,7 @@ test("an empty list says whether there are no members, or none that was searched
   await expect.element(page.getByText(texts.MEMBER_SEARCH_NO_RESULTS).first()).toBeVisible();
 });
 
-test("members that nobody can change can still be turned to all others", async () => {
+test("the user can switch between including and excluding members, even if the list is read-only", async () => {
   const picker = await show({ isReadOnly: true, canChangeExclusion: true, isExcluded: false });
   await hand.tap(page.getByRole("checkbox", { name: texts.EXCLUDE }));
   expect(picker.isExcluded).toBe(true);

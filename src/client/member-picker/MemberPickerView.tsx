@@ -12,22 +12,23 @@ import "./member-picker.css";
 
 type Props = {
   picker: MemberPicker;
-  /** Called by the back icon. By default, it opens the previous page. */
+  /** Called when the user taps the back icon. By default, the previous page opens. */
   onBack?: (() => void) | undefined;
   /** The name of the key or dimension, if the title is another name. */
   subTitle?: string | undefined;
-  /** More commands for the whole list, drawn below it. */
+  /** More buttons, drawn below the list. */
   foot?: ReactNode;
   /** The bar at the bottom of the page. */
   children?: ReactNode;
 };
 
-/** A page of a panel on which the user chooses members. */
+/** A page of a panel on which the user selects members. */
 export const MemberPickerView = observer(function MemberPickerView(props: Props) {
   const { picker, onBack, subTitle, foot, children } = props;
   const { header, isReadOnly, list, selection, tab, title } = picker;
   const texts = useTexts();
-  // Each list has its own scroll position, and keeps it until its members change.
+  // The keys are the arrays of members, so each tab has its own scroll position. It is lost when the members
+  // change.
   const [scrollTops] = useState(() => new WeakMap<object, number>());
   const hasNone = (tab === "available" ? list : selection).members.length === 0;
   const isSearched = tab === "available" && list.text !== "";

@@ -2,23 +2,23 @@ import { observeFields } from "../../shared/core/observeFields.ts";
 import type { Member } from "./MemberList.ts";
 
 export interface SelectionRules {
-  /** A new choice replaces the previous one. */
+  /** Selecting a member replaces the previous one. */
   readonly isSingle?: boolean | undefined;
-  /** Whether a member can't be combined with others, such as an average. */
+  /** Whether a member can't be selected together with others, such as an average. */
   readonly standsAlone?: ((member: Member) => boolean) | undefined;
 }
 
 type Edit = (members: readonly Member[]) => readonly Member[];
 
-/** The chosen members, in the order in which they were chosen. */
+/** The selected members, in the order in which they were selected. */
 export class MemberSelection {
   readonly #rules: SelectionRules;
   #initial: readonly Member[];
   #isInitialPartial: boolean;
-  /** The user's changes to the initial selection. */
+  /** The user's changes. When the server completes the initial selection, they are applied to it again. */
   #edits: readonly Edit[] = [];
   members: readonly Member[];
-  /** More members may be chosen, but the server has not named them yet. */
+  /** More members may be selected, but the server has not listed them yet. */
   isPartial: boolean;
 
   constructor(members: readonly Member[] = [], rules: SelectionRules, isPartial: boolean) {
@@ -34,7 +34,7 @@ export class MemberSelection {
     return new Set(this.members.map(({ hostCode }) => hostCode));
   }
 
-  /** Whether other members are chosen than initially. */
+  /** False if the user has selected the initial members again. */
   get isChanged(): boolean {
     const { hostCodes } = this;
     const isKept = this.#initial.every(({ hostCode }) => hostCodes.has(hostCode));
@@ -58,21 +58,21 @@ export class MemberSelection {
     });
   }
 
-  /** Also removes chosen members that the server has not named yet. */
+  /** Also clears selected members that the server has not listed yet. */
   clear(): void {
     this.#edit(() => []);
     this.isPartial = false;
   }
 
   /**
-   * Call when the server has named all members that were initially chosen. The user's changes are applied to
-   * them again.
+   * Call when the server has listed all members that were initially selected. The user's changes are then
+   * applied to them.
    */
   completeInitialMembers(members = this.#initial): void {
     if (!this.isPartial) return;
     const codes = new Set(members.map(({ hostCode }) => hostCode));
-    // If a chosen member no longer exists, keep the initial selection. It then differs from the current one,
-    // so the panel applies the change.
+    // If a selected member no longer exists, keep the initial selection. It then differs from the current
+    // one, so the change can be applied.
     const isAnyGone = this.#initial.some(({ hostCode }) => !codes.has(hostCode));
     if (!isAnyGone) {
       this.#initial = members;
@@ -82,14 +82,13 @@ export class MemberSelection {
     this.members = this.#edits.reduce((before, edit) => edit(before), members);
   }
 
-  /** Reverts all changes of the user. */
   revertChanges(): void {
     this.#edits = [];
     this.members = this.#initial;
     this.isPartial = this.#isInitialPartial;
   }
 
-  /** Clears the selection until the server names the chosen members again. */
+  /** Clears the selection until the server lists the selected members again. */
   invalidate(): void {
     this.#initial = [];
     this.#isInitialPartial = true;
@@ -101,7 +100,7 @@ export class MemberSelection {
     this.members = edit(this.members);
   }
 
-  /** Adds the names of members of which only the code was known. */
+  /** Adds the names of selected members of which only the code was known. */
   updateNames(listed: readonly Member[]): void {
     const { hostCodes } = this;
     const named = listed.filter(({ hostCode }) => hostCodes.has(hostCode));

@@ -28,8 +28,8 @@ export const PinChoice = observer(function PinChoice({ picker, member }: Props) 
         type="button"
         className="choice-target"
         {...holdListeners}
-        // `holdListeners` would also pin the member after a right click. Mouse users have the icon for this,
-        // and keyboard users the space bar.
+        // `longPressListeners` would also pin the member after a right click. Users with a mouse have the pin
+        // icon instead.
         onContextMenu={(event) => event.preventDefault()}
         onClick={() => tap(member)}
         onKeyDown={pinByKey}

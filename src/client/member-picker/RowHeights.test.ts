@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { RowHeights } from "./RowHeights.ts";
 
-test("rows stand below each other, whichever of them are higher than usual", () => {
+test("the position of a row includes the extra height of all rows above it", () => {
   const heights = new RowHeights(50);
   expect([heights.topOf(50_000), heights.rowAt(2_499_999)]).toEqual([2_500_000, 49_999]);
   expect([heights.setHeight(2, 100), heights.setHeight(4, 70), heights.setHeight(5, 50)]).toEqual([

@@ -1,10 +1,10 @@
 /**
- * The heights and positions of the rows in a long list. Almost all rows have the usual height, so only the
- * others are stored. Therefore, many thousands of rows don't slow down the list.
+ * The heights and positions of the rows in a long list. Stores only the rows that are higher than usual, so
+ * that the list stays fast with thousands of rows.
  */
 export class RowHeights {
   readonly #defaultHeight: number;
-  /** How much higher than usual some rows are. */
+  /** For each row that is higher than usual: by how many pixels. */
   readonly #extras = new Map<number, number>();
 
   constructor(usual: number) {
@@ -12,8 +12,8 @@ export class RowHeights {
   }
 
   /**
-   * Returns the distance of a row from the start of the list, in pixels. For the row after the last one, this
-   * is the height of the list.
+   * Returns the distance of a row from the start of the list, in pixels. The position of the row after the
+   * last one is the height of the list.
    */
   topOf(row: number): number {
     let top = row * this.#defaultHeight;
@@ -33,7 +33,7 @@ export class RowHeights {
     return first;
   }
 
-  /** Returns by how much the height has changed. */
+  /** Returns by how many pixels the height has changed. */
   setHeight(row: number, height: number): number {
     const before = this.#extras.get(row) ?? 0;
     const extra = Math.max(0, Math.round(height) - this.#defaultHeight);

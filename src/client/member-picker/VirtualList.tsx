@@ -23,7 +23,7 @@ type Props = {
   count: number;
   /** The data of the rows. As long as this is the same object, the list keeps its scroll position. */
   source: object;
-  /** The last scroll position of each list, by its `of`. */
+  /** The last scroll position of each list, by its `source`. */
   scrollTops: WeakMap<object, number>;
   /** Draws a row as an element with the class `choice`. */
   children: (index: number) => ReactNode;
@@ -37,14 +37,15 @@ export function VirtualList({ label, itemId, count, source, scrollTops, children
     const scroller = scrollerOf(list.current);
     const scrollTop = scrollTops.get(source);
     if (scroller && scrollTop !== undefined) scroller.scrollTop = scrollTop;
-    // Reading the position from the element would force another layout of the page.
+    // Use the last known position, because reading it from the element would force another layout.
     return () => void scrollTops.set(source, scrolled.current);
   }, [source, scrollTops]);
   const [focused, setFocused] = useState(0);
   const { onFocus, onKeyDown } = useRovingTabIndex(list, ".choice");
   const { heights, inView, measured } = useVisibleRows(list, scrolled);
   const drawn = rowRange(inView.first - OVERSCAN, inView.last + OVERSCAN);
-  // The keyboard can move the focus from a row to those beside it, and to both ends of the list.
+  // Also draw the rows to which the keyboard can move the focus: those beside the focused row, and both ends
+  // of the list.
   const reached = [0, focused - 1, focused, focused + 1, count - 1];
   const rows = [...new Set([...drawn, ...reached])].filter((row) => row >= 0 && row < count);
   return (
@@ -57,7 +58,7 @@ export function VirtualList({ label, itemId, count, source, scrollTops, children
       onFocus={(event) => {
         const row = Number(event.target.closest<HTMLElement>("[data-index]")?.dataset.index ?? 0);
         const hasNeighbours = drawn.includes(row - 1) && drawn.includes(row + 1);
-        // Draw these rows later, so that a tap shows its effect first.
+        // If the neighbours are already drawn, update the list later, so that a tap shows its effect first.
         if (hasNeighbours) startTransition(() => setFocused(row));
         else setFocused(row);
         onFocus(event);
@@ -84,8 +85,8 @@ export function VirtualList({ label, itemId, count, source, scrollTops, children
 }
 
 /**
- * Returns the visible rows and the heights of all rows. Use `measured` as the `ref` of each row. The scroll
- * position is written to `scrolled`.
+ * Returns the visible rows and the heights of all rows. Pass `measureRow` to each row as its `ref`. Writes
+ * the scroll position to `lastScrollTop`.
  */
 function useVisibleRows(list: RefObject<Element | null>, scrolled: RefObject<number>) {
   const [heights] = useState(() => new RowHeights(ROW_PX));
@@ -126,7 +127,8 @@ function useVisibleRows(list: RefObject<Element | null>, scrolled: RefObject<num
       // Draw at once. Otherwise, the rows would overlap until the next frame.
       flushSync(() => setInView((now) => ({ ...now })));
       const shift = grown.reduce((sum, { by, isAbove }) => (isAbove ? sum + by : sum), 0);
-      // When rows above the visible part have changed their heights, keep the visible ones in place.
+      // If rows above the visible part have changed their heights, scroll by the difference, so that the
+      // visible rows stay where they are.
       if (shift !== 0) scroller.scrollTop = scrollTop + shift;
     });
     return (row: HTMLElement | null) => {

@@ -2,8 +2,8 @@ import type { App } from "../app/App.ts";
 import type { MemberPicker } from "./MemberPicker.ts";
 
 /**
- * Loads the chosen members that the server has not listed yet, because a changed choice must contain all of
- * them. If that fails, tells the user and returns false.
+ * Loads the selected members that the server has not listed yet, because a changed selection must be sent as
+ * a whole. If that fails, shows a message and returns false.
  */
 export async function loadAllChosenMembers(
   { mask, messages, texts }: App,

@@ -43,7 +43,7 @@ async function comeBackWithoutLine({
   return dashboards.current;
 }
 
-test("a copy opens without a server and a sign-in, as it was left", async () => {
+test("a copy opens as the user left it, without a server or a sign-in", async () => {
   const started = await startOffline();
   const dashboard = await started.open();
   dashboard.parameters.updateWidgetParameter(dashboard.widgets[0]?.id ?? 0, "gridPageSize", 77);
@@ -64,7 +64,7 @@ test("a copy opens without a server and a sign-in, as it was left", async () => 
   );
 });
 
-test("a look at a copy moves nothing among the recent dashboards", async () => {
+test("opening a copy doesn't change the order of the recent dashboards", async () => {
   const { app, look, open, save } = await startOffline();
   await save(await open(IDS.storeMap), "Cellar", "Mine");
   await open(IDS.overview);
@@ -78,7 +78,7 @@ test("a look at a copy moves nothing among the recent dashboards", async () => {
   expect(userDashboards.recent.map(({ name }) => name)).toEqual(before);
 });
 
-test("at another data set, a copy says where it is from, and leads to none of the dashboards there", async () => {
+test("in another data set, a copy shows where it is from and can't open links", async () => {
   const { app, client, open, save } = await startOffline();
   const { dataSetName } = app.user;
   await save(await open(), "Cellar", "Mine");
@@ -98,7 +98,7 @@ test("at another data set, a copy says where it is from, and leads to none of th
   expect(await look()).toEqual([true, false]);
 });
 
-test("a copy says to which places it was narrowed, also to who has not signed in", async () => {
+test("a copy lists the locations to which it is limited, also without a sign-in", async () => {
   const started = await startOffline();
   const places = [
     { hostCode: "S-08", name: "Antwerp" },
@@ -126,7 +126,7 @@ function describeWidgets({ interaction, widgets }: Dashboard) {
   });
 }
 
-test("the open rows of a grid are in its copy, where they can be closed and opened", async () => {
+test("a copy of a grid contains its expanded rows, and the user can collapse and expand them", async () => {
   const started = await startOffline();
   const dashboard = await started.open();
   const grid = await loadGrid(dashboard, "Best-Selling Products");
@@ -173,7 +173,7 @@ function look({ gridData, rows }: GridContent) {
   };
 }
 
-test("a reload without a line shows the same copy again", async () => {
+test("reloading the page without a connection opens the same copy again", async () => {
   const { app, device, look, open, save, server } = await startOffline();
   await save(await open(), "Cellar", "Mine");
   const saved = await look();
@@ -191,7 +191,7 @@ test("a reload without a line shows the same copy again", async () => {
   expect([client.entrance.mainPage.active, reloaded.page.hash]).toEqual(["home", hash]);
 });
 
-test("a reload shows a copy as its user has left it", async () => {
+test("after a reload, a copy has the same enlarged widget and page size", async () => {
   const { app, device, end, look, open, save, server } = await startOffline();
   await save(await open(), "Cellar", "Mine");
   const saved = await look();
@@ -211,7 +211,7 @@ test("a reload shows a copy as its user has left it", async () => {
   expect(again?.parameters.getWidgetParameter(widget.id, "gridPageSize")).toBe(77);
 });
 
-test("a copy that was left open over night keeps its figures when the line is back", async () => {
+test("a copy that stays open overnight keeps its figures when the session is renewed", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   onTestFinished(() => void vi.useRealTimers());
   const { app, open, save, look, server } = await startOffline();
@@ -229,14 +229,14 @@ test("a copy that was left open over night keeps its figures when the line is ba
   expect(shown()).toEqual(before);
 });
 
-test("who knows the address of a copy that is gone learns so", async () => {
+test("the address of a deleted copy opens an error page", async () => {
   const { app } = await startOffline();
   app.routes.go("offline-dashboard/gone");
   await expect.poll(() => app.pages.shown).toBe("failedPage");
   expect(app.pages.failure.message).toBe(app.texts.KMAN_DASHBOARD_NOT_FOUND);
 });
 
-test("a copy of one dashboard does not touch the open one", async () => {
+test("after saving a copy, the next dashboard uses the features of the session", async () => {
   const { app, open, save } = await startOffline();
   await save(await open(IDS.overview), "Cellar", "Mine");
   app.routes.go("offline");
@@ -245,7 +245,7 @@ test("a copy of one dashboard does not touch the open one", async () => {
   expect(app.dashboards.current?.features).toBe(app.features);
 });
 
-test("a device that keeps nothing shows no folders, and does not fail", async () => {
+test("if the device's store can't be read, the page shows no folders and doesn't fail", async () => {
   const device = new FakeDevice(async () => Response.error());
   device.store.getItem = () => Promise.reject(new Error("Closed"));
   const { client } = await openClient({ device });
@@ -255,7 +255,7 @@ test("a device that keeps nothing shows no folders, and does not fail", async ()
 });
 
 test.each([true, false])(
-  "a copy that tells of its rows alone has them open without a session: %s",
+  "a copy that contains only `supportsRowExpansion` uses its value without a session: %s",
   async (supportsRowExpansion) => {
     const { app } = await startOffline();
     app.features.flags = {};

@@ -8,7 +8,10 @@ import { OfflineFolderPicker } from "./saving/OfflineFolderPicker.ts";
 import { entriesOf } from "./store/folders.ts";
 import { OfflineStore } from "./store/OfflineStore.ts";
 
-/** The copies of dashboards on this device. They open without a server, for anyone who holds the device. */
+/**
+ * The copies of dashboards on this device. Everybody who holds the device can open them, without a server or
+ * a sign-in.
+ */
 export class Offline {
   readonly #app: App;
   readonly #store: OfflineStore;
@@ -20,12 +23,11 @@ export class Offline {
     this.saved = new SavedDashboards(app, this.#store);
   }
 
-  /** Lets the user choose a folder for a copy of the open dashboard. */
+  /** Lets the user choose the folder in which a copy of the dashboard will be saved. */
   openFolderPicker(dashboard: Dashboard): OfflineFolderPicker {
     return new OfflineFolderPicker(this.#app, this.#store, dashboard);
   }
 
-  /** Opens the copy whose `internalId` is in the address. */
   async openCopy(internalId: string): Promise<void> {
     const { dashboards, pages, texts } = this.#app;
     const { signal } = pages.nextRequestOptions();
@@ -39,7 +41,8 @@ export class Offline {
     if (signal.aborted) return;
     if (!stored) return pages.showLoadingError(missing);
     const entry = entries.find((each) => each.internalId === internalId);
-    // There may be several copies of one dashboard. The title is the name that the user gave to this one.
+    // The title of a copy is the name that the user gave to it, because there may be several copies of the
+    // same dashboard.
     const copy = { ...embedFiles(stored), ...(entry && { name: entry.savedName }) };
     dashboards.showOfflineCopy(copy, openingOf(copy, this.#app));
   }

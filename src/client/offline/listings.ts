@@ -4,7 +4,10 @@ import type { Entry } from "../catalogue/entries/entries.ts";
 import type { OfflineFolder } from "./store/folders.ts";
 import type { OfflineStore } from "./store/OfflineStore.ts";
 
-/** The fields that are the same for everything on the device. In these entries, `path` contains the id. */
+/**
+ * The fields that have the same value in all entries for folders and dashboards on the device. The `path` of
+ * these entries is their id.
+ */
 const COMMON_FIELDS: Omit<Entry, "name" | "path" | "isFolder"> = {
   id: "",
   type: "offline",
@@ -25,7 +28,7 @@ export function toFolderEntries(folders: readonly OfflineFolder[]): readonly Ent
   }));
 }
 
-/** Returns the dashboards of a folder with their images, without reading their figures. */
+/** Returns the dashboards in a folder. Reads their images, but not their figures, which would take longer. */
 export function readFolderEntries(
   store: OfflineStore,
   { folderData }: OfflineFolder,

@@ -4,7 +4,7 @@ import { EmptyState } from "../../shared/ui/lists/EmptyState.tsx";
 import type { App } from "../app/App.ts";
 import { Page } from "./Page.tsx";
 
-/** Replaces a page that could not be loaded, and lets the user try again. */
+/** Shown instead of a page that could not be loaded. Lets the user try again. */
 export const FailedPage = observer(function FailedPage({ app }: { app: App }) {
   const { pages, routes, texts } = app;
   return (

@@ -20,13 +20,13 @@ type Props = {
   backId?: string | false;
   title: string;
   /**
-   * What the page is about, if several pages share this tab. When it changes, the focus moves to the new
-   * page.
+   * Needed if several pages share this tab: any value that identifies the page. When it changes, the focus
+   * moves to the new page.
    */
   subject?: unknown;
   /**
-   * Replaces the title, for example with a title that is also a button. Use another element for another
-   * title: screen readers don't notice when the text of a focused element changes.
+   * Replaces the title, for example with one that is also a button. When the title changes, a new element is
+   * needed, because screen readers don't notice changed text in a focused element.
    */
   heading?: ReactNode;
   /** Replaces the whole toolbar. */

@@ -15,13 +15,13 @@ export type PageName =
   | "settingsTab"
   | "offlineTab"
   | "helpPage"
-  /** Replaces a page in the address that could not be loaded. */
+  /** Shown if the page in the address could not be loaded. */
   | "failedPage";
 
 /** The folders and the open dashboard share one tab. */
 export type TabName = Exclude<PageName, "dashboardList" | "dashboardView"> | "dashboardsTab";
 
-/** The current page, the one that is loading, and the way back. */
+/** Shows one page of the client at a time, and leads back to the previous one. */
 export class Pages {
   readonly #app: App;
   readonly #pageRequests = new LatestRequest();
@@ -34,7 +34,7 @@ export class Pages {
   /** The title of the page that could not be loaded, and the reason. */
   failure = { title: "", message: "" };
   isMenuOpen = false;
-  /** The user has opened the home page from the menu, and may want to go back. */
+  /** Whether the home page has a back button. It needs one if the user has opened it from the menu. */
   offersBack = false;
 
   constructor(app: App) {
@@ -48,8 +48,8 @@ export class Pages {
   }
 
   /**
-   * Returns the options for a request whose answer opens a page. Only the page that was requested last opens:
-   * the next request, or any page that appears, aborts this one.
+   * Returns the options for a request whose answer opens a page. The next such request aborts this one, and
+   * so does any page that appears. Therefore, only the page that was requested last opens.
    */
   nextRequestOptions(): RequestOptions & { readonly signal: AbortSignal } {
     const onCancel = () => {
@@ -129,7 +129,10 @@ export class Pages {
     });
   }
 
-  /** Opens the previous page. From the first one, it leads to the home page, and never out of the client. */
+  /**
+   * Opens the previous page. On the client's first page, opens the home page instead, and never leaves the
+   * client.
+   */
   goBack(): void {
     const { layers, routes, session } = this.#app;
     layers.closeAll();
@@ -157,7 +160,7 @@ export class Pages {
     else this.#app.mainPage.show("login");
   }
 
-  /** The home page needs a session. Without one, the sign-in page takes its place. */
+  /** Opens the sign-in page, because the home page needs a session. */
   #replaceBySignInPage(): void {
     const { device, mainPage } = this.#app;
     device.page.replace({ page: 0 }, "");

@@ -4,12 +4,12 @@ import { type HistoryState, type PageState, pageStateOf } from "../device/Histor
 
 /**
  * Opens the page of a route. `argument` is the rest of the route after its name, exactly as in the address.
- * `hasTurnedBack` means that the user has cancelled another page while it was loading, so this one may still
- * be there.
+ * `hasCancelledPage` means that the user has cancelled another page while it was loading, so the page of this
+ * route may still be open.
  */
 export type RouteHandler = (argument: string, hasTurnedBack: boolean) => void;
 
-/** The pages of the client, by the names that they have in the hash of the address. */
+/** Opens the page that the hash of the address names, such as `#settings`. */
 export class Routes {
   readonly #page: BrowserPage;
   readonly #handlers: ReadonlyMap<string, RouteHandler>;
@@ -23,7 +23,7 @@ export class Routes {
   /** The previous page in the history belongs to the client. */
   canGoBack = false;
 
-  /** `leave` calls the given function, but first asks the user about unfinished work. */
+  /** `leaveIfConfirmed` calls its argument. If there is unfinished work, it asks the user first. */
   constructor(
     page: BrowserPage,
     handlers: { readonly [name: string]: RouteHandler },
@@ -38,7 +38,7 @@ export class Routes {
     page.moved.on("moved", this.#onMoved, signal);
   }
 
-  /** The address names no page. */
+  /** Whether the address names no page. */
   get isAtStart(): boolean {
     return this.#page.hash.length <= 1;
   }
@@ -48,12 +48,12 @@ export class Routes {
     return this.#page.state ?? {};
   }
 
-  /** The history entry contains the state of its page, and not only its position. */
+  /** Whether the history contains the state of the current page, and not only its position. */
   get isRemembered(): boolean {
     return Object.keys(pageStateOf(this.state)).length > 0;
   }
 
-  /** The route in the address, in the format of `go`. */
+  /** The route in the address, such as `dashboards/<id>`. */
   get route(): string {
     return this.#page.hash.slice(1);
   }
@@ -94,7 +94,7 @@ export class Routes {
     this.#page.replace({ ...state, page: this.#position ?? 0 }, hash);
   }
 
-  /** Never leaves the client: on its first page, nothing happens. */
+  /** Does nothing on the client's first page, so that the user never leaves the client. */
   back(): void {
     if (this.canGoBack) this.#page.back();
   }

@@ -8,7 +8,10 @@ import { readRemPx } from "../../shared/ui/textScale.ts";
  */
 const NARROW_REM = 625 / 16;
 
-/** Whether only the title of a page fits at the top. Depends on the user's text size. */
+/**
+ * Whether only the title of a page fits at the top, and its tools must be at the bottom. Depends on the
+ * user's text size.
+ */
 export function useNarrowScreen(): boolean {
   return useSyncExternalStore(watch, isNarrow);
 }

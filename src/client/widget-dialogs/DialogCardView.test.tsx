@@ -16,7 +16,7 @@ const MEASURES = ["<b>Sales</b>", "Plan"].map((fieldName, index) => ({
   fieldName,
 }));
 
-test("in a card of its own a dialog offers Cancel once there is a change, and a tap beside applies", async () => {
+test("a dialog in its own card offers Cancel after a change, and a tap beside the card applies the change", async () => {
   await page.viewport(390, 844);
   const { app, open, prepare, updates } = await startDashboards();
   const context = { parameters: { parameterResponses: MEASURES } };
@@ -46,7 +46,7 @@ test("in a card of its own a dialog offers Cancel once there is a change, and a 
   expect(updates().at(-1)?.widgets).toContain('"isHidden":true');
 });
 
-test("rows stay under the finger when the first of them is changed", async () => {
+test("the rows don't move when a first change adds the Cancel button", async () => {
   await page.viewport(390, 844);
   const { app, dashboard: current, widget } = await openWidget();
   await render(

@@ -4,18 +4,18 @@ import type { Texts } from "../../shared/text/texts.ts";
 import { SearchHeader } from "../../shared/ui/headers/SearchHeader.ts";
 import type { Answer } from "../connection/Connection.ts";
 
-/** A measure or group that the user can add to a widget. With children, it is a folder. */
+/** A measure or group-by that the user can add to a widget. With children, it is a folder. */
 export interface TreeNode<Node> {
   readonly text: string;
   /** The title of the dialog while this folder is open. By default, that is the folder's text. */
   readonly title?: string;
   /**
-   * The folders that contain a search result. They distinguish results with the same text, such as the "City"
-   * of each key.
+   * Only in search results: the folders that contain the node, such as "Customer / Address". They distinguish
+   * nodes with the same text.
    */
   readonly place?: string;
   readonly icon?: string;
-  /** Only one of these nodes can be chosen. Another choice replaces it. */
+  /** The user can select only one node of this list, such as a cube. */
   readonly isSingle?: boolean;
   readonly children?: readonly Node[];
 }
@@ -26,24 +26,20 @@ interface Options<Node> {
   readonly texts: Texts;
   /** Whether the user can add nodes, and therefore search for them. */
   readonly canAdd: boolean;
-  /** Loads all nodes that the user can add. */
   readonly load: () => Promise<Answer<readonly Node[]>>;
   /** Whether the widget already has this node. */
   readonly isChosen: (node: Node) => boolean;
   /** Called when the user taps a node that isn't a folder. */
   readonly choose: (node: Node) => void;
-  /**
-   * Returns the search result for a node that isn't a folder. With undefined, the search never finds the
-   * node.
-   */
+  /** Converts a node to a search result. If this returns undefined, the search leaves out the node. */
   readonly find?: (node: Node) => Node | undefined;
   /** Called when the user has cleared or cancelled a search that started in basic mode. */
   readonly onReturn?: () => void;
 }
 
 /**
- * The lists in a dialog that adds measures or groups to a widget. In basic mode, there is only the list of
- * what the widget has. In advanced mode, a second list shows what the user can add, in folders.
+ * The lists in the dialogs for measures and group-bys. In basic mode, there is only a list of those that the
+ * widget has. In advanced mode, a second list contains those that the user can add, in folders.
  */
 export class DialogLists<Node extends TreeNode<Node>> {
   readonly #options: Options<Node>;
@@ -55,11 +51,11 @@ export class DialogLists<Node extends TreeNode<Node>> {
   tree: readonly Node[] | undefined = undefined;
   /** The message if the tree could not be loaded. It can be empty. */
   failure: string | undefined = undefined;
-  /** The open folder, after the folders that contain it. */
+  /** From the outermost folder to the open one. */
   path: readonly Node[] = [];
-  /** The results of a search, while they are visible. */
+  /** Undefined while no search results are visible. */
   searchResults: readonly Node[] | undefined = undefined;
-  /** The mode and tab in which the last search was started, until it is cleared. */
+  /** The mode and tab in which the last search was started, until the search is cleared. */
   searchedFrom: Pick<DialogLists<Node>, "viewMode" | "tab"> | undefined = undefined;
 
   constructor(options: Options<Node>) {
@@ -98,12 +94,11 @@ export class DialogLists<Node extends TreeNode<Node>> {
     return this.header.phase === "results" || this.searchResults !== undefined;
   }
 
-  /** Whether there is a button that switches to advanced mode. */
   get hasModeControl(): boolean {
     return this.viewMode === "basic" && this.#options.canAdd && !this.header.isSearchActive;
   }
 
-  /** The rows in the list of available nodes. Undefined until they have loaded. */
+  /** Undefined until the nodes have loaded. */
   get nodes(): readonly Node[] | undefined {
     return this.searchResults ?? this.path.at(-1)?.children ?? this.tree;
   }
@@ -164,7 +159,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
     return this.#loading;
   }
 
-  /** Replaces the tree. With undefined, the next call of `load` loads it. */
+  /** Replaces the tree. With undefined, the next call of `loadTree` loads it. */
   setTree(tree: readonly Node[] | undefined): void {
     this.path = [];
     this.tree = tree;
@@ -176,10 +171,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
     return this.isSearching ? this.#find(this.header.searchText) : this.load();
   }
 
-  /**
-   * Leaves the folder or the search, and shows what the widget has. Returns false if that list is already
-   * visible.
-   */
+  /** Leaves the folder or the search, and opens the tab "Selected". Returns false if it was already open. */
   returnToSelected(): boolean {
     if (this.tab === "selected" && !this.isSearching) return false;
     this.leaveResults();
@@ -194,7 +186,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
     return true;
   }
 
-  /** Closes the search and its results, without returning to where it was started. */
+  /** Closes the search and its results, but stays in the current mode and tab. */
   closeSearch(): void {
     this.header.phase = "idle";
     this.searchResults = undefined;

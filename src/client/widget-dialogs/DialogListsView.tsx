@@ -13,14 +13,15 @@ import type { DialogLists, TreeNode } from "./DialogLists.ts";
 type Props<Node extends TreeNode<Node>> = {
   lists: DialogLists<Node>;
   /**
-   * Called by the back icon, as in `useBackAction`. While a folder is open, the icon leaves that folder instead.
+   * What the back icon does. By default, it goes to the previous page of the panel. With null, there is no
+   * icon. While a folder is open, the icon always leaves that folder.
    */
   onBack?: (() => void) | null | undefined;
-  /** The list of what the widget has. */
+  /** The list of the measures or group-bys that the widget has. */
   children: ReactNode;
 };
 
-/** The header, tabs and lists of a dialog that adds measures or groups to a widget. */
+/** The header, tabs and lists of the dialogs for measures and group-bys. */
 export const DialogListsView = observer(function DialogListsView<Node extends TreeNode<Node>>(
   props: Props<Node>,
 ) {

@@ -51,7 +51,7 @@ export function tapNode<Node extends TreeNode<Node>>(
   return waitForAnswers();
 }
 
-/** Returns what a request says about a widget. */
+/** Returns the parameters of one widget in a request. */
 export function parameterOf(fields: JsonObject | undefined, id = 1): JsonObject {
   const entries = JSON.parse(decodeURIComponent(String(fields?.widgets ?? "[]")));
   return entries.find((entry: JsonObject) => entry.id === id) ?? {};

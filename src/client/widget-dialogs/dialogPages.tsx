@@ -16,7 +16,7 @@ import { SettingsDialogView } from "./settings/SettingsDialogView.tsx";
 import { WidgetTypePicker } from "./types/WidgetTypePicker.ts";
 import { WidgetTypePickerView } from "./types/WidgetTypePickerView.tsx";
 
-/** Creates a view that only draws pages of one class. */
+/** Returns a function that draws pages of this class, and returns false for all others. */
 function pageView<Page extends PanelPage>(
   Kind: abstract new (...given: never[]) => Page,
   draw: (page: Page) => ReactNode,

@@ -52,7 +52,7 @@ async function explore() {
   return { ...started, names, pick, setDates, filter };
 }
 
-test("figures of a time before are not called those of last year", async () => {
+test('only figures of the same time last year are labelled "last year"', async () => {
   const { names, setDates } = await explore();
   await setDates("Last 30 days", "Time before");
   expect(names().slice(0, 2)).toEqual(["Sales", "Sales, 22 Oct 2026 - 20 Nov 2026"]);
@@ -60,7 +60,7 @@ test("figures of a time before are not called those of last year", async () => {
   expect(names().slice(0, 2)).toEqual(["Sales", "Sales, last year"]);
 });
 
-test("of a widget's own dates and those of the dashboard, the later choice counts", async () => {
+test("if dates are selected for the widget and for the dashboard, the later selection applies", async () => {
   const { dashboard, filter, setDates, widget } = await explore();
   const begin = () => readTooltipData(widget.tooltipData)?.dateRanges?.[0]?.startDate;
   await setDates("Last 30 days");
@@ -73,7 +73,7 @@ test("of a widget's own dates and those of the dashboard, the later choice count
   expect(begin()).toContain("2026-12-19");
 });
 
-test("what the settings show of the dashboard's prices becomes the widget's own as they are applied", async () => {
+test("when settings are applied, the prices of the dashboard become those of the widget", async () => {
   const { app, dashboard, filter, pick, updates, widget } = await explore();
   const open = () => new SettingsDialog(app, dashboard, widget);
   const none = open().equivs.selection?.text;
@@ -94,7 +94,7 @@ test("what the settings show of the dashboard's prices becomes the widget's own 
   expect(open().equivs.selection?.text).toBe("None");
 });
 
-test("prices that are described by the name of others are not taken for these", async () => {
+test("prices aren't confused with others whose name is their description", async () => {
   const { app, dashboard, widget } = await explore();
   const equivs = [
     { name: "EUR", description: "Euro" },
@@ -108,7 +108,7 @@ test("prices that are described by the name of others are not taken for these", 
   }
 });
 
-test("another type of widget costs no measure", async () => {
+test("a widget has all its measures again after its type was changed and changed back", async () => {
   const { app, dashboard, names, updates, widget } = await explore();
   const turnInto = async (name: string) => {
     const current = dashboard.widgets.find(({ id }) => id === widget.id);
@@ -130,20 +130,23 @@ test("another type of widget costs no measure", async () => {
   expect(updates().length).toBeGreaterThan(2);
 });
 
-test.each(["measures", "groups"])("whoever has taken away all %s can leave", async (kind) => {
-  const { app, dashboard, widget } = await explore();
-  const measures = new MeasuresDialog(app, dashboard, widget);
-  const groups = new GroupsDialog(app, dashboard, widget);
-  const removeFirst = {
-    measures: () => measures.remove(measures.groups[0]?.rows[0] as MeasureEntry),
-    groups: () => groups.remove(groups.rows[0] as By),
-  }[kind];
-  const dialog = kind === "measures" ? measures : groups;
-  const isLeft = () => (kind === "measures" ? measures.groups : groups.rows).length > 0;
-  while (isLeft()) await removeFirst?.();
-  await dialog.panel.dismiss();
-  expect([app.messages.box !== undefined, dialog.panel.isOpen]).toEqual([true, true]);
-  app.messages.closeBox();
-  await dialog.panel.dismiss();
-  expect([app.messages.box, dialog.panel.isOpen]).toEqual([undefined, false]);
-});
+test.each(["measures", "groups"])(
+  "the user can leave the dialog after removing all %s",
+  async (kind) => {
+    const { app, dashboard, widget } = await explore();
+    const measures = new MeasuresDialog(app, dashboard, widget);
+    const groups = new GroupsDialog(app, dashboard, widget);
+    const removeFirst = {
+      measures: () => measures.remove(measures.groups[0]?.rows[0] as MeasureEntry),
+      groups: () => groups.remove(groups.rows[0] as By),
+    }[kind];
+    const dialog = kind === "measures" ? measures : groups;
+    const isLeft = () => (kind === "measures" ? measures.groups : groups.rows).length > 0;
+    while (isLeft()) await removeFirst?.();
+    await dialog.panel.dismiss();
+    expect([app.messages.box !== undefined, dialog.panel.isOpen]).toEqual([true, true]);
+    app.messages.closeBox();
+    await dialog.panel.dismiss();
+    expect([app.messages.box, dialog.panel.isOpen]).toEqual([undefined, false]);
+  },
+);

@@ -34,13 +34,13 @@ const back = () => page.getByRole("button", { name: "Back" }).click();
 const beside = () => hand.tap([5, 835]);
 
 test.each([
-  ["back", "groups", back],
-  ["a tap beside", "groups", beside],
-  ["back", "measures", back],
-  ["a tap beside", "measures", beside],
-  ["back", "dates", back],
-  ["a tap beside", "dates", beside],
-])("in the card of a widget, %s keeps a change of %s", async (_, kind, leave) => {
+  ["the back icon", "groups", back],
+  ["a tap beside the card", "groups", beside],
+  ["the back icon", "measures", back],
+  ["a tap beside the card", "measures", beside],
+  ["the back icon", "dates", back],
+  ["a tap beside the card", "dates", beside],
+])("in a widget's card, %s applies a change of its %s", async (_, kind, leave) => {
   await page.viewport(390, 844);
   const started = await openWidget(kind === "dates" ? { path: DATES } : {});
   const { app, dashboard, updates, widget } = started;

@@ -1,7 +1,10 @@
 import type { Widget } from "./Widget.ts";
 import type { WidgetHost } from "./WidgetHost.ts";
 
-/** Creates and keeps the states of widgets' contents: one per widget and class. */
+/**
+ * Creates the states of widgets' contents, and keeps them as long as their widgets exist. Each widget has one
+ * state for each class.
+ */
 export class ContentStates {
   readonly #host: WidgetHost;
   readonly #states = new WeakMap<Widget, Map<unknown, unknown>>();

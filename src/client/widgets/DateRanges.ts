@@ -1,11 +1,11 @@
 import type { Range } from "../../shared/charts/range.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 
-/** The dates that the user has selected by a drag across a chart. */
+/** Dates that the user has marked by a drag across a chart. */
 export interface DateSelection extends Range {
   readonly xMinDate: string;
   readonly xMaxDate: string;
-  /** The members whose series the chart shows. */
+  /** The members whose figures the chart shows. */
   readonly hostCodes: readonly { readonly hostCode: string }[];
 }
 
@@ -14,7 +14,7 @@ export interface DateRange extends DateSelection {
   readonly widgetId: number;
 }
 
-/** The time ranges that the user has marked in the charts of a dashboard, to compare them. */
+/** The ranges of dates that the user has marked in the charts of a dashboard, to compare them. */
 export class DateRanges {
   all: readonly DateRange[] = [];
   #count = 0;

@@ -36,53 +36,55 @@ const readMember = readLooseObject<FilterMember>({
 export const readMembers = readList(readMember);
 
 /**
- * The choice in a filter. All parts are required, so that the compiler finds all code that sends or stores
- * it.
+ * What the user has selected in a filter. All fields are required, so that the compiler finds code that
+ * doesn't send or store one of them.
  */
 export interface FilterSelection {
   readonly members: readonly FilterMember[];
-  /** The members are excluded, and all others pass. */
+  /** All members except the listed ones pass the filter. */
   readonly isExcluded: boolean;
   /**
-   * `members` is complete. Of a long choice, servers list only some members, and know the others only as long
-   * as the dashboard's handle is valid.
+   * Whether `members` is complete. Servers list only some members of a long selection. They know the others
+   * as long as the dashboard's handle is valid.
    */
   readonly isWhole: boolean;
 }
 
-/** A complete choice, which can be sent without the dashboard's handle. */
+/** A selection that lists all its members. Therefore, it can be sent without the dashboard's handle. */
 export interface WholeSelection extends FilterSelection {
   readonly isWhole: true;
 }
 
 export const EMPTY_SELECTION: WholeSelection = { members: [], isExcluded: false, isWhole: true };
 
-/** An option of a filter for dates or prices. Dates are plain texts. */
+/** An option in a filter for dates or prices. Dates are plain texts, such as "Last 30 days". */
 export type FilterOption = string | FilterMember;
 
 const readOption = readEither(readTextOrNumber, readMember);
 
-/** What the user may do with a filter. Choosing members is always allowed. */
+/** What the user may do with the filter, beside selecting members. */
 interface FilterPermissions {
   /** Clear the filter with one tap. Allowed by default. */
   readonly edit?: boolean;
   readonly remove?: boolean;
 }
 
-/** Sent in place of a member's code to mean all members. */
+/** Sent in place of a host code. It stands for all members. */
 export const ALL_MEMBERS = "*****ALL MEMBERS*****";
 
-/** The type of member filters in the older format, which servers without `privateCollections` use. */
+/** The type of member filters in the older format. Servers without `privateCollections` use it. */
 const OLD_MEMBER_FILTER = "dimensionFilter";
 
-/** The field that holds each part of the choice. The older format has others. */
+/** In which field of the filter each part of a selection is stored. The older format has other fields. */
 const FIELDS: { readonly [Part in keyof FilterSelection]: keyof Filter } = {
   members: "members",
   isExcluded: "isExclude",
   isWhole: "knowsAll",
 };
 
-/** Whether the filter only applies to the figures of this date setup, whose id may be a number. */
+/**
+ * Whether the filter only applies to the figures of this date setup. Some servers send the id as a number.
+ */
 export function isOfDateSetup(
   { group, dateSetupId }: { readonly group?: unknown; readonly dateSetupId?: unknown },
   wanted: string | undefined,
@@ -90,7 +92,6 @@ export function isOfDateSetup(
   return group === "date" && readTextOrNumber(dateSetupId) === wanted;
 }
 
-/** A filter of the open dashboard, or of one of its widgets. */
 export class Filter extends defineRecord({
   id: json<number | string>(),
   identifier: json<string | number>(),
@@ -99,59 +100,62 @@ export class Filter extends defineRecord({
   name: text(),
   title: text(),
   displayText: text(),
-  /** A description of the choice, in the older format. */
+  /** The selection as a text for the user, in the older format. */
   displayValue: text(),
   collectionName: text(),
-  /** The title of the widget whose focused member sets this filter. */
+  /**
+   * Set if the filter follows another widget: the title of the widget whose focused member is the selection.
+   */
   widgetLinkingSourceWidgetTitle: text(),
   keyId: number(),
   dimId: number(),
   widgetId: number(),
   dateSetupId: json<string>(),
   isExclude: flag(),
-  /** "exclude" or "include", in the older format. */
+  /** "exclude" or "include". Only in the older format. */
   dimFilterType: text(),
   filterType: text(),
   members: field(readMembers),
-  /** The number of chosen members, even if only some are listed. */
+  /** The number of selected members. It may be greater than the length of `members`. */
   memberCount: number(),
-  /** The client knows that `members` is complete. Servers never send this. */
+  /** Whether `members` lists the whole selection. Set by the client, never by the server. */
   knowsAll: flag(),
   options: field(readList(readOption)),
-  /** The chosen members, in the older format. */
+  /** The selected members, in the older format. */
   selectedOptions: field(readMembers),
-  /** The same members with their names. */
+  /** The members of `selectedOptions` with their names. */
   selectedMembers: field(
     readList(readObject({ hostCode: readTextOrNumber, name: readTextOrNumber })),
   ),
   properties: object<JsonObject>(),
   collection: object<JsonObject>(),
-  /** The server determines the members again each time. */
+  /** The filter uses a collection whose members the server determines again for each request. */
   isDynamic: flag(),
   filterTreeFilter: object<{ readonly formulaString?: string }>(),
   permissions: object<FilterPermissions>(),
   isVisibleToAdvancedViewers: json<boolean>(),
   benchmarkingOptions: json<unknown>(),
 }) {
-  /** The text for this filter below the dashboard's title. Empty if all members pass. */
+  /** Describes the selection for the line under the dashboard's title. Empty if all members pass. */
   summarize(texts: Texts): string {
     if (this.isDateFilter || this.isPriceFilter) return this.valueForAllWidgets;
     const names = this.#summary;
     return this.isExcluded ? markExcluded(names, texts) : names;
   }
 
-  /** The dates or prices that apply to all widgets. Empty if each widget uses its own. */
+  /** The selected dates or prices. Empty if each widget uses its own. */
   get valueForAllWidgets(): string {
     const [{ name = "", value = name } = {}] = this.chosenMembers;
     return value === "" || isTranslationOf("IDS_MOD_EQUIV_NONE", name) ? "" : name || value;
   }
 
-  /** Whether the filter has the older format. */
   get hasOldFormat(): boolean {
     return [OLD_MEMBER_FILTER, "dateFilter", "equivFilter"].includes(this.type);
   }
 
-  /** The members are chosen one by one. Saved collections have a type of their own. */
+  /**
+   * Whether the user selects single members in this filter. Filters for saved collections have another type.
+   */
   get isMemberFilter(): boolean {
     return [OLD_MEMBER_FILTER, "filterWidget", "tempCollection"].includes(this.type);
   }
@@ -160,7 +164,7 @@ export class Filter extends defineRecord({
     return this.type === "dateFilter" || this.type === "dateWidget";
   }
 
-  /** Chooses the prices with which figures are compared. */
+  /** Whether the filter sets the prices with which figures are compared. */
   get isPriceFilter(): boolean {
     return this.type === "equivFilter" || this.type === "equivWidget";
   }
@@ -169,13 +173,16 @@ export class Filter extends defineRecord({
     return this.isExclude || this.dimFilterType === "exclude";
   }
 
-  /** The key and dimension of the members, even if they are from a collection. */
+  /**
+   * The key and dimension of the filtered members, such as "1 3". If the filter uses a collection, these are
+   * the key and dimension of its members.
+   */
   get keyDimensionId(): string {
     const { type, keyId, dimId, properties } = this;
     return keyDimensionIdOf(type === OLD_MEMBER_FILTER ? (properties ?? {}) : { keyId, dimId });
   }
 
-  /** Identifies what is filtered: its ids in one text. */
+  /** Identifies what is filtered. Unlike `keyDimensionId`, this differs for each collection. */
   get keyText(): string {
     const { identifier, type } = this;
     if (type === OLD_MEMBER_FILTER) return this.keyDimensionId;
@@ -200,7 +207,7 @@ export class Filter extends defineRecord({
     return !isListed || this.knowsAll || this.chosenMembers.length === 0;
   }
 
-  /** The chosen members, as the server sent them. */
+  /** In the order and the format in which the server has sent them. */
   get chosenMembers(): readonly FilterMember[] {
     if (this.type === OLD_MEMBER_FILTER) return this.#namedMembers;
     if (this.members) return this.members;
@@ -211,38 +218,38 @@ export class Filter extends defineRecord({
     );
   }
 
-  /** Whether the other object is the same filter, from an earlier or later answer. */
+  /** Whether both objects describe the same filter, although they are from different answers. */
   isSameAs(other: Filter): boolean {
     if (this.type !== other.type || this.group !== other.group) return false;
     if (this.hasOldFormat) return this.id === other.id;
-    // Requests can't tell filters apart that have the same key.
+    // Requests identify filters by this key, so two filters with the same key can't be told apart.
     if (this.keyText === other.keyText) return true;
-    // The server may have given the collection its name only after it was applied. One collection can filter
-    // several date setups.
+    // A server may name a collection only after it was applied, and then the keys differ. The same collection
+    // can also filter several date setups.
     const isOfSameDates =
       readTextOrNumber(this.dateSetupId) === readTextOrNumber(other.dateSetupId);
     const areCollections = this.collection !== undefined && other.collection !== undefined;
     return areCollections && isOfSameDates && this.#idsText === other.#idsText;
   }
 
-  /** Returns a copy that lets all members pass. */
+  /** Returns a copy without a selection, so that all members pass. */
   withoutMembers(): Filter {
     return this.withMembers([]);
   }
 
-  /** Returns a copy with exactly these members. */
+  /** Returns a copy in which exactly these members are selected. */
   withMembers(members: readonly FilterMember[]): Filter {
     return this.withSelection({ ...this.passing, members, isWhole: true });
   }
 
-  /** Returns a copy with this choice. */
+  /** Returns a copy with another selection. */
   withSelection(chosen: FilterSelection): Filter {
-    // Until the server describes the new choice, keep the previous description, if there was a choice.
+    // Until the server describes the new selection, show the description of the previous one.
     const displayText = this.#summary && this.displayText;
     return new Filter({ ...this.toSaved(), displayText, ...this.#toFields(chosen) });
   }
 
-  /** Adds the chosen members that the server had not listed. */
+  /** Call when the client has loaded the selected members that the server had not listed. */
   completeMembers(members: readonly FilterMember[]): void {
     this.merge({ members, knowsAll: true });
   }
@@ -266,8 +273,8 @@ export class Filter extends defineRecord({
   }
 
   /**
-   * The older format has the names of members in one of three places. A member without a name is shown by its
-   * code.
+   * In the older format, the names of members are in one of three fields. A member without a name is shown by
+   * its code.
    */
   get #namedMembers(): readonly FilterMember[] {
     const { options = [], selectedMembers = [], selectedOptions = [] } = this;
@@ -287,7 +294,7 @@ export class Filter extends defineRecord({
   get #summary(): string {
     if (this.selectedOptions) return this.#summaryOfOptions(this.#namedMembers);
     const { displayText, filterTreeFilter, members, type } = this;
-    // Collections and formulas choose members that the server need not list.
+    // If the filter uses a collection or a formula, the server need not list the members.
     const isEmpty = !members?.length && type !== "collection" && !filterTreeFilter;
     return isEmpty ? "" : displayText;
   }

@@ -1,7 +1,7 @@
-/** In degrees. GeoJSON has the longitude first. */
+/** In degrees. As in GeoJSON, the longitude comes first. */
 export type GeoPosition = [longitude: number, latitude: number];
 
-/** The area of a map that the user has marked, as GeoJSON. */
+/** The area that the user has marked on a map, as GeoJSON. */
 export interface MapSelection {
   type: "FeatureCollection";
   features: {
@@ -12,7 +12,7 @@ export interface MapSelection {
   crs: { type: "name"; properties: { name: string } };
 }
 
-/** The position of the area on the screen, and the height of the map. */
+/** The position of the area on the page, and the height of the map, in pixels. */
 export interface MapAnchor {
   readonly x: number;
   readonly y: number;

@@ -9,7 +9,7 @@ export interface MemberReference {
   readonly dimId?: number;
 }
 
-/** A value in the panel about a member. */
+/** A value of the member, as its card shows it. */
 export interface MemberField {
   readonly fieldName: string;
   readonly fieldValue: string;
@@ -17,7 +17,7 @@ export interface MemberField {
   readonly rowId?: string | undefined;
   readonly dateString?: string;
   readonly renderBarcode?: boolean;
-  /** The value stands for members that another widget can show. */
+  /** A tap on the value leads to the members for which it stands. */
   readonly isSelectable?: boolean;
 }
 
@@ -28,7 +28,7 @@ export interface PathLevel {
   readonly memberDescription?: string | undefined;
 }
 
-/** The fields of a grid's row that decide what the user can do with it. */
+/** The fields of the tapped row that decide which actions are available. */
 interface TappedRow {
   /** Rows with "total" and "average" can't be drilled into. */
   readonly rowId?: string;
@@ -39,14 +39,14 @@ interface TappedRow {
 }
 
 export interface TappedMember extends MemberReference {
-  /** Values, and captions for the values below them. */
+  /** The member's values. An entry with a `groupName` is the title for the values after it. */
   readonly dataFields: readonly (MemberField | { readonly groupName: string })[];
-  /** For charts: the steps that lead to the member. */
+  /** Only for charts: the drill steps that lead to the member. */
   readonly drillActions?: readonly object[];
   readonly row?: TappedRow;
   /**
-   * For rows of a grid: the steps from the first level to the member. Members on the first level are drilled
-   * into by their host code instead.
+   * Only for rows of a grid: the path from the first level to the member. Undefined for members on the first
+   * level, which are drilled into by their host code.
    */
   readonly path?: readonly PathLevel[];
 }

@@ -17,7 +17,7 @@ import type { DashboardLink, WidgetProperties } from "./WidgetProperties.ts";
 
 export interface WidgetContext {
   readonly isDrillDownAllowed?: boolean;
-  /** Sent back to the server unchanged. To read it, use `Widget.firstBy`. */
+  /** In the server's format, and sent back unchanged. To read it, use `Widget.firstBy`. */
   readonly selectedFirstBy?: unknown;
   readonly [name: string]: unknown;
 }
@@ -44,20 +44,20 @@ export class Widget extends defineRecord({
   breadcrumbFilters: list<JsonObject>(),
   selectedBys: rawList<JsonObject>(),
   /**
-   * The widgets whose focused member this one follows. The server sends ids, or objects with ids (strict:
-   * `writeValue`).
+   * The widgets whose focused member this widget shows. The server sends their ids, or objects with ids
+   * (strict: `writeValue`).
    */
   linkedSourceWidgets: field(readList((given) => readNumber(isObject(given) ? given.id : given))),
   dashboardLinks: list<DashboardLink>(),
   coloredRanges: object<JsonObject>(),
   colorAxisSettings: object<JsonObject>(),
-  /** Only sent when they have changed. */
+  /** Only sent after a change. */
   dateSetups: list<JsonObject>(),
   tooltip: text(),
   tooltipData: object<JsonObject>(),
   canToggleWidget: json<boolean>(),
   /**
-   * The data must be loaded again before it is shown. Some servers never send this (strict: `leaveOutAge`).
+   * The figures of the chart or the grid are outdated. Some servers never send this (strict: `leaveOutAge`).
    */
   chartDirty: json<boolean>(),
   gridDirty: json<boolean>(),
@@ -68,35 +68,35 @@ export class Widget extends defineRecord({
   allowViewerMeasureSelection: json<boolean>(),
   isFocusControlledByAnyCollection: json<boolean>(),
   geoData: rawObject<JsonObject>(),
-  /** The page with which the designer draws the widget, or the reason why there is none. */
+  /** The web page with which the designer draws the widget, or the reason why there is none. */
   customVisualizationHTML: json<string>(),
   customVisualizationMessage: json<string>(),
   tabs: list<JsonObject>(),
   activeTab: field(readNumber),
-  /** The chart calculates its axis ticks itself. */
+  /** The chart should calculate its axis ticks itself. */
   forceTickCalculations: unsaved(flag()),
 }) {
-  /** The type in lower case, because servers spell it differently. */
+  /** The type in lower case, because servers write it differently. */
   get kind(): string {
     return this.type.toLowerCase();
   }
 
-  /** The grid as the server sent it. Older servers use another field. */
+  /** The unprocessed grid from the server. Older servers send it in another field. */
   get sentGrid(): JsonObject | undefined {
     return this.swapGrid ?? this.grid;
   }
 
-  /** Shows the member that is focused in the other widget. */
+  /** Whether this widget shows the member that is focused in the other one. */
   isLinkedTo({ id }: Widget): boolean {
     return this.linkedSourceWidgets?.includes(id) ?? false;
   }
 
-  /** The key and dimension by which the widget is grouped. */
+  /** The key and dimension whose members the widget shows. */
   get firstBy(): KeyDimension | undefined {
     return readKeyDimension(this.context?.selectedFirstBy);
   }
 
-  /** The keys and dimensions that can be drilled into, in this order. */
+  /** The keys and dimensions through which the user drills down, in this order. */
   get drillableBys(): readonly KeyDimension[] {
     return (this.selectedBys ?? [])
       .filter(({ drillOrder }) => Number(drillOrder) > 0)
@@ -104,12 +104,12 @@ export class Widget extends defineRecord({
       .map((by) => readKeyDimension(by) ?? {});
   }
 
-  /** Lists the members of a key itself, not of one of its dimensions. */
+  /** Whether the widget shows the members of a key itself, not those of one of its dimensions. */
   get isKeyListOn(): boolean {
     return toObject(this.context?.keyList).isListOn === true;
   }
 
-  /** Shows one member at a time in its current mode. */
+  /** Whether the widget shows only one member at a time, in its current mode. */
   get isSingleMember(): boolean {
     const { properties, gridProperties, chartProperties } = this;
     if (!gridProperties || !chartProperties) return false;
@@ -117,20 +117,20 @@ export class Widget extends defineRecord({
     return own.isSingleMemberWidget === true;
   }
 
-  /** The member to drill into if the user has tapped none. */
+  /** The member to drill into if the user has not tapped one. */
   get memberToDrill(): JsonObject | undefined {
     const { context, isKeyListOn, memberList } = this;
     return objectOrUndefined(isKeyListOn ? context?.selectedKeyMember : memberList?.selectedMember);
   }
 
-  /** The member that a single-member widget shows. */
+  /** The member that a widget for a single member shows. */
   get shownMember(): JsonObject | undefined {
     const { context, isKeyListOn, memberList } = this;
     if (!isKeyListOn) return objectOrUndefined(context?.selectedMember);
     return objectOrUndefined((memberList ?? context)?.selectedKeyMember);
   }
 
-  /** A copy of the settings for the chart, which may be changed. */
+  /** Returns the chart's settings. The caller may change them, because they are a copy. */
   getWidgetInfo(): { [name: string]: unknown } | undefined {
     const info = this.chart?.widgetInfo;
     if (typeof info !== "object" || info === null) return undefined;
@@ -142,7 +142,7 @@ export class Widget extends defineRecord({
       "hideXAxis",
     ] as const;
     const fromProperties = names.map((name) => [name, this.properties?.[name]]);
-    // Null means off, whatever the properties say.
+    // If a setting is null, it is off, even if `properties` has a value for it.
     return withoutNulls({ ...Object.fromEntries(fromProperties), ...structuredClone(info) });
   }
 }

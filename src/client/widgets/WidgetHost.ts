@@ -15,12 +15,12 @@ import type { TappedMember } from "./TappedMember.ts";
 import type { Widget } from "./Widget.ts";
 import type { ParameterChange, ParameterValues, WidgetParameters } from "./WidgetParameters.ts";
 
-/** Where a panel opens. */
+/** The element or area of the page beside which a panel opens. */
 export type Anchor =
   | Element
   | { readonly x: number; readonly y: number; readonly width?: number; readonly height?: number };
 
-/** The values at the edges of the selected area. */
+/** An area of a scattergram, in the values of its axes. */
 export interface SelectedArea {
   readonly xMin: number;
   readonly xMax: number;
@@ -31,7 +31,7 @@ export interface SelectedArea {
 export interface FilterToSearch {
   /** One of the widget's `filters`. */
   readonly item: JsonObject;
-  /** The members can be viewed, but not chosen. */
+  /** The user can see the selected members, but not change them. */
   readonly isReadOnly: boolean;
 }
 
@@ -40,52 +40,55 @@ export type WidgetEvents = {
   widgettap: [widget: Widget, anchor: Anchor];
   /** The user tapped a member: a point or a label of a chart, or a row of a grid. */
   membertap: [widget: Widget, member: TappedMember, anchor: Anchor];
-  /** The user searches the members of the widget, or those of one of its filters. */
+  /** The user opened the search for the members of the widget, or for those of one of its filters. */
   membersearch: [widget: Widget, anchor: Anchor, filter?: FilterToSearch];
-  /** The user wants to change the grouping. `bys` are the options, if given. */
+  /**
+   * The user wants to group the widget by something else. `bys` lists the options. By default, these are the
+   * widget's groups.
+   */
   groupbytap: [widget: Widget, anchor: Anchor, bys?: readonly JsonObject[]];
-  /** The user tapped the header of a grid's column that has a menu. */
+  /** The user tapped a column header that has a menu. */
   headertap: [widget: Widget, column: JsonObject, anchor: Anchor];
-  /** The user marked dates on a chart, or removed a mark. */
+  /** The user marked a range of dates on a chart, or removed a mark. */
   dateselection: [widget: Widget];
-  /** The user marked an area on a map. */
+  /** The user drew a line around an area of a map. */
   mapselection: [widget: Widget, selection: MapSelection, anchor: MapAnchor];
   /** The user drew a box around points of a scattergram. */
   areaselection: [widget: Widget, area: SelectedArea];
   /**
-   * A row was selected or deselected. With the grid's `selection.isMultiple`, the user selects rows for an
-   * action. Otherwise, it is the row that the server leads to.
+   * The user selected or deselected a row for an action on several rows. Also fired for the row that is
+   * focused when a grid appears.
    */
   gridrowselected: [widget: Widget, row: JsonObject, isSelected: boolean];
 };
 
-/** A change of a widget. Its parameters apply at once, and are reverted if the server refuses it. */
+/** A change of a widget. It applies at once, and is reverted if the server refuses it. */
 export interface WidgetUpdate extends ParameterChange {
-  /** Sent in addition to the widget's id and all parameters. */
+  /** Further fields for the request, beside the widget's id and all parameters. */
   readonly fields?: RequestFields;
-  /** The server stores what the fields change, so later requests don't send it again. */
+  /** The server stores what `fields` change. Later requests must not send it again. */
   readonly isKept?: boolean;
-  /** Replaces the fields to restore what the server has stored, if the user cancels. */
+  /** Sent if the user cancels, to revert what the server has stored. */
   readonly undo?: RequestFields | undefined;
   readonly merge?: MergeOptions;
   /** Parameters for this request only. */
   readonly once?: ParameterValues;
-  /** The filters of the dashboard after the change. */
+  /** The dashboard's filters after the change. */
   readonly filters?: readonly Filter[];
-  /** Filters whose members the server will choose. They are only known from its answer. */
+  /** Filters that this change also sets. Their new members are only known from the answer. */
   readonly filtersChosenByServer?: readonly Filter[];
-  /** Requests the figures of all members, regardless of the dashboard's filters. */
+  /** The request ignores the dashboard's filters, and therefore returns the figures of all members. */
   readonly skipFilters?: boolean;
 }
 
-/** What the user can't do with widgets at the moment. */
+/** Actions that are not available at the moment, in any widget. */
 export interface DisabledActions {
   readonly drilling?: true;
   readonly search?: true;
   readonly dateChange?: true;
   readonly gridView?: true;
   readonly chartView?: true;
-  /** Selecting dates, or points in a box. */
+  /** Marking dates on a chart, or points of a scattergram. */
   readonly chartSelection?: true;
 }
 
@@ -94,74 +97,79 @@ export interface DashboardPreferences {
   readonly dashboardBackgroundImage?: unknown;
   readonly breakpointConfigs?: unknown;
   readonly layoutMode?: string;
-  /** Advanced viewers have no more rights than others. */
+  /** Users who can adapt the dashboard ("advanced viewers") have no more rights than others. */
   readonly enableAdvancedViewerLimits?: boolean;
-  /** How members of these dimensions are shown: by code, by name, or both. */
+  /** Whether members of `hostCodeDisplayDimensions` are shown by code, by name, or both. */
   readonly hostCodeDisplayOption?: string;
   readonly hostCodeDisplayDimensions?: readonly JsonObject[];
 }
 
-/** The class of a content's state, which is separate from the view that draws it. */
+/** The class with the state of a widget's content. Its view is separate. */
 type ContentState<State> = new (widget: Widget, host: WidgetHost) => State;
 
-/** What the content of a widget can use of its dashboard. */
+/** The dashboard, as the contents of widgets see it. */
 export interface WidgetHost {
   readonly texts: Texts;
-  /** The language for numbers and dates, such as "de". */
+  /** For numbers and dates, such as "de". */
   readonly locale: string;
   readonly messages: Messages;
   readonly features: Features;
   readonly user: User;
-  /** The address of the dashboard server. */
   readonly baseUrl: string;
-  /** The colour palettes that the server sent at sign-in. */
+  /** From the sign-in response. */
   readonly colorPalettes: readonly ColorPalette[];
-  /** The series colours from the server's style settings. */
+  /** The default colours of chart series, from the server's style settings. */
   readonly seriesColors: readonly string[] | undefined;
-  /** The addresses of the scripts that are loaded into custom views. */
+  /** The addresses of scripts that designers may use in their custom views. */
   readonly customViewScripts: readonly string[];
   readonly dateRanges: DateRanges;
   readonly parameters: WidgetParameters;
-  /** The scroll positions of grids, which are restored when the user goes back. */
+  /** The scroll positions of grids. They are restored when the user goes back to the dashboard. */
   readonly gridPlaces?: Map<string, SavedScrollPosition>;
   readonly widgets: readonly Widget[];
-  /** The filters of the whole dashboard. */
+  /** The filters that apply to the whole dashboard. */
   readonly filters: readonly Filter[];
   readonly preferences: DashboardPreferences;
   /** The dashboard is a copy on the device, so it sends no requests. */
   readonly isOffline: boolean;
-  /** Nothing in the dashboard can be changed: it is a copy on the device, or the preview of a layout. */
+  /**
+   * The user can't change anything in the dashboard, because it is a copy on the device or the preview of a
+   * layout.
+   */
   readonly isReadOnly: boolean;
   /** A drag scrolls the whole dashboard, even if it starts on a widget. */
   readonly isPanned?: boolean;
-  /** The contents of widgets don't scroll. */
+  /** Widgets can't be scrolled, only the whole dashboard. */
   readonly isHeld?: boolean;
-  /** What is not possible in any widget while something is selected in the dashboard. */
+  /** For example, no widget can be drilled into while the user selects rows in one of them. */
   readonly disabled: DisabledActions;
   readonly events: EventEmitter<WidgetEvents>;
   /** Aborts when the dashboard closes. */
   readonly closed: AbortSignal;
   /**
-   * Returns the widget's state of this class. It is created at the first call and kept as long as the widget.
+   * Returns the state of the widget's content. It is created by the first call, and exists as long as the
+   * widget.
    */
   contentOf<State extends object>(widget: Widget, kind: ContentState<State>): State;
   /**
    * Sends a change of the widget, and applies the answer to all widgets that it describes. Returns false
-   * after a failure, about which the user has been told.
+   * after a failure. The user has then already seen a message.
    */
   update(widget: Widget, update?: WidgetUpdate): Promise<boolean>;
   /**
-   * Returns the same filters with complete choices. Returns undefined if the server doesn't list all members,
-   * about which the user has been told.
+   * Returns the same filters with all their selected members. Servers may have listed only some of them.
+   * Returns undefined after a failure. The user has then already seen a message.
    */
   loadWholeFilters(
     filters: readonly Filter[],
     widget?: Widget,
   ): Promise<readonly WholeFilter[] | undefined>;
-  /** Opens the dashboard of a server address within the client. */
+  /** Opens a link to a dashboard within the client. */
   openDashboard(address: string): void;
-  /** Opens an address outside of the client, unless it would run a script. */
+  /**
+   * Opens an address outside the client, for example in another browser tab. Ignores addresses of scripts.
+   */
   openPage(address: string): void;
-  /** Stores the current parameters in the browser's history, so that going back restores them. */
+  /** Stores the current state of the dashboard in the browser's history, so that going back restores it. */
   saveToHistory(): void;
 }

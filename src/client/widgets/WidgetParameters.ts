@@ -2,8 +2,8 @@ import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import { readDateTime } from "../../shared/core/readers.ts";
 
 /**
- * The user's changes to a widget. The server doesn't store them between two requests, so each request of the
- * dashboard sends all of them.
+ * What the user has changed in a widget. The server doesn't store it, so each request of the dashboard sends
+ * it again, for all widgets.
  */
 export interface WidgetParameter {
   readonly id: number;
@@ -11,19 +11,19 @@ export interface WidgetParameter {
   readonly sort?: Sort | undefined;
   readonly mode?: "chart" | "grid" | undefined;
   readonly customVisualizationOptions?: JsonObject | undefined;
-  /** The dates that the widget shows, and the dates with which it compares them. */
+  /** The dates that the widget shows, and the dates that it compares with them. */
   readonly thisDateRange?: DateSpan | undefined;
   readonly lastDateRange?: DateSpan | undefined;
-  /** Only for servers that don't accept date setups as steps. */
+  /** Only for servers that don't accept date setups as drill steps. */
   readonly dateSetups?: readonly JsonObject[] | undefined;
-  /** Which measures are visible, for servers that can only hide them. */
+  /** Only for servers that can hide measures, but not add others. */
   readonly viewerMeasures?:
     | readonly { readonly id: number; readonly isVisible: boolean }[]
     | undefined;
-  /** In explore mode: the name of the dashboard's equivalent by which the figures are converted. */
+  /** In explore mode: the prices by which the figures are calculated, such as "2023". */
   readonly appliedEquiv?: string | undefined;
   readonly gridPageSize?: number | undefined;
-  /** The expanded rows. The server decides which of the two lists it uses. */
+  /** The expanded rows, in two formats. The server decides which one it reads. */
   readonly expandedHostCodes?: readonly unknown[] | undefined;
   readonly expandedMembers?: readonly unknown[] | undefined;
   readonly rowStateActions?: { readonly [grouping: string]: readonly unknown[] } | undefined;
@@ -31,58 +31,60 @@ export interface WidgetParameter {
     | readonly { readonly hostCode: string }[]
     | null
     | undefined;
-  /** The dates that are marked on the chart, which the server compares. */
+  /** The ranges of dates that the user has marked on the chart to compare them. */
   readonly selectedDateRanges?:
     | readonly { readonly id: string; readonly startDate: string; readonly endDate: string }[]
     | null
     | undefined;
-  /** The pinned members, by key and dimension. */
+  /** The host codes of pinned members, by the key and dimension that the widget showed. */
   readonly searchedMembersByKeyDimension?:
     | { readonly [keyDimension: string]: readonly string[] }
     | undefined;
-  /** The member that the next answer should bring into view. */
+  /** The member to which the next answer should scroll or page. */
   readonly goToHostcode?: string | undefined;
   readonly goToKeyDimension?: unknown;
-  /** Ignores the steps or filters that were saved with the dashboard. */
+  /** The server ignores the steps or filters that were saved with the dashboard. */
   readonly clearSavedDownlevels?: true | undefined;
   readonly clearSavedFilterSelections?: true | undefined;
 }
 
-/** Reads the parameters of several widgets, from a list or an object. */
+/** Reads the parameters of several widgets from a list, or from an object that has them as values. */
 export function readParameters(given: unknown): readonly WidgetParameter[] {
   return Object.values(toObject(given)).filter(
     (entry): entry is WidgetParameter => typeof toObject(entry).id === "number",
   );
 }
 
-/** The first and the last day, in the server's date format. */
+/** The first and the last day, such as "2026-03-01T00:00:00". */
 interface DateSpan {
   readonly item1: string;
   readonly item2: string;
 }
 
 interface Sort {
-  /** "ASCENDING" or "DESCENDING". */
   readonly item1: string;
-  /** The name of the column. */
+  /** A column, identified as `item3` says. */
   readonly item2: string;
-  /** What the name is, such as "dataIndex". */
+  /** The field of the column that `item2` contains, such as "dataIndex". */
   readonly item3?: string;
 }
 
-/** A step of a widget's drill path. The server replays all steps in order. */
+/** A step of a widget's drill path. The server repeats all steps in their order. */
 export type DownLevel = JsonObject;
 
 export type ParameterValues = Partial<Omit<WidgetParameter, "id">>;
 
-/** Changes to a widget's parameters. Undefined removes one. */
+/** Changes to the parameters of one widget. An undefined value removes the parameter. */
 export interface ParameterChange {
   readonly parameters?: ParameterValues;
-  /** The steps to add to the drill path. */
+  /** Added to the end of the drill path. */
   readonly downLevel?: DownLevel | readonly DownLevel[] | undefined;
 }
 
-/** A change that applies at once, and is reverted if the server refuses it. */
+/**
+ * A change that already applies, but may still be refused by the server. Call one of the methods when the
+ * server has answered.
+ */
 export interface PendingChange {
   commit(): void;
   revert(): void;
@@ -94,13 +96,13 @@ interface RecordedChange {
   isCommitted: boolean;
 }
 
-/** The parameters of all widgets of the open dashboard. */
+/** What the user has changed in the widgets of the open dashboard. */
 export class WidgetParameters {
   readonly #committed = new Map<number, WidgetParameter>();
-  /** The changes in order, from the oldest one that may still be reverted. */
+  /** All changes since the oldest one that the server may still refuse. */
   #changes: readonly RecordedChange[] = [];
   readonly #modeOf: (widgetId: number) => string | undefined;
-  /** The time of the last step. */
+  /** The time of the last drill step, in milliseconds. */
   #time = 0;
 
   constructor(
@@ -110,7 +112,7 @@ export class WidgetParameters {
     for (const entry of entries) this.#committed.set(entry.id, entry);
     const steps = this.toList().flatMap(({ downLevels = [] }) => downLevels);
     const times = steps.map((step) => readDateTime(step.applyDownlevelTime)?.getTime() ?? 0);
-    // The device's clock may have been set back since, but new steps must be later.
+    // Each step must be later than those before it, even if the device's clock was set back since.
     this.#time = Math.max(0, ...times);
     this.#modeOf = modeOf;
   }
@@ -134,7 +136,6 @@ export class WidgetParameters {
     this.beginChange(widgetId, { downLevel }).commit();
   }
 
-  /** Changes a widget's parameters. Call `settle` or `takeBack` when the server has answered. */
   beginChange(
     widgetId: number,
     { parameters = {}, downLevel = [] }: ParameterChange,
@@ -147,7 +148,9 @@ export class WidgetParameters {
     });
   }
 
-  /** Replaces steps of a widget, including those that are not settled yet. */
+  /**
+   * Replaces each drill step of a widget by the steps that `rewrite` returns. An empty list removes the step.
+   */
   rewriteSteps(
     widgetId: number,
     rewrite: (step: DownLevel) => readonly DownLevel[],
@@ -158,7 +161,7 @@ export class WidgetParameters {
     }));
   }
 
-  /** Writes all anew, with what is still to be settled. */
+  /** Changes the parameters of all widgets, including those that the server has not confirmed yet. */
   rewrite(write: RecordedChange["apply"]): void {
     for (const { id } of this.toList()) this.#recordChange(id, write).commit();
   }
@@ -178,7 +181,7 @@ export class WidgetParameters {
     };
   }
 
-  /** Sorted by the ids of the widgets, as requests send them. */
+  /** Sorted by the ids of the widgets, which is the order in requests. */
   toList(): readonly WidgetParameter[] {
     const ids = new Set([
       ...this.#committed.keys(),
@@ -187,7 +190,7 @@ export class WidgetParameters {
     return [...ids].sort((one, other) => one - other).map((id) => this.#parametersOf(id));
   }
 
-  /** Like `toList`, but without pending changes. */
+  /** Like `toList`, but without changes that the server has not confirmed yet. */
   get committed(): readonly WidgetParameter[] {
     const changes = this.#changes.filter(({ isCommitted }) => isCommitted);
     return this.toList().map(({ id }) => this.#parametersOf(id, changes));
@@ -202,7 +205,7 @@ export class WidgetParameters {
       );
   }
 
-  /** Merges the oldest changes that can no longer be reverted. */
+  /** Merges the oldest changes into `#committed`, as far as they can't be reverted any more. */
   #mergeCommitted(): void {
     const firstPending = this.#changes.findIndex(({ isCommitted }) => !isCommitted);
     const count = firstPending < 0 ? this.#changes.length : firstPending;
@@ -212,7 +215,7 @@ export class WidgetParameters {
     this.#changes = this.#changes.slice(count);
   }
 
-  /** Unique and increasing, so that steps can be identified and sorted. */
+  /** Unique and increasing, because steps are identified and sorted by their time. */
   #nextTime(): string {
     this.#time = Math.max(Date.now(), this.#time + 1);
     return new Date(this.#time).toISOString();

@@ -2,13 +2,13 @@ import type { JsonObject } from "../../shared/core/json.ts";
 import type { SummarySettings } from "../data-grid/rows/listRows.ts";
 
 /**
- * The display properties of a widget, as the server names them. There are more than these, and their types
- * vary: check the type of an `unknown` one before use.
+ * How a widget is displayed. The names are the server's. It also sends other properties. Fields of the type
+ * `unknown` may contain anything, so check their values.
  */
 export interface WidgetProperties extends SummarySettings, ButtonProperties, PlaceProperties {
   readonly mode?: "chart" | "grid" | "other";
   readonly showChartType?: unknown;
-  /** The text, page or image of a content widget. */
+  /** The text, the markup or the image file that the designer has put into the widget. */
   readonly content?: string;
   readonly widgetContent?: WidgetContentProperties;
 
@@ -65,23 +65,23 @@ interface ButtonProperties {
   readonly labelSize?: unknown;
 }
 
-/** The position of a widget in a free layout, and the look of its cell. */
+/** The position of a widget in a free grid, and the look of its cell. */
 interface PlaceProperties {
   readonly breakpoints?: unknown;
   readonly hideForPhone?: unknown;
   readonly layoutConfig?: unknown;
   readonly showBorder?: unknown;
-  /** For tab widgets: each tab has one widget, whose title is the name of the tab. */
+  /** For a tab widget: each tab has only one widget, and shows the widget's title as its name. */
   readonly singleWidget?: unknown;
   readonly zIndex?: unknown;
 }
 
-/** Settings for the links to other dashboards. */
+/** Settings for the links to other dashboards that a widget shows. */
 interface WidgetContentProperties {
   readonly isPinned?: boolean;
   readonly showNavigationLinks?: boolean;
   readonly contentTitle?: string;
-  /** Used if the widget has no links of its own. */
+  /** Only used if the widget itself has no `dashboardLinks`. */
   readonly dashboardLinks?: readonly DashboardLink[];
 }
 

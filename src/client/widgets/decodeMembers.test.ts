@@ -9,14 +9,14 @@ const answer = (...codes: string[]) => {
   return dashboard({ widgets: [chart(1, { filters: [{ type: "filterWidget", members }] })] });
 };
 
-test("members in a widget's filters are decoded, but for the codes that the client has sent", async () => {
+test("members in a widget's filters are decoded, except for codes that the client has sent", async () => {
   const { open, prepare } = await startDashboards();
   const current = await open(answer(encodeBase64("D-02")));
   const widget = widgetOf(current, 1);
   const codes = () => toList<FilterMember>(widget.filters?.[0]?.members).map(({ value }) => value);
   expect(codes()).toEqual(["D-02"]);
 
-  // All of these codes look like base64.
+  // These codes look like base64, but must not be decoded.
   const chosen = { members: [{ value: "S001" }] };
   const dimension = { "1 1": [{ value: "S002" }], "1 2": ["S003"] };
   const downLevel = [
@@ -31,7 +31,7 @@ test("members in a widget's filters are decoded, but for the codes that the clie
   expect(codes()).toEqual([...sent, "D-07"]);
 });
 
-test("a gap among the chosen members of one widget keeps no dashboard from opening", async () => {
+test("a dashboard opens although a filter contains null in place of a member", async () => {
   const { open } = await startDashboards();
   const members = [null, { value: encodeBase64("D-02"), name: "Garden" }];
   const filters = [{ type: "filterWidget", members }];

@@ -4,8 +4,9 @@ import { type Filter, type FilterMember, readMembers } from "./Filter.ts";
 import type { DownLevel } from "./WidgetParameters.ts";
 
 /**
- * Servers may send the codes of chosen members in base64 (strict: `encodeMember`). Codes that the client has
- * sent come back unchanged, so they are not decoded, even if they look like base64.
+ * Decodes the host codes of selected members, because servers may send them in base64 (strict:
+ * `encodeMember`). Codes that the client has sent before come back unchanged, so those in `sent` are not
+ * decoded. They may only look like base64.
  */
 export function decodeMembers(
   members: readonly FilterMember[],
@@ -19,8 +20,8 @@ export function decodeMembers(
 }
 
 /**
- * Does the same for the filters in the answer about a widget. The request for it sent the widget's steps and
- * all filters.
+ * Decodes the host codes in the filters of a widget. `steps` and `filters` are those that the request has
+ * sent.
  */
 export function decodeFilters(
   answer: JsonObject,
@@ -37,7 +38,7 @@ export function decodeFilters(
   return { ...answer, filters: answer.filters.filter(isObject).map(decode) };
 }
 
-/** The codes of all members in a step. */
+/** Returns all host codes in a drill step, in any of its formats. */
 function codesIn(step: JsonObject): readonly unknown[] {
   const { filterItem, hostCode, hostCodes, path, widgetFilters } = step;
   const { dimension } = toObject(widgetFilters);
@@ -46,7 +47,7 @@ function codesIn(step: JsonObject): readonly unknown[] {
     hostCode,
     ...toList(hostCodes),
     ...toList<JsonObject>(path).flatMap(codesIn),
-    // Servers without `privateCollections` get only the codes.
+    // Servers without `privateCollections` get only the codes, not objects with codes and names.
     ...chosen.flatMap(toList).map((member) => (isObject(member) ? member.value : member)),
   ];
 }

@@ -11,8 +11,8 @@ import type { Features } from "../connection/Features.ts";
 import type { DownLevel } from "./WidgetParameters.ts";
 
 /**
- * The key that members belong to, and usually one of its dimensions. Answers have the dimension in `dimId`
- * and `dimName`, drill steps in `dimensionId` and `dimensionName`.
+ * A key, and usually one of its dimensions, to which members belong. In drill steps, the dimension is in
+ * `dimensionId` and `dimensionName` instead of `dimId` and `dimName`.
  */
 export interface KeyDimension {
   readonly keyId?: number | undefined;
@@ -22,9 +22,9 @@ export interface KeyDimension {
   readonly keyDescription?: string | undefined;
   readonly dimensionDescription?: string | undefined;
   readonly displayText?: string | undefined;
-  /** Limits the members to those of this collection. */
+  /** If set, only the members of this collection belong to it. */
   readonly collectionId?: string | undefined;
-  /** The rows are expanded by default. */
+  /** The widget shows these rows expanded by default. */
   readonly isExpanded?: boolean | undefined;
   readonly byType?: string | undefined;
 }
@@ -44,21 +44,24 @@ export const keyDimensionReaders = {
 
 export const readKeyDimension: Reader<KeyDimension> = readObject<KeyDimension>(keyDimensionReaders);
 
-/** Identifies a key and dimension, whatever their format. */
+/**
+ * Returns the ids as a text, such as "1 3", or "1 -1" without a dimension. Accepts all formats of answers and
+ * steps.
+ */
 export function keyDimensionIdOf(given: object): string {
   const { keyId, dimId, dimensionId = dimId } = unwrapKeyDimension(toObject(given));
   return `${keyId} ${readNumber(dimensionId) ?? -1}`;
 }
 
-/** The format for steps that change how a path continues. */
+/** Returns the fields for a drill step after which the path continues with this key and dimension. */
 export function pathStepFields({ keyName, dimName }: KeyDimension): DownLevel {
   return { keyName, dimensionName: dimName };
 }
 
-/** The format for steps that change the grouping of a widget. */
+/** Returns the fields for a drill step that groups a widget by this key and dimension. */
 export function groupingStepFields(by: KeyDimension, features: Features): DownLevel {
   const { keyId, keyName, dimId: dimensionId, dimName: dimensionName } = by;
-  // Servers without this feature identify the dimension by its name.
+  // Other servers identify the dimension by its name.
   if (!features.hasFeature("downlevelParamSupportsKeyDim")) {
     return { dimensionName, keyName, keyId };
   }
@@ -77,12 +80,11 @@ export function groupingStepFields(by: KeyDimension, features: Features): DownLe
   };
 }
 
-/** The id of the collection that limits the members, if there is one. */
 export function collectionIdField({ collectionId }: KeyDimension = {}): { collectionId?: string } {
   return collectionId === undefined ? {} : { collectionId };
 }
 
-/** Steps have it under one of two names, or directly. */
+/** Some drill steps contain the key and dimension in a separate object, under one of two names. */
 function unwrapKeyDimension(given: JsonObject): JsonObject {
   return [given.keyDim, given.keyDimension].find(isObject) ?? given;
 }

@@ -1,7 +1,7 @@
 import { startsWithTranslationOf } from "../../shared/text/serverTexts.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 
-/** Marks the names of members as excluded, unless the server's text already does. */
+/** Adds "Excluded - " before the names of members, unless the server has already added it. */
 export function markExcluded(names: string, texts: Texts): string {
   return names === "" || startsWithTranslationOf("EXCLUDED", names)
     ? names

@@ -12,7 +12,7 @@ function merge(before: JsonObject, answer: JsonObject, options?: MergeOptions) {
   return { widget, parameters };
 }
 
-test("an answer changes only what it mentions, and says nothing by leaving it empty", () => {
+test("an answer only changes the fields that it contains, and null counts as missing", () => {
   const shown = { title: "Sales", isLoaded: true, chart: { series: [] } };
   const { parameters, widget } = merge(
     { ...shown, message: "No data", grid: { rows: 1 }, expandedHostCodes: ["a"] },
@@ -22,7 +22,7 @@ test("an answer changes only what it mentions, and says nothing by leaving it em
   expect(parameters.getWidgetParameter(7, "expandedHostCodes")).toEqual(["a"]);
 });
 
-test("a view of somebody's own shows its page, or why there is none", () => {
+test("a custom view shows either its page or the reason why there is none", () => {
   const page = { customVisualizationHTML: "<p>Sales</p>" };
   const reason = { customVisualizationMessage: "The script has failed." };
   for (const [before, after] of [
@@ -36,19 +36,19 @@ test("a view of somebody's own shows its page, or why there is none", () => {
   }
 });
 
-test("what is told beside the figures leaves the reason why there are none", () => {
+test("an answer without figures keeps the message that explains why there are none", () => {
   const before = { message: "No data", chart: { series: [] } };
   expect(merge(before, { rangeGrid: null, message: "" }).widget).toMatchObject(before);
 });
 
-test("a property that is null is not there, from the first answer on", () => {
+test("properties that are null in the first answer are missing in the widget", () => {
   const properties = { mode: "chart", showChartType: null };
   const widget = createWidget({ id: 7, properties }, new WidgetParameters());
   expect(widget.properties).toEqual({ mode: "chart" });
 });
 
 test.each([[null], [{ mode: "chart" }], [undefined]])(
-  "a button keeps its caption and action when its properties are %j",
+  "a button keeps its text and action after an answer with the properties %j",
   (properties) => {
     const kept = { text: "Last 30 Days", actionType: "filter" };
     const { widget } = merge({ type: "button", properties: kept }, { properties });
@@ -56,7 +56,7 @@ test.each([[null], [{ mode: "chart" }], [undefined]])(
   },
 );
 
-test("a setting that is not sent is off, but a widget keeps its place, its form and its links", () => {
+test("settings that an answer leaves out are off, but the widget keeps its position, mode and open links", () => {
   const own = { layoutConfig: [{ breakpointName: "mobile" }], mode: "grid" };
   const links = { isPinned: true, contentTitle: "More" };
   const { widget } = merge(
@@ -71,7 +71,7 @@ test("a setting that is not sent is off, but a widget keeps its place, its form 
   });
 });
 
-test("until its figures come, a widget has the form that its user has chosen", () => {
+test("until its figures have loaded, a widget has the mode that the user selected", () => {
   const parameters = new WidgetParameters([{ id: 7, mode: "grid" }]);
   const announced = { id: 7, type: "trend", properties: { mode: "chart" } };
   const modeOf = (answer: JsonObject) => createWidget(answer, parameters).properties?.mode;
@@ -80,14 +80,14 @@ test("until its figures come, a widget has the form that its user has chosen", (
 });
 
 test.each([
-  ["is told whom it is about now", { memberList: { selectedMember: {} } }, undefined],
-  ["is told nothing of that", { grid: ROWS }, true],
-])("a widget about several members that %s", (_, answer, expected) => {
+  ["cleared by a new list of members", { memberList: { selectedMember: {} } }, undefined],
+  ["kept by an answer with rows", { grid: ROWS }, true],
+])("the flag that a collection controls the focus is %s", (_, answer, expected) => {
   const { widget } = merge({ isFocusControlledByAnyCollection: true }, answer);
   expect(widget.isFocusControlledByAnyCollection).toBe(expected);
 });
 
-test("of several forms of rows the first that is there counts", () => {
+test("if an answer has several fields for rows, only the first one with rows counts", () => {
   const { widget } = merge({ expandedGrid: { old: 1 } }, { swapGrid: ROWS, expandedGrid: {} });
   expect(widget.swapGrid).toEqual(ROWS);
   expect(widget.expandedGrid).toEqual({ old: 1 });
@@ -97,21 +97,31 @@ test("of several forms of rows the first that is there counts", () => {
   expect(turned).toMatchObject({ grid: ROWS, swapGrid: undefined });
 });
 
-test("a grid without rows doesn't take the place of the one on show", () => {
+test("a grid without rows doesn't replace the visible one", () => {
   const { widget } = merge({ swapGrid: ROWS }, { swapGrid: { rows: {}, records: null } });
   expect(widget.swapGrid).toEqual(ROWS);
 });
 
 test.each<[string, JsonObject, JsonObject, string]>([
-  ["a server that knows of stale charts", { chartDirty: false }, { mode: "grid" }, "grid"],
-  ["one that never speaks of them", {}, { mode: "grid" }, "chart"],
-  ["a mode that is neither", {}, { mode: "other" }, "other"],
-])("the mode after an answer of %s", (_, more, properties, mode) => {
+  [
+    "from a server that sends `chartDirty` can change the mode",
+    { chartDirty: false },
+    { mode: "grid" },
+    "grid",
+  ],
+  [
+    "from a server that never sends `chartDirty` doesn't change the mode",
+    {},
+    { mode: "grid" },
+    "chart",
+  ],
+  ['with the mode "other" always changes the mode', {}, { mode: "other" }, "other"],
+])("an answer %s", (_, more, properties, mode) => {
   const { widget } = merge({ properties: { mode: "chart" } }, { ...more, properties });
   expect(widget.properties?.mode).toBe(mode);
 });
 
-test("the context is mixed, but what it is grouped by comes whole", () => {
+test("an answer is merged into the context, but replaces the grouping as a whole", () => {
   const [by, key] = [{ keyId: 1, dimId: 2 }, { keyId: 1 }];
   const { widget } = merge(
     { context: { selectedFirstBy: by, crossBy: by, keyList: { isListOn: false, a: 1 } } },
@@ -125,14 +135,18 @@ test("the context is mixed, but what it is grouped by comes whole", () => {
 });
 
 test.each([
-  ["is grouped by something else", { selectedFirstBy: { keyId: 1, dimId: 2 } }, false],
-  ["has other columns", { columnGroupOrder: {} }, true],
-])("a key list that %s", (_, context, isKeyListOn) => {
+  [
+    "shows those of a dimension after a change of its grouping",
+    { selectedFirstBy: { keyId: 1, dimId: 2 } },
+    false,
+  ],
+  ["still shows them after a change of its columns", { columnGroupOrder: {} }, true],
+])("a widget for the members of a key %s", (_, context, isKeyListOn) => {
   const { widget } = merge({ context: { keyList: { isListOn: true } } }, { context });
   expect(widget.isKeyListOn).toBe(isKeyListOn);
 });
 
-test("rows that were opened take nothing from the context that is not told beside them", () => {
+test("an answer with more rows doesn't remove the parts of the context that are null in it", () => {
   const context = { parameters: { measures: 2 } };
   const { widget } = merge(
     { context },
@@ -142,7 +156,7 @@ test("rows that were opened take nothing from the context that is not told besid
   expect(widget.context).toEqual(context);
 });
 
-test("the page of a chart is forgotten, unless the answer goes to a member", () => {
+test("an answer resets the page of a chart, unless the user searched a member", () => {
   const chart = { widgetInfo: { paging: { selectedIndex: 4, pageSize: 9 } } };
   const forgotten = { widgetInfo: { paging: { selectedIndex: -1, pageSize: 9 } } };
   expect(merge({ chart }, {}).widget.chart).toEqual(forgotten);
@@ -150,7 +164,7 @@ test("the page of a chart is forgotten, unless the answer goes to a member", () 
   expect(merge({}, { chart }, { isGoto: true }).widget.chart).toEqual(chart);
 });
 
-test("expanded rows travel with the widget's parameters, unless the client keeps its own", () => {
+test("an answer replaces the list of expanded rows, unless it only contains more rows", () => {
   const before = { expandedHostCodes: ["a"] };
   const answer = { expandedHostCodes: ["b"] };
   const read = ({ parameters }: ReturnType<typeof merge>) =>
@@ -159,7 +173,7 @@ test("expanded rows travel with the widget's parameters, unless the client keeps
   expect(read(merge(before, answer, { keepExpansions: true }))).toEqual(["a"]);
 });
 
-test("links that the user unfolded stay unfolded", () => {
+test("the list of links stays open after an answer", () => {
   const { widget } = merge(
     { properties: { widgetContent: { isPinned: true } } },
     { properties: { widgetContent: { isPinned: false, contentTitle: "More" } } },

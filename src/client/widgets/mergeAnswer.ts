@@ -7,19 +7,24 @@ import type { WidgetProperties } from "./WidgetProperties.ts";
 import { widgetTypeOf } from "./widgetTypes.ts";
 
 export interface MergeOptions {
-  /** Keeps the client's expanded rows. The answer only adds rows that were missing. */
+  /** The answer only contains rows that were missing. The rows that the user has expanded stay expanded. */
   readonly keepExpansions?: boolean;
-  /** The answer leads to a member. The chart stays on the page with it. */
+  /** The user searched a member. The chart stays on the page of the answer, which contains this member. */
   readonly isGoto?: boolean;
-  /** The answer contains the mode that is not shown, chart or grid. Each widget stays in its own. */
+  /** The answer is about the mode that is not visible, chart or grid. The widget doesn't switch to it. */
   readonly useLocalMode?: boolean;
-  /** An answer with an error message doesn't change the widget. */
+  /**
+   * An answer with an error message changes nothing and counts as a failure, even if it also contains
+   * figures.
+   */
   readonly isAllOrNothing?: boolean;
 }
 
 type Answer = { [name: string]: unknown };
 
-/** An answer contains its rows in one of these fields. If there are several, only the first one counts. */
+/**
+ * An answer contains the grid's rows in one of these fields. If there are several, only the first one counts.
+ */
 const GRIDS = ["grid", "swapGrid", "expandedGrid"];
 
 /** The fields of a pair exclude each other: when one is sent, the other no longer applies. */
@@ -28,7 +33,7 @@ const EXCLUSIVE_FIELDS = [
   ["customVisualizationHTML", "customVisualizationMessage"],
 ];
 
-/** By the mode of a widget: the fields with the figures of the other mode. */
+/** For each mode, the fields with the figures of the other mode. */
 const FIELDS_OF_OTHER_MODE: MapOf<readonly string[]> = {
   chart: ["grid", "swapGrid"],
   grid: ["chart", "geoData"],
@@ -63,10 +68,7 @@ const PLACE_FIELDS = [
   "breakpoints",
 ] as const;
 
-/**
- * Merges an answer into a widget's record, and returns it. A widget that has changed its type gets a new
- * record.
- */
+/** Merges an answer into a widget, and returns the widget. If its type has changed, returns a new one. */
 export function applyAnswer(
   widget: Widget,
   answer: JsonObject,
@@ -132,8 +134,8 @@ export function mergeAnswer(
 }
 
 /**
- * The fields that an answer clears without containing them. With a new list of members,
- * `isFocusControlledByAnyCollection` may be missing if it is false (strict: `silent`).
+ * Returns fields that no longer apply after this answer, with the value undefined. A server may leave out
+ * `isFocusControlledByAnyCollection` if it is false. It then sends a new `memberList` (strict: `silent`).
  */
 function clearedFields(told: Answer): Answer {
   const names = EXCLUSIVE_FIELDS.filter((pair) =>
@@ -144,8 +146,8 @@ function clearedFields(told: Answer): Answer {
 }
 
 /**
- * When the dates change, the figures of the other mode are outdated. A server that has just loaded newer
- * figures doesn't always say so.
+ * If the dates have changed, the figures of the hidden mode are outdated, although the server doesn't always
+ * say so. Returns these fields with the value undefined.
  */
 function outdatedFields(
   { tooltipData }: Widget,
@@ -158,13 +160,13 @@ function outdatedFields(
   return Object.fromEntries(FIELDS_OF_BOTH_MODES.map((form) => [form, undefined]));
 }
 
-/** A message replaces the data until an answer contains new data, or clears the message. */
+/** A message replaces the figures until an answer contains new figures, or clears the message. */
 function messageAfter(widget: Widget, answer: JsonObject, options: MergeOptions): unknown {
   return classifyAnswer(answer, widget, options) === "name" ? widget.message : answer.message;
 }
 
 /**
- * A message about the mode that is not shown doesn't hide the visible figures, but clears those of the other
+ * A message about the hidden mode doesn't replace the visible figures. It only removes those of the hidden
  * mode.
  */
 function fieldsOfHiddenMode(
@@ -182,7 +184,9 @@ function toList(value: unknown): readonly unknown[] | undefined {
   return Array.isArray(value) ? value : undefined;
 }
 
-/** Clears the member to which an earlier answer has led the chart, because that applies only once. */
+/**
+ * Removes the position of the member that the user searched, because the chart should page to it only once.
+ */
 function withoutSelection(chart: unknown): unknown {
   if (!isObject(chart) || !isObject(chart.widgetInfo) || !isObject(chart.widgetInfo.paging)) {
     return chart;
@@ -196,17 +200,18 @@ function hasDynamicScaling(properties: object | undefined): boolean {
 }
 
 /**
- * Settings that are missing in the answer are off, except for buttons: of these, the server sends only
- * changes.
+ * Settings that are missing in the answer are off. For buttons, the server only sends settings that have
+ * changed.
  */
 function mergeProperties(widget: Widget, answer: Answer, options: MergeOptions): WidgetProperties {
   const { chartDirty, kind, properties: current = {} } = widget;
   const given: WidgetProperties = withoutNulls(toObject(answer.properties));
-  // Servers that never send `chartDirty` (strict: `leaveOutAge`) don't know which mode the user has chosen.
+  // Servers that never send `chartDirty` (strict: `leaveOutAge`) don't know which mode the user has selected,
+  // so ignore the mode that they send.
   const knowsMode =
     !options.useLocalMode &&
     ((answer.chartDirty ?? chartDirty) !== undefined || given.mode === "other");
-  // A widget that shows a map may come without a mode (strict: `leaveOutMode`).
+  // Servers may leave out the mode of a widget that shows a map (strict: `leaveOutMode`).
   const usual = options.useLocalMode && widgetTypeOf(widget).isMap ? "chart" : undefined;
   const { mode = usual, widgetContent: { isPinned } = {} } = current;
   return {
@@ -224,10 +229,12 @@ function mergeContext(
   { keepExpansions }: MergeOptions,
 ): JsonObject {
   if (!current) return told;
-  // With single rows, null may just mean "not sent" (strict: `hasNulls`).
+  // An answer with more rows may contain null for all parts of the context that it leaves out (strict:
+  // `hasNulls`).
   const given = keepExpansions ? withoutNulls(told) : told;
   const whole = REPLACED_IN_CONTEXT.filter((name) => given[name] !== undefined);
-  // With a new grouping, servers need not send that it is no key list (strict: `silent`).
+  // After a change of the grouping, servers may leave out `keyList` if the widget no longer shows the members
+  // of a key (strict: `silent`).
   const isPlain = given.selectedFirstBy !== undefined && !given.keyList;
   return {
     ...mergeDeep(current, given),

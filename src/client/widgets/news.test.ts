@@ -7,31 +7,31 @@ const chart = { series: [] };
 const swapGrid = { records: [] };
 const turned = { properties: { mode: "grid" } };
 
-/** The parts of an answer, and what they mean for a widget with a chart or the given one. */
+/** The last value in a row changes the widget. By default, it shows a chart. */
 test.each<[string, JsonObject, AnswerContent, JsonObject?]>([
-  ["its chart", { chart }, "figures"],
-  ["its rows", { grid: null, swapGrid }, "figures", turned],
-  ["its map", { geoData: {} }, "figures", { type: "geoWidget" }],
-  ["an empty page of its own", { customVisualizationHTML: "" }, "figures"],
-  ["why there is nothing", { message: "No figures" }, "figures"],
-  ["that nothing has to be fetched", { isLoaded: true, chart: null }, "figures"],
-  ["a chart that it calls unloaded", { isLoaded: false, chart }, "figures"],
-  ["its other form alone", { swapGrid, chartDirty: true }, "figures"],
+  ["a chart", { chart }, "figures"],
+  ["the rows of a grid", { grid: null, swapGrid }, "figures", turned],
+  ["a map", { geoData: {} }, "figures", { type: "geoWidget" }],
+  ["an empty page for a custom view", { customVisualizationHTML: "" }, "figures"],
+  ["a message about missing figures", { message: "No figures" }, "figures"],
+  ["`isLoaded: true` and no chart", { isLoaded: true, chart: null }, "figures"],
+  ["a chart and `isLoaded: false`", { isLoaded: false, chart }, "figures"],
+  ["only the figures of the hidden mode", { swapGrid, chartDirty: true }, "figures"],
   ["a text", { properties: { content: "Hello" } }, "figures", { type: "content" }],
-  ["that it isn't loaded", { isLoaded: false, message: "" }, "outdated"],
-  ["that a text isn't loaded", { isLoaded: false }, "outdated", { type: "content" }],
-  ["that its chart is over", { chartDirty: true }, "outdated"],
-  ["that its grid is over", { gridDirty: true }, "outdated", turned],
-  ["that the form it turns to is over", { gridDirty: true, ...turned }, "outdated"],
-  ["that its other form is over", { gridDirty: true }, "name"],
-  ["its title", { title: "Sales", chart: null, isLoaded: null, message: "" }, "name"],
-  ["how its rows would stand", { swapGrid: { rows: {} } }, "name", turned],
-  ["a comparison of dates", { rangeGrid: { records: [] } }, "name"],
-])("an answer that tells of a widget %s", (_, answer, news, widget) => {
+  ["isLoaded: false", { isLoaded: false, message: "" }, "outdated"],
+  ["`isLoaded: false` for a text", { isLoaded: false }, "outdated", { type: "content" }],
+  ["an outdated chart", { chartDirty: true }, "outdated"],
+  ["an outdated grid, in grid mode", { gridDirty: true }, "outdated", turned],
+  ["an outdated grid and the switch to grid mode", { gridDirty: true, ...turned }, "outdated"],
+  ["an outdated grid, in chart mode", { gridDirty: true }, "name"],
+  ["only a title", { title: "Sales", chart: null, isLoaded: null, message: "" }, "name"],
+  ["the settings of a grid, but no rows", { swapGrid: { rows: {} } }, "name", turned],
+  ["only a comparison of dates", { rangeGrid: { records: [] } }, "name"],
+])("an answer with %s is classified", (_, answer, news, widget) => {
   expect(classifyAnswer(answer, new Widget({ type: "trend", ...widget }))).toBe(news);
 });
 
-test("more rows of a grid say nothing of all others, however whole they look", () => {
+test("an answer with more rows of a grid is not mistaken for the whole grid", () => {
   const answer = { isLoaded: true, expandedGrid: {}, swapGrid };
   expect(classifyAnswer(answer, new Widget({ type: "trend" }), { keepExpansions: true })).toBe(
     "rows",

@@ -2,7 +2,9 @@ import { keyDimensionIdOf } from "./keyDimension.ts";
 import type { Widget } from "./Widget.ts";
 import type { WidgetParameters } from "./WidgetParameters.ts";
 
-/** Pinned members are stored by the grouping of their widget. */
+/**
+ * Returns the key under which a widget's pinned members are stored. Each grouping has its own pinned members.
+ */
 export function pinKeyOf({ firstBy }: Widget): string {
   return keyDimensionIdOf(firstBy ?? {});
 }

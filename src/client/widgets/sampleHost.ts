@@ -9,7 +9,7 @@ import { isWhole } from "./Filter.ts";
 import type { WidgetEvents, WidgetHost } from "./WidgetHost.ts";
 import { WidgetParameters } from "./WidgetParameters.ts";
 
-/** A minimal dashboard for galleries and tests. */
+/** Returns a dashboard without widgets and without a server, for galleries and tests. */
 export function sampleHost(
   texts: Texts,
   flags: Record<string, unknown> = {},

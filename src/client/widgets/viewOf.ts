@@ -3,8 +3,8 @@ import type { Widget } from "./Widget.ts";
 import { widgetTypeOf } from "./widgetTypes.ts";
 
 /**
- * What a widget shows: a view from the table of views, the server's message, or the widget's type and title
- * as long as there is nothing else.
+ * Returns what a widget shows: a view from `WidgetViews`, the server's message, or only its type and title
+ * ("overview") as long as there is nothing else.
  */
 export function viewOf(widget: Widget): { view: string } | "message" | "overview" {
   const { kind, message, properties, chart, geoData } = widget;
@@ -24,10 +24,10 @@ export function hasGrid({ grid, swapGrid }: Widget): boolean {
   return ["grid", "swapGrid"].some((form) => hasField({ grid, swapGrid }, form));
 }
 
-/** The name of its view in the table, beside the widget types. */
+/** The name of the view in `WidgetViews`. Most other names there are widget types. */
 const CUSTOM_VIEW = "customView";
 
-/** Also true for an empty page, so that the user is told that it is missing. */
+/** Also true for an empty page, because the view then says that the page is missing. */
 function isCustomViewAvailable(widget: Widget): boolean {
   const { customVisualizationHTML: markup, customVisualizationMessage: reason } = widget;
   return markup !== undefined || reason !== undefined;

@@ -1,20 +1,20 @@
 import type { Widget } from "./Widget.ts";
 
-/** What the client must know about a type of widget, apart from how its content is drawn. */
+/** What the client must know about a type of widget. The views of the types are in `WidgetViews`. */
 interface WidgetType {
-  /** The type whose icon it shares. By default, the icon has the name of the type. */
+  /** The type whose icon is shown. By default, each type has its own icon. */
   readonly icon?: string;
-  /** Shows something other than figures, so there is no choice between a chart and a grid. */
+  /** The widget shows no figures, so it has neither a chart nor a grid. */
   readonly isSelfContained?: boolean;
-  /** Shows a map or a grid, but never a chart. */
+  /** The widget shows a map or a grid, but never a chart. */
   readonly isMap?: boolean;
-  /** The content needs no title. */
+  /** The widget is shown without its title, because its content explains itself. */
   readonly hasNoHeader?: boolean;
 }
 
 const content = { isSelfContained: true, hasNoHeader: true };
 
-/** Types that differ from ordinary charts. */
+/** All types that are not listed here are ordinary charts. */
 const types: { readonly [kind: string]: WidgetType } = {
   advancedcomp: { icon: "multicomparative" },
   button: { isSelfContained: true },

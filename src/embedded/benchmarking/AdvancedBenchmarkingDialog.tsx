@@ -11,19 +11,19 @@ import "./benchmarking.css";
 
 type Props = {
   hostContainer: HostWindow;
-  /** The dialog sets its `benchmarkingOptions`, and then calls `onSave`. */
+  /** Saving changes the `benchmarkingOptions` of this object, and then calls `onSave` with it. */
   filter: BenchmarkedFilter;
   onSave: (filter: BenchmarkedFilter) => void;
 };
 
-/** A dialog in which the user chooses the members with which those of a filter are compared. */
+/** Lets the user choose what the members of a filter are compared with, for example with all others. */
 export const AdvancedBenchmarkingDialog = observer(function AdvancedBenchmarkingDialog(
   props: Props,
 ) {
   const { hostContainer, filter, onSave } = props;
   const texts = useEmbeddedTexts();
   const [state] = useState(() => new Benchmarking(filter));
-  // While the dialog is open, the page may replace the filter with another one that has the same content.
+  // The page may pass a new object for the same filter. The choices are then saved in the new one.
   useEffect(() => {
     state.filter = filter;
   });

@@ -19,7 +19,7 @@ async function open(filter: BenchmarkedFilter) {
   return { server, state: new Benchmarking(filter) };
 }
 
-test("a saved cohort stays while its groups are unknown, and also when they fail to load", async () => {
+test("the saved cohort group is not lost if the groups fail to load", async () => {
   const filter = { ...STORE, benchmarkingOptions: saved };
   const { server, state } = await open(filter);
   expect(state.apply().benchmarkingOptions).toEqual(saved);
@@ -31,7 +31,7 @@ test("a saved cohort stays while its groups are unknown, and also when they fail
   expect(filter.benchmarkingOptions).toEqual({ ...saved, benchmarkType: "all" });
 });
 
-test("a server without cohorts leaves the saved one alone", async () => {
+test("the saved cohort group is not lost if the server doesn't support cohorts", async () => {
   const { server, state } = await open({ ...STORE, benchmarkingOptions: saved });
   server.fail("viewer/api/cohorts", { status: 404 });
   await state.exchange.load();
@@ -40,14 +40,17 @@ test("a server without cohorts leaves the saved one alone", async () => {
 });
 
 test.each([
-  ["the saved one", STORE, "12", "12"],
-  ["the saved one, whose id was a number", STORE, 12, "12"],
-  ["the first one for one that is gone", STORE, 99, "11"],
-  ["none where there are none", { keyId: 3, dimId: 1 }, 12, undefined],
-])("of the groups that have come it chooses %s", async (_, dimension, cohortGroupId, chosen) => {
-  const options = { ...saved, cohortGroupId };
-  const { state } = await open({ ...dimension, benchmarkingOptions: options });
-  await state.exchange.load();
-  expect(state.exchange.message).toBeUndefined();
-  expect(state.apply().benchmarkingOptions?.cohortGroupId).toBe(chosen);
-});
+  ["the saved group", STORE, "12", "12"],
+  ["the saved group, whose id was a number,", STORE, 12, "12"],
+  ["the first group in place of a deleted one", STORE, 99, "11"],
+  ["no group of an empty list", { keyId: 3, dimId: 1 }, 12, undefined],
+])(
+  "once the cohort groups have loaded, %s is selected",
+  async (_, dimension, cohortGroupId, chosen) => {
+    const options = { ...saved, cohortGroupId };
+    const { state } = await open({ ...dimension, benchmarkingOptions: options });
+    await state.exchange.load();
+    expect(state.exchange.message).toBeUndefined();
+    expect(state.apply().benchmarkingOptions?.cohortGroupId).toBe(chosen);
+  },
+);

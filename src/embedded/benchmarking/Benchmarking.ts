@@ -13,14 +13,14 @@ import {
 
 type CohortGroup = Option<number | string>;
 
-/** The state of the dialog. The filter itself is only changed by `apply`. */
+/** The choices in the benchmarking dialog. The filter only changes when the user saves. */
 export class Benchmarking {
   filter: BenchmarkedFilter;
   readonly exchange = new Exchange((signal) => this.#loadCohortGroups(signal));
   type: BenchmarkType;
   cohortOption: CohortOption;
   groups: readonly CohortGroup[] = [];
-  /** The saved group, until the groups have loaded. */
+  /** The selected group. Until `groups` has loaded, this is the saved one. */
   group: CohortGroup | null;
 
   constructor(filter: BenchmarkedFilter) {
@@ -48,7 +48,7 @@ export class Benchmarking {
     this.group = group;
   }
 
-  /** Writes the choices into the filter, which belongs to the host page. */
+  /** Changes and returns the host page's own filter object, not a copy. */
   apply(): BenchmarkedFilter {
     const { type, cohortOption, group } = this;
     this.filter.benchmarkingOptions = {

@@ -4,7 +4,7 @@ const COHORT_OPTIONS = ["nonModified", "includeFilteredMembers", "excludeFiltere
 export type BenchmarkType = (typeof BENCHMARK_TYPES)[number];
 export type CohortOption = (typeof COHORT_OPTIONS)[number];
 
-/** The members with which those of a filter are compared. */
+/** What the members of a filter are compared with. */
 interface BenchmarkingOptions {
   readonly benchmarkType: BenchmarkType;
   readonly cohortOption: CohortOption;
@@ -17,7 +17,7 @@ export interface BenchmarkedFilter {
   readonly keyId: number | string;
   readonly dimId?: number | string | null;
   readonly name?: string;
-  /** Several widgets may have a filter with the same name, and so may several dates of one widget. */
+  /** Identifies the filter together with `dateSetupId`, because several filters can have the same name. */
   readonly widgetId?: unknown;
   readonly dateSetupId?: unknown;
   benchmarkingOptions?: BenchmarkingOptions | null;
@@ -33,8 +33,8 @@ export function readBenchmarkingOptions({ benchmarkingOptions }: BenchmarkedFilt
 }
 
 /**
- * Returns everything that the dialog shows about a filter. The first values are those that it saves, in the
- * order of its `draft`. They are copies, because the page may modify its own object.
+ * Returns everything that the benchmarking dialog shows. If the page passes a filter with other values, the
+ * dialog starts again. The values that the dialog saves come first, in the order of its `draft`.
  */
 export function listBenchmarkingValues(filter: BenchmarkedFilter): readonly unknown[] {
   const { type, cohortOption, group } = readBenchmarkingOptions(filter);

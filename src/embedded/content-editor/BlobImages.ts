@@ -5,8 +5,8 @@ import type { EditorView } from "@tiptap/pm/view";
 import { imageToDataUrl } from "./imageToDataUrl.ts";
 
 /**
- * Stores pasted and dropped images in the text itself. In Safari, they have addresses that are only valid
- * until this page is closed, so other users wouldn't see them.
+ * Stores pasted and dropped images as data in the text. Safari gives them `blob:` addresses, which are only
+ * valid until this page is closed, so other users wouldn't see them.
  */
 export const BlobImages = Extension.create<object, { readonly taken: Set<string> }>({
   name: "ownedPictures",
@@ -26,16 +26,15 @@ export const BlobImages = Extension.create<object, { readonly taken: Set<string>
     for (const address of listBlobAddresses(editor)) {
       if (taken.has(address)) continue;
       taken.add(address);
-      // A redo may bring the same address back. It must then be replaced again.
+      // Allow this address to be replaced again, because a redo can restore it.
       void embedBlobImage(editor, address).then(() => taken.delete(address));
     }
   },
 });
 
 /**
- * Inserts pasted or dropped image files, and returns whether it has handled the event. Without this, browsers
- * would insert photos uncompressed, with up to 50 MB, and open other dropped files in place of the page. The
- * clipboard may also contain markup that only refers to the files.
+ * Inserts pasted or dropped image files, and returns whether it has handled the event. Otherwise, browsers
+ * would insert photos of up to 50 MB, and open other dropped files in place of the page.
  */
 function insertImageFiles(
   { dispatch, state: { schema, tr } }: EditorView,
@@ -68,8 +67,8 @@ function listBlobAddresses({ state }: Editor): ReadonlySet<string> {
 }
 
 /**
- * Replaces the address of an image with its data. If this browser can't show the image, as with photos of
- * some phones, the image is removed. Other users couldn't see it either.
+ * Replaces the address of an image with its data. Removes an image that this browser can't show, because
+ * other users couldn't see it either.
  */
 async function embedBlobImage(editor: Editor, address: string): Promise<void> {
   const whole = await imageToDataUrl(address).catch(() => undefined);

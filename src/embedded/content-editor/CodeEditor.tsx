@@ -15,8 +15,7 @@ type Props = {
 const line = "1px solid color-mix(in srgb, currentColor 40%, transparent)";
 
 /**
- * Makes the search panel look like the dialog. The editor is in a shadow tree, so it only gets inherited
- * styles.
+ * Makes the search panel look like the dialog, whose style sheet doesn't apply to the editor's shadow tree.
  */
 const editorTheme = EditorView.theme({
   ".cm-panel.cm-search": { padding: "6px", font: "inherit", "& label": { fontSize: "inherit" } },
@@ -64,7 +63,7 @@ export function CodeEditor({ content, onChange }: Props) {
   return <div ref={place} className="code-editor" />;
 }
 
-/** Returns translations of the package's own texts, by their English originals. */
+/** Returns translations of the editor package's texts, by their English originals. */
 function translatePhrases(texts: EmbeddedTexts): Readonly<Record<string, string>> {
   return {
     Find: texts.CODE_FIND,

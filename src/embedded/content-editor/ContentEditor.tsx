@@ -17,7 +17,7 @@ type Props = {
 const TextEditor = lazyView(() => import("./RichTextEditor.tsx"), "RichTextEditor");
 const MarkupEditor = lazyView(() => import("./CodeEditor.tsx"), "CodeEditor");
 
-/** Shows the content of a widget in one of four modes. In two of them, the user can edit it. */
+/** Shows the content of a text widget. In the modes "edit" and "code", the user can change it. */
 export function ContentEditor({ initialContent = "", onContentChanged, currentMode }: Props) {
   const [content, setContent] = useState(initialContent);
   const reported = useRef<string>(undefined);

@@ -39,7 +39,7 @@ async function open(content: string) {
 
 const STYLED = "<DIV class=note style='color:red'>Mind  the gap</DIV>\r\n<!-- since May -->";
 
-test("markup stays as it was written until something is changed, whatever was looked at", async () => {
+test("markup is saved unchanged after the user has only looked at it in all modes", async () => {
   const dialog = await open(STYLED);
   for (const mode of ["Edit Code", "Preview", "Plain Text", "Edit Text"]) await dialog.choose(mode);
   await userEvent.click(page.getByRole("textbox", { name: "Text" }));
@@ -49,15 +49,18 @@ test("markup stays as it was written until something is changed, whatever was lo
 test.each([
   ["Edit Text", "Text"],
   ["Edit Code", "Code"],
-])("what was typed and deleted again is nothing to lose: %s", async (mode, name) => {
-  const dialog = await open("<p>Mind the gap</p>\r\n<p>since May</p>");
-  await dialog.choose(mode);
-  await dialog.type(name, "a{Backspace}");
-  await userEvent.click(page.getByRole("button", { name: "Cancel" }));
-  expect(dialog.hostContainer.onCalloutCancel).toHaveBeenCalledOnce();
-});
+])(
+  'after typing and deleting a letter in "%s", the user can cancel without a question',
+  async (mode, name) => {
+    const dialog = await open("<p>Mind the gap</p>\r\n<p>since May</p>");
+    await dialog.choose(mode);
+    await dialog.type(name, "a{Backspace}");
+    await userEvent.click(page.getByRole("button", { name: "Cancel" }));
+    expect(dialog.hostContainer.onCalloutCancel).toHaveBeenCalledOnce();
+  },
+);
 
-test("a link in the preview opens beside the page, whatever its writer wanted", async () => {
+test("a link in the preview opens in a new tab, whatever its target is", async () => {
   const opened = vi.spyOn(window, "open").mockReturnValue(null);
   const dialog = await open('<p><a href="https://example.com/" target="_self">More</a></p>');
   await dialog.choose("Preview");
@@ -75,7 +78,7 @@ test.each([
     act: () => userEvent.click(page.getByRole("button", { name: "Cancel" }).first()),
     isSet: false,
   },
-])("a typed address becomes a link by $way: $isSet", async ({ act, isSet }) => {
+])("$way closes the link field (sets the link: $isSet)", async ({ act, isSet }) => {
   const dialog = await open("<p>More</p><p>Less</p>");
   await userEvent.dblClick(page.getByText("More"));
   await userEvent.click(page.getByRole("button", { name: "Link", exact: true }));
@@ -90,7 +93,7 @@ test.each([
   expect(dialog.hostContainer.onCalloutCancel).toHaveBeenCalledOnce();
 });
 
-test("a link that no words were selected for shows its address", async () => {
+test("a link without selected words shows its address", async () => {
   const dialog = await open("<p>More: </p>");
   await dialog.type("Text", "{End}");
   await userEvent.click(page.getByRole("button", { name: "Link", exact: true }));
@@ -100,7 +103,7 @@ test("a link that no words were selected for shows its address", async () => {
   );
 });
 
-test("a link whose address is still to be put right is lost neither by OK nor by another mode", async () => {
+test("while the link address is invalid, OK and a change of mode lead back to it", async () => {
   const dialog = await open("<p>More: </p>");
   await dialog.type("Text", "{End}");
   await userEvent.click(page.getByRole("button", { name: "Link", exact: true }));
@@ -115,9 +118,9 @@ test("a link whose address is still to be put right is lost neither by OK nor by
 });
 
 test.each([
-  ["in one line", ""],
-  ["with all selected", "{Control>}a{/Control}"],
-])("a list is quoted as a whole, and is the same list without the quote: %s", async (_, keys) => {
+  ["with the cursor in one item", ""],
+  ["with everything selected", "{Control>}a{/Control}"],
+])("the quote button quotes a whole list, and then restores it: %s", async (_, keys) => {
   const dialog = await open("<ul><li><p>One</p></li><li><p>Two</p></li></ul>");
   await userEvent.click(page.getByText("Two"));
   if (keys) await userEvent.keyboard(keys);
@@ -129,7 +132,7 @@ test.each([
   expect(await dialog.confirm()).toMatch(/^<ul>.*One.*Two.*<\/ul>$/s);
 });
 
-test("a change that would lose markup is made only after a warning", async () => {
+test("before a change that would lose markup, the user must confirm a warning", async () => {
   const dialog = await open(STYLED);
   await dialog.type("Text", "{End}!");
   await expect.element(page.getByRole("alert")).toHaveTextContent("<div>, class");
@@ -139,7 +142,7 @@ test("a change that would lose markup is made only after a warning", async () =>
   expect(await dialog.confirm()).toContain("the gap!");
 });
 
-test("who would lose markup by a link is warned before its address is typed", async () => {
+test("if a link would lose markup, the warning appears before the user types the address", async () => {
   await open(STYLED);
   const link = page.getByRole("button", { name: "Link", exact: true });
   await userEvent.click(link);
@@ -152,17 +155,17 @@ test("who would lose markup by a link is warned before its address is typed", as
 
 test.each([
   [
-    "one line, though another keeps it",
+    "that of a heading, though a paragraph keeps the same one",
     '<h2 style="color: red">One</h2><p><span style="color: red">Two</span></p>',
   ],
-  ["a whole page", '<html><body style="color: red"><p>One</p></body></html>'],
-])("a colour that would be lost is named: that of %s", async (_, content) => {
+  ["that of the whole page", '<html><body style="color: red"><p>One</p></body></html>'],
+])("the warning mentions a colour that would be lost: %s", async (_, content) => {
   const dialog = await open(content);
   await dialog.type("Text", "{End}!");
   await expect.element(page.getByRole("alert")).toHaveTextContent("color");
 });
 
-test("what is written in one editor goes on in the other, and Escape does not throw it away", async () => {
+test("changes in one editor appear in the other, and Escape asks before discarding them", async () => {
   const dialog = await open(
     "<ul><li>One</li></ul><table><tbody><tr><td>Two</td></tr></tbody></table>",
   );
@@ -179,7 +182,7 @@ test("what is written in one editor goes on in the other, and Escape does not th
   );
 });
 
-test("Escape asks before the text is lost, and whoever stays can go on with the mouse", async () => {
+test("if the user stays after pressing Escape in the preview, they can continue with the mouse", async () => {
   const dialog = await open("<p>One</p>");
   await dialog.type("Text", "{End}!");
   await dialog.choose("Preview");
@@ -201,7 +204,7 @@ async function paste(markup: string, file?: File, kind = "text/html") {
   return () => text.element().querySelector<HTMLImageElement>("img[src]");
 }
 
-test("a picture that is wider than the text keeps its form, and shows that it's chosen", async () => {
+test("an image wider than the text keeps its aspect ratio, and has an outline when selected", async () => {
   await open("<p>One</p>");
   const size = `width="3000" height="1500"`;
   const svg = `data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' ${size.replaceAll('"', "'")}/>`;
@@ -217,14 +220,17 @@ test("a picture that is wider than the text keeps its form, and shows that it's 
 test.each([
   ["300", 300],
   ["100%", expect.any(Number)],
-])("a dot that was drawn out to a line stays one: %s wide", async (given, width) => {
-  const dot = `data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='1' height='1'/>`;
-  await open(`<p>One</p><p><img src="${dot}" width="${given}" height="4"></p>`);
-  const text = page.getByRole("textbox", { name: "Text" }).element();
-  const picture = text.querySelector<HTMLImageElement>("img[src]");
-  await expect.poll(() => picture?.naturalWidth).toBe(1);
-  expect([picture?.width, picture?.height]).toEqual([width, 4]);
-});
+])(
+  "an image of one pixel that is stretched to a line keeps its size: %s wide",
+  async (given, width) => {
+    const dot = `data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='1' height='1'/>`;
+    await open(`<p>One</p><p><img src="${dot}" width="${given}" height="4"></p>`);
+    const text = page.getByRole("textbox", { name: "Text" }).element();
+    const picture = text.querySelector<HTMLImageElement>("img[src]");
+    await expect.poll(() => picture?.naturalWidth).toBe(1);
+    expect([picture?.width, picture?.height]).toEqual([width, 4]);
+  },
+);
 
 /** Pastes an image as Safari does, with an address that is only valid in this page. */
 async function pastePicture(canvas: OffscreenCanvas) {
@@ -247,7 +253,7 @@ async function takePhoto(): Promise<File> {
   return new File([photo], "image.png", { type: photo.type });
 }
 
-test("others see a pasted picture, too, where the browser keeps it for this page", async () => {
+test("a pasted image with a temporary address is saved as data, so that other users see it", async () => {
   const dialog = await open("<p>One</p>");
   const picture = await pastePicture(drawDots(3, 2, false));
   await expect.poll(() => picture()?.src).toMatch(/^data:image/);
@@ -256,8 +262,8 @@ test("others see a pasted picture, too, where the browser keeps it for this page
 });
 
 test.each([
-  { what: "photo is small enough for phones", isPhoto: true, kind: "data:image/jpeg", width: 1632 },
-  { what: "picture of a screen stays exact", isPhoto: false, kind: "data:image/png;", width: 2400 },
+  { what: "photo is reduced for phones", isPhoto: true, kind: "data:image/jpeg", width: 1632 },
+  { what: "screenshot keeps all its pixels", isPhoto: false, kind: "data:image/png;", width: 2400 },
 ])("a pasted $what", async ({ isPhoto, kind, width }) => {
   await open("<p>One</p>");
   const picture = await pastePicture(drawDots(2400, 1800, isPhoto));
@@ -265,7 +271,7 @@ test.each([
   await expect.poll(() => picture()?.naturalWidth).toBe(width);
 });
 
-test("whoever saves at once saves the pasted picture as well", async () => {
+test("a pasted image is saved even if the user saves at once", async () => {
   const dialog = await open("<p>One</p>");
   await pastePicture(drawDots(2400, 1800, true));
   const button = page.getByRole("button", { name: "OK" }).element();
@@ -277,7 +283,7 @@ test("whoever saves at once saves the pasted picture as well", async () => {
 const OWN_FILE = `<p class=MsoNormal><!--[if !vml]--><img width=3 height=2
   src="file:///C:/Users/anna/AppData/Local/Temp/clip_image002.png"><!--[endif]--></p>`;
 
-test("what lies on the computer of whoever writes leaves no trace of it for others", async () => {
+test("pasted images and links that refer to the user's computer are removed", async () => {
   const dialog = await open("<p>One</p>");
   await paste(`${OWN_FILE}<p><a href="file:///C:/Users/anna/plan.xlsx">Two</a></p>`);
   const saved = await dialog.confirm();
@@ -291,12 +297,12 @@ const writePoint = (level: number, sign: string, text: string) =>
 
 test.each([
   {
-    what: "figures with a footnote or a power stay what they are",
+    what: "superscript and subscript stay",
     markup: `<p>1,234<sup>1</sup> m<span style="vertical-align: super">2</span> CO<sub>2</sub></p>`,
     is: "<p>1,234<sup>1</sup> m<span><sup>2</sup></span> CO<sub>2</sub>!</p>",
   },
   {
-    what: "words of dark cells and pages can be read on white",
+    what: "text from dark pages and cells is readable on white",
     markup: `<h2><span style="color: oklch(0.95 0.01 240)">One</span></h2>
       <p style="color: white"><span style="background: #0d1117">Two</span></p>
       <p><span style="color: white; background: #0d1117">Three</span></p>
@@ -309,25 +315,25 @@ test.each([
       '<p><span style="background-color: transparent; color: orange;">Five!</span></p>',
   },
   {
-    what: "a table with a title has its lines",
+    what: "a table with a caption has borders",
     markup: "<p>One</p><table><caption>Two</caption><tr><td>Three</td></tr></table><p>Four</p>",
     is:
       '<p>One</p><p>Two</p><table border="1" cellspacing="0" cellpadding="4"><tbody><tr><td>Three</td></tr></tbody></table>' +
       "<p>Four!</p>",
   },
   {
-    what: "words that a mail program has coloured keep their colour",
+    what: "words keep the colours of a mail program",
     markup: '<div>Not <font color="#ff0000">today <font size="4">please</font></font></div>',
     is: '<p>Not <span style="color: rgb(255, 0, 0);">today please!</span></p>',
   },
   {
-    what: "an empty line between others stays one",
+    what: "empty lines between paragraphs are neither lost nor doubled",
     markup: `<b style="font-weight: normal"><p>One</p><br><br><ul><li><p>Two</p></li></ul><br><p>Three</p></b>
       <br class="Apple-interchange-newline">`,
     is: "<p>One</p><p><br></p><p><br></p><ul><li>Two</li></ul><p><br></p><p>Three!</p>",
   },
   {
-    what: "an empty line at the end of a paragraph stays, and a break that nobody sees is gone",
+    what: "an empty last line stays, and an invisible line break is removed",
     markup: "<p>One<br><br></p><p>Two<br></p><p>Three</p>",
     is: "<p>One<br><br></p><p>Two</p><p>Three!</p>",
   },
@@ -337,19 +343,19 @@ test.each([
     is: "<p>One</p><p><br></p><p>Two!</p>",
   },
   {
-    what: "an arrow and a smile are no letters on phones",
+    what: "arrows and smileys in the font Wingdings become real characters",
     markup: `<p class=MsoNormal>Sold out <span style='font-family:Wingdings;mso-char-type:symbol'><span
       style='mso-symbol-font-family:Wingdings'>à</span></span> order <span style='font-family: Wingdings'>J</span></p>`,
     is: "<p>Sold out → order ☺!</p>",
   },
   {
-    what: "the emojis of a chat are there, whose pictures are empty",
+    what: "emojis that a chat shows as images become characters",
     markup: `<span>Done <img alt="👍🏽" class="emoji" style="background-position: -60px 0"
       src="data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7"></span>`,
     is: "<p>Done 👍🏽!</p>",
   },
   {
-    what: "the points of a word processor are a list, and its numbers stay",
+    what: "bullets of a word processor become a list, and numbers stay text",
     markup:
       writePoint(1, "·", "One") +
       writePoint(3, "ü", "Two") +
@@ -362,14 +368,14 @@ test.each([
       "<ul><li>One<ul><li>Two</li><li>Three</li></ul></li><li>Four</li></ul>" +
       "<p><span>7.&nbsp; </span>Five</p><ul><li>Six</li><li>Seven!</li></ul>",
   },
-])("from elsewhere, $what", async ({ markup, is }) => {
+])("when pasting from another program, $what", async ({ markup, is }) => {
   const dialog = await open("");
   await paste(markup);
   await userEvent.keyboard("!");
   expect(await dialog.confirm()).toBe(is);
 });
 
-test("plain lines stay together, and an empty one parts them", async () => {
+test("in pasted plain text, only an empty line starts a new paragraph", async () => {
   const dialog = await open("<ul><li>For</li></ul>");
   await paste(" Anna\r\n<5 %\r\n\r\n\r\nThanks \r\n", undefined, "text/plain");
   await userEvent.keyboard("a lot!");
@@ -378,7 +384,7 @@ test("plain lines stay together, and an empty one parts them", async () => {
   );
 });
 
-test("what is copied into a chat keeps its lines, its points and its cells", async () => {
+test("text copied as plain text keeps its lines, list items and cells", async () => {
   const cells = "<tr><td>Antwerp</td><td>1,200</td></tr><tr><td>Porto</td><td>900</td></tr>";
   await open(
     `<h2>Hours</h2><p>From 12<br>to 18</p><ul><li>Lille<ul><li>Nord</li></ul></li><li>Lyon</li></ul><table>${cells}</table>`,
@@ -397,11 +403,14 @@ test("what is copied into a chat keeps its lines, its points and its cells", asy
 });
 
 test.each([
-  ["by itself", ""],
-  ["beside its name, as from a folder on a Mac", "image.png"],
-  ["beside markup that only names it", OWN_FILE],
-  ["from another page, which keeps it", '<img src="blob:https://chat.example.com/7f3a">'],
-])("a photo that comes as a file %s is small enough for phones, too", async (_, markup) => {
+  ["without other content", ""],
+  ["with its name, as from a folder on a Mac", "image.png"],
+  ["with markup that refers to the file", OWN_FILE],
+  [
+    "with markup that refers to an image of another page",
+    '<img src="blob:https://chat.example.com/7f3a">',
+  ],
+])("a photo pasted as a file is reduced for phones: %s", async (_, markup) => {
   const dialog = await open("<p>One</p>");
   const picture = await paste(markup, await takePhoto());
   await expect.poll(() => picture()?.src.slice(0, 15)).toBe("data:image/jpeg");
@@ -409,18 +418,18 @@ test.each([
 });
 
 test.each([
-  { what: "a photo stands there", files: [takePhoto], is: /^<p><img src="data:image[^>]*>One</ },
+  { what: "a photo is inserted", files: [takePhoto], is: /^<p><img src="data:image[^>]*>One</ },
   {
-    what: "several photos all stand there",
+    what: "several photos are inserted",
     files: [takePhoto, takePhoto],
     is: /^<p>(<img src="data:image[^>]*>){2}One</,
   },
   {
-    what: "a file that is no picture changes nothing",
+    what: "a file that isn't an image changes nothing",
     files: [() => new File(["%PDF"], "plan.pdf", { type: "application/pdf" })],
     is: /^<p>One</,
   },
-])("when dropped, $what, and the page stays", async ({ files, is }) => {
+])("when dropping files into the text, $what, and the page stays open", async ({ files, is }) => {
   const dialog = await open("<p>One</p><p>Two</p>");
   const dataTransfer = new DataTransfer();
   for (const take of files) dataTransfer.items.add(await take());
@@ -431,7 +440,7 @@ test.each([
   expect(await dialog.confirm()).toMatch(is);
 });
 
-test("a photo that the browser can't draw leaves no broken picture to others", async () => {
+test("a pasted photo that the browser can't draw is removed", async () => {
   const dialog = await open("<p>One</p>");
   const picture = await paste("", new File(["heic"], "photo.heic", { type: "image/heic" }));
   await expect.poll(picture).toBeNull();
@@ -444,68 +453,73 @@ const BLANK = "<p>One</p><p><br></p><p>Two</p>";
 
 test.each([
   {
-    from: "a blank line that is written",
+    from: "a typed empty line",
     content: "<p>One</p>",
     keys: "{End}{Enter}{Enter}Two",
     is: BLANK,
   },
-  { from: "one that was there", content: BLANK, keys: "{End}!", is: BLANK.replace("One", "One!") },
   {
-    from: "a last line without text",
+    from: "an empty line that was there before",
+    content: BLANK,
+    keys: "{End}!",
+    is: BLANK.replace("One", "One!"),
+  },
+  {
+    from: "a typed empty last line",
     content: "<p>One</p>",
     keys: "{End}{Shift>}{Enter}{/Shift}",
     is: "<p>One<br><br></p>",
   },
   {
-    from: "one that was there, which no change would lose",
+    from: "an empty last line that was there before",
     content: "<p>One<br><br></p>",
     keys: "{ArrowUp}{End}!",
     is: "<p>One!<br><br></p>",
   },
   {
-    from: "what was pasted from elsewhere and saved, with a mark that says nothing",
+    from: "bold text without a useless <span> around it",
     content: "<p><span><strong>One</strong></span></p>",
     keys: "{End}!",
     is: "<p><strong>One!</strong></p>",
   },
   {
-    from: "blanks that set words apart",
+    from: "several spaces in a row",
     content: "<p>One</p>",
     keys: "{End}   1 {Enter}  Two. {Control>}b{/Control} 2",
     is: "<p>One&nbsp;&nbsp; 1 </p><p>&nbsp; Two. <strong>&nbsp;2</strong></p>",
   },
   {
-    from: "a line that stands in the middle",
+    from: "a centred line",
     content: '<p style="text-align: center;">One</p>',
     keys: "{End}!",
     is: '<p style="text-align: center;">One!</p>',
   },
   {
-    from: "what another editor has underlined and marked",
+    from: "text that another editor has underlined and highlighted",
     content: `<p><ins>One</ins> <span style="text-decoration: underline; background: yellow">two</span></p>`,
     keys: "{End}!",
     is: '<p><u>One</u> <span style="background-color: yellow;"><u>two!</u></span></p>',
   },
   {
-    from: "a table whose head another editor has set apart",
+    from: "a table with a separate header from another editor",
     content:
       "<table><thead><tr><th>One</th></tr></thead><tbody><tr><td>Two</td></tr></tbody></table>",
     keys: "{End}!",
     is: "<table><tbody><tr><th>One!</th></tr><tr><td>Two</td></tr></tbody></table>",
   },
   {
-    from: "a picture as large as another editor has made it, and where",
+    from: "an image with the size and position from another editor",
     content: `<p>One <img src="${DOT}" width="800" height="600" style="float: right; width: 40px; height: auto"></p>`,
     keys: "{End}!",
     is: `<p>One <img align="right" src="${DOT}" width="40">!</p>`,
   },
   {
-    from: "lines around a table, without one more",
+    from: "the lines around a table, without an additional one",
     content: "<p>One<table><tbody><tr><td>Two</td></tr></tbody></table>Three</p>",
     keys: "{End}!",
     is: "<p>One!</p><table><tbody><tr><td>Two</td></tr></tbody></table><p>Three</p>",
   },
-])("the page shows $from", async ({ content, keys, is }) => {
+])("after an edit, the saved markup contains $from", async ({ content, keys, is }) => {
   const dialog = await open(content);
   await userEvent.click(page.getByText("One"));
   await userEvent.keyboard(keys);
@@ -515,7 +529,7 @@ test.each([
 const UNSAFE = `<img src="/unseen.png" onerror="run()"><svg onload="run()"></svg><script>run()</script>
   <iframe srcdoc="<script>parent.run()</script>"></iframe><a href="javascript:run()">Go</a>`;
 
-test("plain text loads nothing, and the markup runs in no mode", async () => {
+test("no mode runs scripts in the markup, and plain text doesn't load images either", async () => {
   const run = vi.fn();
   vi.stubGlobal("run", run);
   const plain = await render(<ContentEditor initialContent={UNSAFE} currentMode="viewplaintext" />);
@@ -533,7 +547,7 @@ test("plain text loads nothing, and the markup runs in no mode", async () => {
   vi.unstubAllGlobals();
 });
 
-test("a preview can't be written in, and the editor after it can", async () => {
+test("the user can't type in the preview, but can in the editor after it", async () => {
   const dialog = await open("<p>One</p>");
   await dialog.choose("Preview");
   await userEvent.click(page.getByText("One", { exact: true }));
@@ -545,7 +559,7 @@ test("a preview can't be written in, and the editor after it can", async () => {
   expect(await dialog.confirm()).toBe("<p>One!</p>");
 });
 
-test("Enter in the code's search never saves the dialog around it", async () => {
+test("Enter in the code editor's search panel doesn't save the dialog", async () => {
   const dialog = await open("<p>One</p>");
   await dialog.choose("Edit Code");
   await dialog.type("Code", "{Control>}f{/Control}");

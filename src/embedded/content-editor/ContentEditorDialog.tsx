@@ -15,17 +15,13 @@ type Props = {
   onSave: (content: string) => unknown;
 };
 
-/** A dialog that edits the content of a text widget. */
 export function ContentEditorDialog({ hostContainer, content = "", onSave }: Props) {
   const texts = useEmbeddedTexts();
   const [exchange] = useState(() => new Exchange());
   const [mode, setMode] = useState<ContentMode>("edit");
   const [written, setWritten] = useState(content);
   const editor = useRef<HTMLFieldSetElement>(null);
-  /**
-   * Focuses a link address that is still invalid, because it would be lost otherwise. Returns whether there
-   * is one.
-   */
+  /** Focuses the link address if it is invalid, because it would be lost otherwise. Returns whether it is. */
   const leadToMistake = () => {
     const wrong = editor.current?.querySelector<HTMLElement>("[aria-invalid=true]");
     wrong?.focus();

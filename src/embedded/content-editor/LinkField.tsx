@@ -9,8 +9,8 @@ import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 type Props = { editor: Editor; onDone: () => void };
 
 /**
- * A field for the address to which the selected words lead. It covers the toolbar. Enter sets the link, and
- * so does a click elsewhere. Only Escape and Cancel discard the address.
+ * A field for the address of a link. Enter or a click elsewhere sets the link, and only Escape and Cancel
+ * discard it.
  */
 export function LinkField({ editor, onDone }: Props) {
   const texts = useEmbeddedTexts();
@@ -19,7 +19,7 @@ export function LinkField({ editor, onDone }: Props) {
   const address = typed === present ? present : parseLinkAddress(typed);
   const isWrong = address === undefined;
   const reasonId = useId();
-  /** Removes the field before the focus moves. Otherwise, `leave` would set the link. */
+  /** Removes the field before the focus moves. Otherwise, `handleBlur` would set the link. */
   const close = () => flushSync(onDone);
   const set = () => {
     if (isWrong) return;

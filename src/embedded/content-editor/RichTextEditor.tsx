@@ -71,8 +71,7 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
   // The editor only uses its `editable` option at the start.
   useEffect(() => editor.setEditable(isEditable, false), [editor, isEditable]);
 
-  // Closes the dialog, which ignores Escape itself because the editor marks this key as handled. By now, the
-  // editor has also applied everything that was typed before.
+  // Closes the dialog, which can't handle Escape itself, because the editor marks this key as handled.
   const leaveByEscape = (event: React.KeyboardEvent) => {
     if (event.key !== "Escape") return;
     event.stopPropagation();

@@ -73,7 +73,9 @@ const FORMATS: readonly Format[] = [
 
 type Props = {
   editor: Editor;
-  /** Whether the text may be changed. If a change would lose markup, this asks the user and returns false. */
+  /**
+   * Returns whether the text may be changed. If a change would lose markup, warns the user and returns false.
+   */
   mayChange: () => boolean;
 };
 

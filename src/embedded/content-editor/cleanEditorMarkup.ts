@@ -27,8 +27,7 @@ export function cleanEditorMarkup(fromEditor: string): string {
 }
 
 /**
- * Replaces spaces that browsers would not show: at the start of a line, and beside another space. The editor
- * shows all of them.
+ * Makes spaces non-breaking where browsers would hide them: at the start of a line, and after another space.
  */
 function preserveSpaces(body: HTMLElement): void {
   const nodes = body.ownerDocument.createNodeIterator(body);

@@ -1,17 +1,14 @@
 import { convertOfficeLists, replaceWingdings } from "./officeSigns.ts";
 import { removeUnreadableColors } from "./removeUnreadableColors.ts";
 
-/** The addresses of images that other users can load, too, or that this page can store in the text. */
+/** All other images are removed from pasted markup, because other users couldn't load them. */
 const ALLOWED_IMAGE_PREFIXES = ["http:", "https:", "data:", `blob:${window.origin}/`];
-/**
- * Chat programs show emojis as images with this alternative text. Some of these images are empty without the
- * program's own styles.
- */
+/** Chat programs copy emojis as images. This matches their alternative text, which is the emoji itself. */
 const EMOJI = /^[\p{Extended_Pictographic}\p{Regional_Indicator}]\P{L}*$/u;
 
 /**
- * Prepares markup from other programs for the editor. It adds lines to tables, because the original ones are
- * lost. It removes images with addresses that only the user's computer or another page can load.
+ * Prepares markup from other programs for the editor. It adds borders to tables, because the original ones
+ * are lost. It removes images with addresses that only the user's computer or another page can load.
  */
 export function cleanPastedMarkup(markup: string): string {
   const isOwn = markup.includes("data-pm-slice");

@@ -1,14 +1,14 @@
 import { drawImageToCanvas } from "../../shared/ui/drawImageToCanvas.ts";
 
-/** The largest image that an iPad can draw. */
+/** The largest canvas that an iPad can draw. */
 const MAX_PIXELS = 16_000_000;
 /** Photos are reduced to this size. Phones can't show more, and load the images together with the text. */
 const MAX_PHOTO_PIXELS = 2_000_000;
 const MAX_LOSSLESS_LENGTH = 400_000;
 
 /**
- * Returns the image as a data URL, in a format that every browser supports. It is drawn on a canvas: the
- * security policy of a page may forbid scripts to load the address, but not to show it.
+ * Returns the image as a data URL, in a format that every browser supports. The image is drawn on a canvas,
+ * because the security policy of a page may forbid scripts to fetch it.
  */
 export async function imageToDataUrl(address: string): Promise<string> {
   const picture = new Image();
@@ -16,8 +16,8 @@ export async function imageToDataUrl(address: string): Promise<string> {
   await picture.decode();
   const canvas = drawImageToCanvas(picture, MAX_PIXELS);
   const exact = canvas.toDataURL();
-  // Screenshots and drawings must stay sharp. Their exact data needs far less than one character for two
-  // pixels, and that of photos needs more.
+  // Screenshots and drawings must stay sharp. Their data is shorter than that of photos: less than one
+  // character for two pixels.
   const isPhoto = exact.length > Math.max(MAX_LOSSLESS_LENGTH, (canvas.width * canvas.height) / 2);
   return isPhoto
     ? drawImageToCanvas(picture, MAX_PHOTO_PIXELS, "white").toDataURL("image/jpeg", 0.8)
@@ -25,8 +25,8 @@ export async function imageToDataUrl(address: string): Promise<string> {
 }
 
 /**
- * Replaces the temporary addresses of images with the images themselves, in case the user saves before the
- * editor has done so.
+ * Replaces `blob:` addresses with the data of the images, in case the user saves before the editor has done
+ * so.
  */
 export async function embedBlobImages(markup: string): Promise<string> {
   let whole = markup;

@@ -74,7 +74,7 @@ function describeAttributes(element: Element): string[] {
  * between elements.
  */
 function describeTexts(page: Document): string[] {
-  // These elements are reported by their names, so their content doesn't matter.
+  // Scripts and styles are reported by the names of their elements, so their content doesn't matter.
   for (const unseen of page.querySelectorAll("script, style, title")) unseen.textContent = "";
   const remarks = page.createNodeIterator(page, NodeFilter.SHOW_COMMENT);
   const texts = [`text=${removeWhitespace(page.body.textContent)}`];

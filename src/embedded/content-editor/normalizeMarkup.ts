@@ -8,8 +8,8 @@ const ELEMENTS = [
 ] as const;
 
 /**
- * Converts markup from other editors to that of this editor. Otherwise, it would lose underlines and the
- * sizes and positions of images, or warn about losses where there are none.
+ * Converts markup from other editors to that of this editor, which would otherwise lose underlines and the
+ * sizes and positions of images. It would also warn of losses where there are none.
  */
 export function normalizeMarkup(markup: string): string {
   // A document that is only parsed doesn't run scripts or load images. With the `<body>` tag, comments at the
@@ -38,7 +38,7 @@ function normalizeImage(picture: HTMLImageElement): void {
     if (!length) continue;
     picture.style[side] = "";
     if (number) picture.setAttribute(side, number);
-    // With "auto", the image keeps its aspect ratio, and the attribute has no effect.
+    // The style "auto" overrides this attribute, so the image keeps its aspect ratio.
     else picture.removeAttribute(side);
   }
 }

@@ -31,7 +31,7 @@ export function convertOfficeLists(body: HTMLElement): void {
     let list = before?.localName === "ul" ? before : page.createElement("ul");
     if (list !== before) line.before(list);
     const level = Number(/level(\d)/.exec(line.getAttribute("style") ?? "")?.[1] ?? 1);
-    // A list below a numbered paragraph may start at any level.
+    // Find the list for this level. After a numbered paragraph, the first item may have any level.
     let last = list.lastElementChild;
     while (last && (levels.get(last) ?? 1) < level) {
       const inner: Element = last.querySelector(":scope > ul") ?? page.createElement("ul");

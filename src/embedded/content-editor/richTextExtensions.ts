@@ -8,7 +8,7 @@ import StarterKit from "@tiptap/starter-kit";
 import { BlobImages } from "./BlobImages.ts";
 import { BlockquoteToggle } from "./BlockquoteToggle.ts";
 
-/** Keeps the attributes that draw the lines of a table. */
+/** Keeps the attributes for the borders of tables. */
 const TableBorders = Extension.create({
   name: "tableLines",
   addGlobalAttributes: () => [
@@ -42,8 +42,8 @@ const Alignment = Extension.create({
 });
 
 /**
- * Keeps superscript and subscript. Without them, 10⁶ would become 106. Text that is typed after them is
- * normal again.
+ * Keeps superscript and subscript, because 10⁶ would otherwise become 106. Text that the user types after it
+ * is normal.
  */
 const subOrSuperscript = (tag: "sub" | "sup", place: "sub" | "super") =>
   Mark.create({
@@ -68,8 +68,8 @@ const SelectionHighlight = Extension.create({
 });
 
 /**
- * Keeps the aspect ratio from the markup when an image has to shrink. The file may have another one: for
- * example, a line can be a single stretched pixel.
+ * When an image has to shrink, it keeps the aspect ratio from the markup. That of the file may be different:
+ * for example, a line can be a single stretched pixel.
  */
 const ImageAspectRatios = Extension.create({
   name: "writtenForms",
@@ -104,7 +104,9 @@ export const richTextExtensions = [
   SelectionHighlight,
 ];
 
-/** Prevents all changes until the user has agreed to lose markup. Asks the user at the first attempt. */
+/**
+ * Prevents all changes until `isAllowed` returns true. Calls `ask` when the user tries to change something.
+ */
 export function guardChanges(isAllowed: () => boolean, ask: () => void): Extension {
   const filterTransaction: NonNullable<Plugin["spec"]["filterTransaction"]> = (transaction) => {
     if (!transaction.docChanged || isAllowed()) return true;

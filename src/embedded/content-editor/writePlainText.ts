@@ -1,6 +1,6 @@
 import type { Fragment, Node, Slice } from "@tiptap/pm/model";
 
-/** The separators between the parts of these blocks. Between all others, there is an empty line. */
+/** What separates the parts of a block. In blocks that are missing here, this is an empty line. */
 const SEPARATORS: { readonly [block: string]: string } = {
   bulletList: "\n",
   orderedList: "\n",

@@ -44,7 +44,7 @@ function Sample({ onChoose }: { onChoose: (text: string) => void }) {
 
 const focused = () => document.activeElement?.textContent.trim();
 
-test("keys lead through a menu, into what lies behind an item, and back to where it was opened", async () => {
+test("the keyboard moves through a menu and its submenus, and Escape returns to the button", async () => {
   const onChoose = vi.fn();
   await render(<Sample onChoose={onChoose} />);
   await hand.click(page.getByText("Open"));
@@ -69,7 +69,7 @@ test("keys lead through a menu, into what lies behind an item, and back to where
   await expect.poll(focused).toBe("Open");
 });
 
-test("a pointer that rests where a menu opens leaves the keys alone until it moves", async () => {
+test("if a menu opens below a resting pointer, the first item keeps the focus until the pointer moves", async () => {
   await render(<Sample onChoose={() => undefined} />);
   await hand.click(page.getByText("Open"));
   const item = page.getByRole("menuitem", { name: "Mean" });
@@ -82,7 +82,7 @@ test("a pointer that rests where a menu opens leaves the keys alone until it mov
   await expect.poll(focused).toBe("Mean");
 });
 
-test("the pointer shows what lies behind an item, beside it", async () => {
+test("the pointer opens a submenu, whose items can then be clicked", async () => {
   const onChoose = vi.fn();
   await render(<Sample onChoose={onChoose} />);
   await hand.click(page.getByText("Open"));

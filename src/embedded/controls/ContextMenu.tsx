@@ -10,7 +10,7 @@ import "./context-menu.css";
 export interface MenuItem {
   readonly text: string;
   /**
-   * Called when the user chooses the item. An item without `act` and `items` is disabled. If it has both, a
+   * Called when the user selects the item. An item without `act` and `items` is disabled. If it has both, a
    * click calls `act`.
    */
   readonly act?: (() => void) | undefined;
@@ -42,7 +42,7 @@ export function ContextMenu({ onClose, ...others }: MenuProps) {
 
 type PanelProps = Omit<MenuProps, "onClose"> & {
   alignment: Alignment;
-  /** The first item gets the focus. */
+  /** Whether the first item gets the focus. */
   hasFocus: boolean;
   /** Closes this submenu, and returns to the menu that opened it. */
   onLeave?: () => void;
@@ -58,11 +58,11 @@ interface Opened {
 }
 
 const STEPS: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
-/** Letters belong to one word if the user types each one within this time after the last. */
+/** Typed letters are combined into one search text if each follows the previous one within this time. */
 const TYPING_MS = 1000;
 /**
- * While a submenu is open, another item only replaces it after the pointer has rested there for this time.
- * The pointer may cross other items on its way to the submenu.
+ * While a submenu is open, another item replaces it only after the pointer has rested there for this time. On
+ * its way to the submenu, the pointer may cross other items.
  */
 const REST_MS = 300;
 
@@ -170,7 +170,7 @@ type ButtonProps = {
 
 function MenuButton({ item, isOpen, onOpen, onChoose }: ButtonProps) {
   const { text, act, isTicked, items } = item;
-  /** The pointer has entered the item, but not moved there yet. */
+  /** The pointer has entered the item, but has not moved inside it yet. */
   const isReached = useRef(false);
   return (
     <button

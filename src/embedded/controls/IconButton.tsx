@@ -8,7 +8,7 @@ type Props = {
   /** The name for screen readers. It is also the tooltip. */
   label: string;
   onPress: () => void;
-  /** The button deletes something. */
+  /** The button deletes something, so it is red. */
   isDeleting?: boolean;
   disabled?: boolean | undefined;
   className?: string | undefined;

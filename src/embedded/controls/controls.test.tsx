@@ -27,7 +27,7 @@ const draw = (view: React.ReactNode) =>
   render(<EmbeddedTextsProvider texts={texts}>{view}</EmbeddedTextsProvider>);
 const nothing = () => {};
 
-test("plain text shows what markup says, and runs nothing of it", async () => {
+test("plain text shows the text of markup, and runs no scripts in it", async () => {
   const ran = vi.fn();
   vi.stubGlobal("ran", ran);
   await draw(
@@ -45,12 +45,12 @@ test.each([
   ["one<div>two</div><div><br></div><div>three</div>", "one\ntwo\n\nthree"],
   ["<ul>\n  <li><p>a\n b</p></li>\n  <li>c</li>\n</ul>", "a b\nc"],
   ["<table><tr><td>1</td><td>2</td></tr></table>", "1\t2"],
-])("plain text has the lines that %j shows", async (content, text) => {
+])("plain text has the same lines as the markup %j", async (content, text) => {
   const { container } = await draw(<PlainTextContentView content={content} />);
   expect(container.textContent).toBe(text);
 });
 
-test("what a script of the page writes into a field counts", async () => {
+test("a text that a script of the page writes into a field is passed to the caller", async () => {
   const write = vi.fn();
   await draw(
     <>
@@ -67,7 +67,7 @@ test("what a script of the page writes into a field counts", async () => {
   expect(write.mock.calls.flat()).toEqual(["text 0", "text 1", "text 2"]);
 });
 
-test("a pill's cross hands back the caller's own record, and all around it leads to the choice", async () => {
+test("removing a pill passes the caller's own object, and a click elsewhere opens the selection", async () => {
   const pills = [
     { text: "Region", id: 1 },
     { text: "Region", id: 2 },
@@ -91,7 +91,7 @@ test("a pill's cross hands back the caller's own record, and all around it leads
   expect(open).toHaveBeenCalledOnce();
 });
 
-test("one or several are chosen by keyboard alone", async () => {
+test("the keyboard selects one option in a `Select`, and several in a `MultiSelect`", async () => {
   const options = ["Benelux", "France", "Iberia"].map((name) => ({ value: name, label: name }));
   const choose = vi.fn();
   const chooseAll = vi.fn();
@@ -112,7 +112,7 @@ test("one or several are chosen by keyboard alone", async () => {
   expect(chooseAll.mock.calls[0]?.[0]).toEqual([options[0], options[2]]);
 });
 
-test("Tab leads on with what was typed, and takes nothing else from a list of several", async () => {
+test("Tab selects the option that was typed, and selects no other one in a `MultiSelect`", async () => {
   const options = ["Benelux", "France", "Iberia"].map((name) => ({ value: name, label: name }));
   const choose = vi.fn();
   const chooseAll = vi.fn();
@@ -148,19 +148,27 @@ test.each([
   ["plan", "Plan reached", "Plan"],
   ["pla", ">", "Above plan"],
   ["reached plan", ">", "Plan reached"],
-])("who types %s where %s was chosen gets %s with Enter", async (typed, before, after) => {
-  const names = [">", ">=", "=", "≠", "Above plan", "Plan reached", "Plan"];
-  const options = names.map((name) => ({ value: name, label: name }));
-  const onSelectionChange = vi.fn();
-  await draw(
-    <Select label="Rule" options={options} iValue={before} onSelectionChange={onSelectionChange} />,
-  );
-  await userEvent.click(page.getByRole("combobox", { name: "Rule" }));
-  await userEvent.keyboard(`${typed}{Enter}`);
-  expect(onSelectionChange.mock.lastCall?.[0].value).toBe(after);
-});
+])(
+  "after the user types %s while %s is selected, Enter selects %s",
+  async (typed, before, after) => {
+    const names = [">", ">=", "=", "≠", "Above plan", "Plan reached", "Plan"];
+    const options = names.map((name) => ({ value: name, label: name }));
+    const onSelectionChange = vi.fn();
+    await draw(
+      <Select
+        label="Rule"
+        options={options}
+        iValue={before}
+        onSelectionChange={onSelectionChange}
+      />,
+    );
+    await userEvent.click(page.getByRole("combobox", { name: "Rule" }));
+    await userEvent.keyboard(`${typed}{Enter}`);
+    expect(onSelectionChange.mock.lastCall?.[0].value).toBe(after);
+  },
+);
 
-test("in a German page, listeners hear in German what lists find, take and give back", async () => {
+test("in German pages, screen readers announce found, selected and removed options in German", async () => {
   await render(
     <EmbeddedTextsProvider texts={await loadEmbeddedTexts("german")}>
       <RegionChoice />
@@ -188,13 +196,13 @@ test.each([
   { text: texts.NO_DATA_AVAILABLE },
   { isLoading: true, text: texts.LOADING },
   { failure: "There is no line.", text: "There is no line." },
-])("who opens an empty list hears why it is empty: $text", async ({ text, ...state }) => {
+])("screen readers announce why a list is empty: $text", async ({ text, ...state }) => {
   await draw(<Select label="One" options={[]} {...state} />);
   await userEvent.keyboard("{Tab}{ArrowDown}");
   await expect.poll(() => page.getByRole("log").element().textContent).toBe(text);
 });
 
-test("one sees that the keys are meant for a list", async () => {
+test("a focused list has a visible outline", async () => {
   await draw(<Select label="One" options={[]} className="reached" />);
   const control = () => document.querySelector(".reached > [class*=__control]") as Element;
   expect(getComputedStyle(control()).outlineStyle).toBe("none");
@@ -202,14 +210,14 @@ test("one sees that the keys are meant for a list", async () => {
   await expect.poll(() => getComputedStyle(control()).outlineStyle).toBe("solid");
 });
 
-test("a double click opens a list, as one click does", async () => {
+test("a double click opens a list, as a single click does", async () => {
   const options = ["Benelux", "France"].map((name) => ({ value: name, label: name }));
   await draw(<Select label="One" options={options} iValue="France" />);
   await userEvent.dblClick(page.getByText("France"), { force: true });
   await expect.element(page.getByRole("option", { name: "Benelux" })).toBeVisible();
 });
 
-test("a held Backspace takes back what was typed, and nothing that was chosen before", async () => {
+test("a held Backspace deletes the typed text, but no selected options", async () => {
   const options = ["Benelux", "France", "Iberia"].map((name) => ({ value: name, label: name }));
   const choose = vi.fn();
   const value = options.slice(0, 2);
@@ -225,7 +233,7 @@ test("a held Backspace takes back what was typed, and nothing that was chosen be
   expect(choose.mock.lastCall?.[0]).toEqual(options.slice(0, 1));
 });
 
-test("a pointer that rests where a list opens chooses nothing for the keys", async () => {
+test("Enter doesn't select an option that appeared below a resting pointer", async () => {
   const options = ["Benelux", "France", "Iberia"].map((name) => ({ value: name, label: name }));
   const choose = vi.fn();
   const list = (
@@ -241,7 +249,7 @@ test("a pointer that rests where a list opens chooses nothing for the keys", asy
   expect(choose).toHaveBeenCalledWith(options[0]);
 });
 
-test("a keyboard on the screen chooses by Enter, though its word is still open", async () => {
+test("on an on-screen keyboard, Enter selects an option before the typed word is complete", async () => {
   const options = ["Benelux", "Iberia"].map((name) => ({ value: name, label: name }));
   const choose = vi.fn();
   await draw(<Select label="One" options={options} onSelectionChange={choose} />);
@@ -251,7 +259,7 @@ test("a keyboard on the screen chooses by Enter, though its word is still open",
   expect(choose).toHaveBeenCalledWith(options[1]);
 });
 
-test("an open list keeps its place while it is drawn again", async () => {
+test("an open list keeps its highlighted option when it is drawn again", async () => {
   const choose = vi.fn();
   const list = () => (
     <EmbeddedTextsProvider texts={texts}>
@@ -273,7 +281,7 @@ test.each([
   { how: "moved", style: { transform: "translate(60px, 80px)" } },
   { how: "zoomed", style: { zoom: 1.5 } },
 ])(
-  "a list opens at its control in a window that the page has $how and cuts off",
+  "in a window that the page has $how, a list opens at its control and is not cut off",
   async ({ style }) => {
     const options = ["Benelux", "France", "Iberia"].map((name) => ({ value: name, label: name }));
     const choose = vi.fn();
@@ -317,20 +325,20 @@ async function openMenu(style: object, count: number, top: number) {
   return { readBox, right, bottom, start };
 }
 
-test("a menu opens beside its button in a part of the page that is zoomed", async () => {
+test("a menu opens beside its button in a zoomed part of the page", async () => {
   const { readBox, right, bottom } = await openMenu({ zoom: 1.5 }, 1, 90);
   const readGaps = () => [readBox().left - right, readBox().top - bottom].map(Math.round);
   await expect.poll(readGaps).toEqual([4, 4]);
 });
 
-test("a long menu opens upwards where it has no room below", async () => {
+test("a long menu opens upwards if there is no room below", async () => {
   const { readBox, start } = await openMenu({}, 20, innerHeight - 100);
   await expect.poll(() => Math.round(start - readBox().bottom)).toBe(4);
   const menu = page.getByRole("menu").element();
   expect(menu.scrollHeight).toBe(menu.clientHeight);
 });
 
-test("a list of thousands opens where its choice is, and is gone through by keys and by typing", async () => {
+test("a list of thousands opens at the selected option, and draws only the options in view", async () => {
   const all = Array.from({ length: 3000 }, (_, index) => `Région ${index}`);
   const options = [{ label: "France", options: all.map((value) => ({ value, label: value })) }];
   const nameless = { value: "", label: null as never };
@@ -370,7 +378,7 @@ function Widgets({ items, onChange }: WidgetsProps) {
   return <CheckList label={`${count} Widgets`} items={[...items]} onChange={tell} />;
 }
 
-test("a check list tells all that are checked now, however deep they stand", async () => {
+test("a check list reports all checked items, at any level of the tree", async () => {
   const items = [
     { id: 1, text: "Sales", checked: true },
     { id: 2, text: "Products" },
@@ -384,7 +392,7 @@ test("a check list tells all that are checked now, however deep they stand", asy
   expect(change.mock.calls).toEqual([[[items[0], items[3]]], [[items[3]]]]);
 });
 
-test("of square radios, exactly one is chosen; a disabled button is not pressed", async () => {
+test("only one of the button-style radios is selected, and a disabled button can't be pressed", async () => {
   const set = vi.fn();
   const press = vi.fn();
   const options: readonly RadioOption[] = ["all", "shared"].map((value) => ({
@@ -413,11 +421,11 @@ test("of square radios, exactly one is chosen; a disabled button is not pressed"
 test.each<[control: string, make: (act: () => void) => React.ReactElement]>([
   ["a button", (act) => <Button ui="blue" text="Region" handler={act} />],
   [
-    "an icon that deletes",
+    "an icon that deletes something",
     (act) => <IconButton src="trashcang.svg" label="Region" isDeleting onPress={act} />,
   ],
   [
-    "the cross of a pill",
+    "the button that removes a pill",
     (act) => (
       <PillBox
         pills={[{ text: "Region" }, { text: "Store" }]}
@@ -428,18 +436,21 @@ test.each<[control: string, make: (act: () => void) => React.ReactElement]>([
       />
     ),
   ],
-])("a double click on %s means one, and further quick clicks mean one each", async (_, make) => {
-  const act = vi.fn();
-  await draw(make(act));
-  const button = page.getByRole("button", { name: "Region" });
-  await button.dblClick();
-  expect(act).toHaveBeenCalledOnce();
-  act.mockClear();
-  await button.click({ clickCount: 4 });
-  expect(act).toHaveBeenCalledTimes(3);
-});
+])(
+  "a double click on %s counts as one click, but further quick clicks count separately",
+  async (_, make) => {
+    const act = vi.fn();
+    await draw(make(act));
+    const button = page.getByRole("button", { name: "Region" });
+    await button.dblClick();
+    expect(act).toHaveBeenCalledOnce();
+    act.mockClear();
+    await button.click({ clickCount: 4 });
+    expect(act).toHaveBeenCalledTimes(3);
+  },
+);
 
-test("a mask is dark where the letters on it are light, as the device's user wants them", async () => {
+test("in a high-contrast mode, the loading mask has the colours of the user's device", async () => {
   const features = [
     { name: "forced-colors", value: "active" },
     { name: "prefers-color-scheme", value: "dark" },
@@ -453,7 +464,7 @@ test("a mask is dark where the letters on it are light, as the device's user wan
   expect([backgroundColor, color]).toEqual(["color(srgb 0 0 0 / 0.72)", "rgb(255, 255, 255)"]);
 });
 
-test("who asks for more contrast sees where a field is and which segment is chosen, and reads a button under the mouse", async () => {
+test("with more contrast, the edges of fields, the selected segment and hovered buttons stand out", async () => {
   const features = [{ name: "prefers-contrast", value: "more" }];
   await cdp().send("Emulation.setEmulatedMedia", { features });
   onTestFinished(async () => {

@@ -6,7 +6,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test("fields of the export break no line, and are no formulas", async () => {
+test("an exported field can't start a new row, or run as a formula", async () => {
   const traces = [
     { traceId: "a1", operationName: "Open", duration: 12 },
     { traceId: "a0", operationName: "=1+1", duration: 12 },
@@ -20,7 +20,7 @@ test("fields of the export break no line, and are no formulas", async () => {
   );
 });
 
-test("a server without traces is no mistake of the user", async () => {
+test("if the server doesn't support traces, the user sees this and can't retry", async () => {
   vi.stubGlobal("RESOURCES", { NOT_OFFERED: "Not offered" });
   vi.stubGlobal("fetch", async () => new Response("<html>", { status: 404 }));
   const { exchange } = new Diagnostics();
@@ -28,7 +28,7 @@ test("a server without traces is no mistake of the user", async () => {
   expect(exchange).toMatchObject({ message: "Not offered", canRetry: false, isLoading: false });
 });
 
-test("the mark of a copied id stays for its full time after another copy", async () => {
+test("after a second copy, the new trace id is marked as copied for the full two seconds", async () => {
   vi.useFakeTimers();
   vi.stubGlobal("navigator", { clipboard: { writeText: async () => {} } });
   const diagnostics = new Diagnostics();

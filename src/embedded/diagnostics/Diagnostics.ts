@@ -54,7 +54,9 @@ export class Diagnostics {
   }
 }
 
-/** Encodes a field. Without the apostrophe, spreadsheet programs would read some fields as formulas. */
+/**
+ * Spreadsheet programs would run a field such as "=1+1" as a formula, so it gets an apostrophe at the start.
+ */
 function quoteCsvField(field = ""): string {
   const text = /^[=+\-@]/.test(field) ? `'${field}` : field;
   return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;

@@ -21,14 +21,14 @@ async function open(traces: readonly object[]) {
   );
 }
 
-test("lines that are copied for support have their ids", async () => {
+test("rows that the user copies contain the trace ids", async () => {
   await open([{ traceId: "a1", operationName: "Open", duration: 12 }]);
   await expect.element(button("a1")).toBeVisible();
   getSelection()?.selectAllChildren(page.getByRole("row").nth(1).element());
   expect(String(getSelection())).toContain("a1\tOpen\t12");
 });
 
-test("of thousands of traces those in view are in the page, and the one where the keyboard is", async () => {
+test("of 3,000 traces, only the visible rows and the focused one are in the page", async () => {
   const traces = Array.from({ length: 3000 }, (_, index) => ({ traceId: `trace ${index}` }));
   const { container } = await open(traces);
   await expect.element(button("trace 0")).toHaveFocus();

@@ -10,7 +10,7 @@ import { Diagnostics } from "./Diagnostics.ts";
 import "./diagnostics.css";
 
 const EXPORT_NAME = "tracesExport.csv";
-/** Estimates of the heights of a row and of the dialog, which are used until both have been measured. */
+/** Used until the real heights have been measured. */
 const ROW_PX = 25;
 const ROOM_PX = 600;
 
@@ -102,7 +102,7 @@ const TraceCells = observer(function TraceCells({ trace, diagnostics }: CellProp
   return (
     <>
       <td>
-        {/* This must stay the same button after copying, because it has the focus. */}
+        {/* Don't replace this button after copying, because it would lose the focus. */}
         <button
           type="button"
           className={isCopied ? "diagnostics-copied" : "diagnostics-trace"}

@@ -19,7 +19,7 @@ export const AdvancedOptions = observer(function AdvancedOptions({ filter }: Pro
   const { availableCubeOptions: cubes = [], equivs = [] } = host;
   const periods = toOptions(texts, PERIODS);
   const kinds = toOptions(texts, APPLIED_FILTERS);
-  // A stored filter may contain kinds that are not in the list. They are kept.
+  // Keep unknown kinds, which a stored filter may contain.
   const applied = filter.appliedFilters.map(
     (value) => kinds.find((kind) => kind.value === value) ?? { value, label: value },
   );
@@ -30,7 +30,7 @@ export const AdvancedOptions = observer(function AdvancedOptions({ filter }: Pro
     icon: item.isDynamic ? <Icon src="filterg.svg" /> : undefined,
   }));
   const end = useRef<HTMLDivElement>(null);
-  // In a low window, the options open below the visible part.
+  // Otherwise, the options could open below the visible part of a low window.
   useEffect(() => void end.current?.scrollIntoView({ block: "nearest" }), []);
   return (
     <div ref={end} className="advanced-options">

@@ -10,7 +10,7 @@ function Box({ start = "12,345" }) {
   return <AmountBox label="Value" value={value} onChange={setValue} />;
 }
 
-test("the cursor stays where one types, whatever commas come and go", async () => {
+test("the cursor stays after the typed digit when commas are added or removed", async () => {
   await render(<Box />);
   const box = page.getByRole("textbox", { name: "Value" });
   await hand.click(box);
@@ -21,7 +21,7 @@ test("the cursor stays where one types, whatever commas come and go", async () =
   await expect.element(box).toHaveValue("19,902,345");
 });
 
-test("a figure takes the place of the one that was there, until a second click says where", async () => {
+test("the first click selects the number, so that typing replaces it", async () => {
   await render(<Box start="1" />);
   const box = page.getByRole("textbox", { name: "Value" });
   await hand.click(box);
@@ -33,7 +33,7 @@ test("a figure takes the place of the one that was there, until a second click s
   await expect.element(box).toHaveValue("5,000");
 });
 
-test("what is parted in another way stays, and is marked", async () => {
+test("a number with unusual separators stays as typed, and is marked as invalid", async () => {
   await render(<Box />);
   const box = page.getByRole("textbox", { name: "Value" });
   await hand.click(box);
@@ -49,7 +49,7 @@ test("what is parted in another way stays, and is marked", async () => {
   await expect.element(box).toBeInvalid();
 });
 
-test("commas are in the way of no key", async () => {
+test("Backspace and Delete remove the digit next to a comma", async () => {
   await render(<Box />);
   const box = page.getByRole("textbox", { name: "Value" });
   await hand.click(box);
@@ -62,7 +62,7 @@ test("commas are in the way of no key", async () => {
   await expect.element(box).toHaveValue("1,745");
 });
 
-test("the first digit can be replaced where a zero follows", async () => {
+test("the first digit can be replaced if a zero follows", async () => {
   await render(<Box start="10,500" />);
   const box = page.getByRole("textbox", { name: "Value" });
   await hand.click(box);
@@ -72,7 +72,7 @@ test("the first digit can be replaced where a zero follows", async () => {
   await expect.element(box).toHaveValue("20,500");
 });
 
-test("the point of the keypad parts decimals, whatever the keyboard writes with it", async () => {
+test("the decimal key of the number pad always types a decimal point", async () => {
   await render(<Box start="" />);
   const box = page.getByRole("textbox", { name: "Value" });
   await hand.click(box);
@@ -83,7 +83,7 @@ test("the point of the keypad parts decimals, whatever the keyboard writes with 
   await expect.element(box).toHaveValue("1.125");
 });
 
-test("a page with a decimal comma parts thousands by points", async () => {
+test("on a page with a decimal comma, points separate the thousands", async () => {
   vi.stubGlobal("RESOURCES", { NUMBER_DECIMAL_SEPARATOR: "," });
   await render(<Box start="12.345" />);
   const box = page.getByRole("textbox", { name: "Value" });
@@ -99,11 +99,14 @@ test.each([
   [[["12"], ["500"]], "12\t500"],
   [[["123", "456"]], "123\t456"],
   [[["1.2K"]], "1.2K"],
-])("cells that are no amount stay as they are pasted, and are marked: %j", async (cells, kept) => {
-  await render(<Box start="" />);
-  const box = page.getByRole("textbox", { name: "Value" });
-  await hand.click(box);
-  await hand.paste(cells);
-  await expect.element(box).toBeInvalid();
-  await expect.element(box).toHaveValue(kept);
-});
+])(
+  "pasted cells that are not a number stay as they are, and are marked as invalid: %j",
+  async (cells, kept) => {
+    await render(<Box start="" />);
+    const box = page.getByRole("textbox", { name: "Value" });
+    await hand.click(box);
+    await hand.paste(cells);
+    await expect.element(box).toBeInvalid();
+    await expect.element(box).toHaveValue(kept);
+  },
+);

@@ -14,10 +14,13 @@ type Props = {
   onChange: (text: string) => void;
 };
 
-/** A field for a number. It separates the thousands while the user types. */
+/** A field for a number. It separates the thousands while the user types: "1,234". */
 export function AmountBox({ value, label, explainedBy, onChange }: Props) {
   const box = useRef<HTMLInputElement>(null);
-  /** The number of characters after the cursor, without the separators between thousands. */
+  /**
+   * How many characters follow the cursor, without thousands separators. Restores the cursor after the
+   * separators have moved.
+   */
   const behind = useRef<number>(undefined);
   /** The text that the next change inserts. */
   const added = useRef("");
@@ -71,8 +74,8 @@ export function AmountBox({ value, label, explainedBy, onChange }: Props) {
 }
 
 /**
- * Moves the cursor over a separator before Backspace or Delete. The separator would be inserted again at
- * once, so the key deletes the digit behind it.
+ * Moves the cursor past a separator, so that Backspace or Delete removes the next digit. Otherwise, the key
+ * would do nothing, because the separator would be inserted again.
  */
 function skipThousandsSeparator({
   key,

@@ -15,7 +15,7 @@ import { figureCodec, type MeasureFigure } from "./criteria/forms.ts";
 import type { DynamicFilter, RuleRow } from "./DynamicFilter.ts";
 import { Field } from "./Field.tsx";
 
-/** Edits the rules, and whether all of them must be true. */
+/** Edits the rules of a filter, and whether all of them must be true. */
 export const CriteriaBuilder = observer(function CriteriaBuilder({
   filter,
 }: {
@@ -26,7 +26,7 @@ export const CriteriaBuilder = observer(function CriteriaBuilder({
   const count = filter.rows.length;
   /** The position of the rule to focus after a rule has been added or deleted. */
   const next = useRef<number>(undefined);
-  // In a low window, a new rule is below the visible part.
+  // Focuses the rule and scrolls to it, because a new rule may be below the visible part of the window.
   useLayoutEffect(() => {
     if (next.current === undefined) return;
     const rules = builder.current?.querySelectorAll(".cb-measure-criteria");

@@ -26,7 +26,7 @@ async function open(host: Partial<FilterHost> = {}) {
 }
 
 test.each(["availablekeys", "measures"])(
-  "a new filter has one rule, on the first measure of its key, also when %s come last",
+  'a new filter has one rule for the first measure of its key, even if the answer "%s" arrives last',
   async (last) => {
     const { page, filter } = await open({ cubeId: 2 });
     page.server.delay(`viewer/api/querycontext/${last}`, 20);
@@ -37,14 +37,14 @@ test.each(["availablekeys", "measures"])(
   },
 );
 
-test("a page names the cube without any to choose from", async () => {
+test("the dialog also works if the page passes a cube, but no list of cubes", async () => {
   const { filter } = await open({ cubeId: 2, availableCubeOptions: [] });
   await filter.exchange.load();
   expect(filter.exchange.message).toBeUndefined();
   expect(filter.key?.label).toBe("Product");
 });
 
-test("an applied filter leaves those members whose figures fulfil its rules", async () => {
+test("an applied filter leaves only the members whose figures match its rules", async () => {
   const { page, filter, closeView, shown, posted } = await open();
   const sales = new Map(page.read("member").map((name, row) => [name, page.read("this_1")[row]]));
   const isLarge = (text = "") => Number(text.replaceAll(",", "")) > 5_000_000;
@@ -61,7 +61,7 @@ test("an applied filter leaves those members whose figures fulfil its rules", as
   expect(grid?.records.map(({ member }) => member)).toEqual(large);
 });
 
-test("rules are applied to the dashboard in which they were written, and the next one shows nothing", async () => {
+test("rules apply to the dashboard in which the user wrote them, even if another one is open now", async () => {
   const { page, filter, closeView, shown, posted } = await open();
   await filter.exchange.load();
   vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => "next" });
@@ -71,7 +71,7 @@ test("rules are applied to the dashboard in which they were written, and the nex
   expect(shown).toEqual([]);
 });
 
-test("rules hold on their own days, among the members that the filter brings along", async () => {
+test("rules only apply to the filter's own dates, and to the members of its included filters", async () => {
   const { page, filter, shown } = await open({
     editDate: (_, proxy) =>
       proxy.setDynamicDateSetup({ firstDay: "2025-01-01", lastDay: "2025-12-31" }),
@@ -106,7 +106,7 @@ test("rules hold on their own days, among the members that the filter brings alo
   );
 });
 
-test("a filter that brings itself along is refused", async () => {
+test("a filter that includes itself is refused", async () => {
   const { filter } = await open();
   const stored = await (await fetch("api/filters/get/dynamic/1/1/")).json();
   const itself = { filterTreeFilter: { filterId: 1 }, name: "Itself" };
@@ -123,7 +123,7 @@ test("a filter that brings itself along is refused", async () => {
   expect(again.exchange.message).toBe('"Large or growing stores" is a part of itself.');
 });
 
-test("the reason why a cube has no keys is told, whatever else comes with it", async () => {
+test("the reason why a cube has no keys is shown, even if the answer also contains a list of keys", async () => {
   const { page, filter } = await open();
   const body = JSON.stringify({ errorMessage: "This cube is being rebuilt.", keys: [] });
   page.server.fail("viewer/api/querycontext/availablekeys", { status: 200, body });
@@ -133,7 +133,7 @@ test("the reason why a cube has no keys is told, whatever else comes with it", a
   expect(filter.key?.label).toBe("Store");
 });
 
-test("what the server has against a filter is told where it can be mended", async () => {
+test("if the server refuses a filter, the dialog stays open and shows the reason", async () => {
   const { filter, closeView, shown } = await open();
   await filter.exchange.load();
   const [row] = filter.rows;
@@ -143,7 +143,7 @@ test("what the server has against a filter is told where it can be mended", asyn
   expect([closeView.mock.calls, shown, filter.canSave]).toEqual([[], [], true]);
 });
 
-test("rules that were never saved can be applied, although their id is an empty text", async () => {
+test("a filter with an empty id counts as new, and can be applied", async () => {
   const { filter, posted } = await open({ existingDynamicFilter: { filterId: "", cubeId: 1 } });
   expect(filter.isStored).toBe(false);
   await filter.exchange.load();
@@ -151,26 +151,29 @@ test("rules that were never saved can be applied, although their id is an empty 
   expect(posted("filters/apply").dynamicFilterData.filterId).toBeNull();
 });
 
-test.each([1, 2, 3])("stored filter %i is saved with the formula that it had", async (id) => {
-  const { filter, page, posted } = await open();
-  const existingDynamicFilter = await (await fetch(`api/filters/get/dynamic/1/${id}/`)).json();
-  const onSaved = vi.fn();
-  const again = new DynamicFilter({
-    ...filter.host,
-    existingDynamicFilter,
-    onSaveDynamicFilterButtonClick: (body, save) => void save(body, onSaved),
-  });
-  await again.exchange.load();
-  expect([again.isStored, again.canSave]).toEqual([true, true]);
-  await again.save();
-  await vi.waitFor(() => expect(onSaved.mock.calls[0]?.[0]).toBe(true));
-  const { criteria, dynamicFilterName } = posted("filters/save").dynamicFilterData;
-  expect(criteria).toEqual(existingDynamicFilter.criteria);
-  expect(dynamicFilterName).toBe(existingDynamicFilter.dynamicFilterName);
-  expect(page.server.requests.at(-1)?.path).toContain("filters/save");
-});
+test.each([1, 2, 3])(
+  "the unchanged stored filter %i is saved with the same formula as before",
+  async (id) => {
+    const { filter, page, posted } = await open();
+    const existingDynamicFilter = await (await fetch(`api/filters/get/dynamic/1/${id}/`)).json();
+    const onSaved = vi.fn();
+    const again = new DynamicFilter({
+      ...filter.host,
+      existingDynamicFilter,
+      onSaveDynamicFilterButtonClick: (body, save) => void save(body, onSaved),
+    });
+    await again.exchange.load();
+    expect([again.isStored, again.canSave]).toEqual([true, true]);
+    await again.save();
+    await vi.waitFor(() => expect(onSaved.mock.calls[0]?.[0]).toBe(true));
+    const { criteria, dynamicFilterName } = posted("filters/save").dynamicFilterData;
+    expect(criteria).toEqual(existingDynamicFilter.criteria);
+    expect(dynamicFilterName).toBe(existingDynamicFilter.dynamicFilterName);
+    expect(page.server.requests.at(-1)?.path).toContain("filters/save");
+  },
+);
 
-test("a page that saves a filter can read why the server has refused it", async () => {
+test("if the server refuses to save a filter, the page can read the reason", async () => {
   const { filter, page } = await open();
   await filter.exchange.load();
   const refusal = { errorMessage: "The name is taken." };
@@ -186,7 +189,7 @@ test("a page that saves a filter can read why the server has refused it", async 
   expect([isSaved, await response.json()]).toEqual([false, refusal]);
 });
 
-test("a key without the measure of a rule marks it, and another one frees it", async () => {
+test("a rule is invalid while the selected key lacks its measure", async () => {
   const { filter } = await open({ cubeId: 2 });
   await filter.exchange.load();
   const [product, store] = filter.keys;
@@ -201,7 +204,7 @@ test("a key without the measure of a rule marks it, and another one frees it", a
   expect(filter.canSave).toBe(true);
 });
 
-test("a cube without the key of a stored filter says so, until another one is chosen", async () => {
+test("a cube without the key of the stored filter is invalid, until the user selects another cube", async () => {
   const { filter } = await open({
     existingDynamicFilter: { cubeId: 2, accumulateBy: { keyId: 3 } },
   });
@@ -218,7 +221,7 @@ test("a cube without the key of a stored filter says so, until another one is ch
   expect([filter.isCubeInvalid, filter.key?.label]).toEqual([false, "Customer"]);
 });
 
-test("the key that takes the place of a missing one stays with the next cube that has it", async () => {
+test("if a cube lacks the selected key, another key replaces it, and stays for the next cube", async () => {
   const { filter } = await open({ cubeId: 1 });
   await filter.exchange.load();
   const keyIn = async (cube: (typeof cubes)[number] | undefined) => {
@@ -232,7 +235,7 @@ test("the key that takes the place of a missing one stays with the next cube tha
   expect([await keyIn(visits), await keyIn(retail)]).toEqual(["Product", "Product"]);
 });
 
-test("a measure is shown, and written again, by the name that it has now", async () => {
+test("a rule is shown and stored with the current name of its measure", async () => {
   const id = "{{<:undefined:><:2:><:last:><:last:>}}";
   const existingDynamicFilter = {
     keyDimension: { keyId: 1 },
@@ -253,11 +256,11 @@ test("a measure is shown, and written again, by the name that it has now", async
   });
 });
 
-test("late answers about another cube change nothing", async () => {
+test("late answers about the previously selected cube are ignored", async () => {
   const { page, filter } = await open({ cubeId: 2 });
   page.server.delay("viewer/api/querycontext/measures", 60, 1);
   const slow = filter.exchange.load();
-  // By now, the server has received the request.
+  // Wait until the server has received the request.
   await new Promise((resolve) => setTimeout(resolve, 20));
   const [retail] = cubes;
   if (retail) filter.setCube(retail);
@@ -269,7 +272,7 @@ test("late answers about another cube change nothing", async () => {
   expect(filter.exchange.isLoading).toBe(false);
 });
 
-test("rules outlive a failed question, which can be asked again", async () => {
+test("after a failed request, the rules are still there, and the user can retry", async () => {
   const { page, filter } = await open();
   await filter.exchange.load();
   const [row] = filter.rows;
@@ -284,7 +287,7 @@ test("rules outlive a failed question, which can be asked again", async () => {
   expect([filter.exchange.isReady, filter.exchange.message]).toEqual([true, undefined]);
 });
 
-test("of two filters that were never saved, the one that is removed goes", async () => {
+test("removing one of several unsaved filters leaves the others", async () => {
   const { filter } = await open({
     openFilters: (_items, proxy) => {
       const own = { collectionSubType: "anonymous", selected: true, keyId: 1 };
@@ -309,7 +312,7 @@ test("of two filters that were never saved, the one that is removed goes", async
   expect(names()).toEqual(["Rules", "Other stores", "More rules"]);
 });
 
-test("filters about keys that a cube lacks come back with the next one that has them", async () => {
+test("included filters for keys that a cube lacks return with the next cube that has them", async () => {
   const filterItems = [
     { keyId: 3, name: "Customers" },
     { keyId: "2", name: "Garden" },
@@ -329,7 +332,7 @@ test("filters about keys that a cube lacks come back with the next one that has 
   expect(await namesIn(retail)).toEqual([]);
 });
 
-test("an answer that only says why nothing was saved reaches the page, and the work is still open", async () => {
+test("if the answer only says why nothing was saved, the page gets it, and the changes stay unsaved", async () => {
   const onSaveDynamicFilterButtonClick =
     vi.fn<NonNullable<FilterHost["onSaveDynamicFilterButtonClick"]>>();
   const { page, filter } = await open({ onSaveDynamicFilterButtonClick });
@@ -356,20 +359,23 @@ test.each<[string, (filter: DynamicFilter) => void]>([
     },
   ],
   ["the cube", (filter) => cubes[1] && filter.setCube(cubes[1])],
-])("%s that is changed while the page asks for a name has yet to be saved", async (_, change) => {
-  const onSaveDynamicFilterButtonClick =
-    vi.fn<NonNullable<FilterHost["onSaveDynamicFilterButtonClick"]>>();
-  const { filter } = await open({ onSaveDynamicFilterButtonClick });
-  await filter.exchange.load();
-  await filter.save();
-  const [body, save] = onSaveDynamicFilterButtonClick.mock.lastCall ?? [];
-  change(filter);
-  const { dynamicFilterData } = body as { dynamicFilterData: object };
-  const named = { ...dynamicFilterData, dynamicFilterName: "Large" };
-  expect(await save?.({ ...body, dynamicFilterData: named })).toMatchObject({
-    dynamicFilterName: "Large",
-  });
-  const { work } = filter.exchange;
-  work.draft = filter.draft;
-  expect(work.hasChanges).toBe(true);
-});
+])(
+  "if the user changes %s while the page asks for a name, this change stays unsaved",
+  async (_, change) => {
+    const onSaveDynamicFilterButtonClick =
+      vi.fn<NonNullable<FilterHost["onSaveDynamicFilterButtonClick"]>>();
+    const { filter } = await open({ onSaveDynamicFilterButtonClick });
+    await filter.exchange.load();
+    await filter.save();
+    const [body, save] = onSaveDynamicFilterButtonClick.mock.lastCall ?? [];
+    change(filter);
+    const { dynamicFilterData } = body as { dynamicFilterData: object };
+    const named = { ...dynamicFilterData, dynamicFilterName: "Large" };
+    expect(await save?.({ ...body, dynamicFilterData: named })).toMatchObject({
+      dynamicFilterName: "Large",
+    });
+    const { work } = filter.exchange;
+    work.draft = filter.draft;
+    expect(work.hasChanges).toBe(true);
+  },
+);

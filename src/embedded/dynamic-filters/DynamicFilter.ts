@@ -23,15 +23,15 @@ import { IncludedFilters } from "./IncludedFilters.ts";
 import { makeFilterUpdateProxy } from "./makeFilterUpdateProxy.ts";
 import { listMeasuresOfKey, type Measure, type MeasureGroup, readMeasures } from "./measures.ts";
 
-/** A rule with an id, because two rules may be the same. */
+/** The id distinguishes rules with the same content. */
 export interface RuleRow {
   readonly id: number;
   readonly rule: Rule;
 }
 
 /**
- * A filter that selects the members whose figures fulfil some rules. The server determines them again each
- * time.
+ * A filter that selects members by rules about their figures. Each time it is applied, the server finds the
+ * matching members again.
  */
 export class DynamicFilter {
   host: FilterHost;
@@ -40,7 +40,7 @@ export class DynamicFilter {
   readonly #sid = getSid();
   readonly #stored: JsonObject;
   readonly #formula: Formula;
-  /** The key of a stored filter, which can't be changed. */
+  /** The key of the stored filter, which the user can't change. */
   readonly storedKey: FilterKey | undefined;
   keys: readonly FilterKey[] = [];
   key: FilterKey | undefined;
@@ -52,7 +52,7 @@ export class DynamicFilter {
   periods: string;
   dateSetup: DateSetup | undefined;
   hasOwnDates: boolean;
-  /** The kinds of active filters that the rules take into account. */
+  /** The kinds of active filters that the rules take into account, such as "workspace". */
   appliedFilters: readonly string[];
   readonly included: IncludedFilters;
   isAdvancedShown = false;
@@ -79,10 +79,7 @@ export class DynamicFilter {
     this.#formula.rules.forEach(this.#addRow);
   }
 
-  /**
-   * The server has stored the filter, and saving changes it. A filter that was never saved may have an empty
-   * id.
-   */
+  /** Whether the filter has been saved before. If not, its id may be an empty text. */
   get isStored(): boolean {
     return Boolean(this.#stored.filterId);
   }
@@ -101,7 +98,7 @@ export class DynamicFilter {
     return listMeasuresOfKey(this.measures, this.key?.keyId);
   }
 
-  /** The chosen cube has no figures for the key of the stored filter. */
+  /** Whether the selected cube lacks the key of the stored filter. */
   get isCubeInvalid(): boolean {
     return this.exchange.isReady && this.#lacksStoredKey;
   }
@@ -115,7 +112,7 @@ export class DynamicFilter {
     return this.exchange.isReady && !this.isCubeInvalid && this.rows.every(isValid);
   }
 
-  /** Whether the chosen key lacks the measure that the rule tests. */
+  /** Whether the members of the selected key lack the measure that the rule tests. */
   isMeasureUnavailable({ tested }: Rule): boolean {
     const isTested = ({ value }: Option) => value === tested.id;
     return (
@@ -133,7 +130,7 @@ export class DynamicFilter {
     this.isAnd = isAnd;
   }
 
-  /** The new rule tests the first measure that the key has. */
+  /** The new rule tests the first available measure. */
   addRule(): void {
     const [group = this.measures[0]] = this.availableMeasures;
     const [measure] = group?.options ?? [];
@@ -177,8 +174,8 @@ export class DynamicFilter {
   }
 
   /**
-   * Opens the host page's dialog for dates. The filter has its own dates as soon as the user has chosen some
-   * there.
+   * If true, opens the host page's dialog for dates. The filter only has its own dates after the user has
+   * chosen them there.
    */
   setOwnDates(hasOwnDates: boolean): void {
     if (hasOwnDates) this.editDate();
@@ -229,7 +226,7 @@ export class DynamicFilter {
     this.exchange.markOpen();
     if (this.rows.length > 0) {
       const { draft } = this;
-      // The user may continue while the page asks for a name. Only the input up to now is saved.
+      // The user may change the filter while the page asks for a name. Only the present state is saved.
       this.host.onSaveDynamicFilterButtonClick?.(this.#buildRequest(), (...named) =>
         this.#saveFilter(draft, ...named),
       );
@@ -242,7 +239,7 @@ export class DynamicFilter {
   ): Promise<Awaited<ReturnType<SaveFilter>>> {
     let response: Response | undefined;
     let answer: unknown;
-    // This waits if the user has chosen another cube, and its keys are still loading.
+    // This waits if the user has selected another cube, and its keys are still loading.
     const isSaved = await this.exchange.saveWhenReady(async () => {
       const onResponse = (given: Response) => {
         response = given;
@@ -278,7 +275,7 @@ export class DynamicFilter {
       sendRequest(`${addressOf("api", "querycontext", "measures")}?${query}`, { signal }),
     ]);
     signal.throwIfAborted();
-    // With this message, there are no keys, whatever else the answer contains.
+    // If there is such a message, the keys in the answer are not valid.
     const reason = readText(toObject(keys).errorMessage);
     if (reason) throwRefusal(reason);
     const named = toList<FilterKey>(keys)
@@ -292,7 +289,7 @@ export class DynamicFilter {
     this.measures = measures;
     this.key = (this.key && this.#findKey(this.key)) ?? this.storedKey ?? keys[0];
     if (this.rows.length === 0) this.addRule();
-    // The advanced options show the reason why the filter can't be saved.
+    // Open the advanced options, because they show why the filter can't be saved.
     if (this.#lacksStoredKey && !this.isAdvancedShown) this.toggleAdvanced();
     if (keys.length > 0) this.included.restrictToKeys(keys.map(({ keyId }) => keyId));
   }

@@ -36,7 +36,7 @@ async function openDialog(host: Partial<FilterHost> = {}) {
 
 const values = page.getByRole("textbox", { name: "Value" });
 
-test("rules are made, deleted and applied by keyboard alone", async () => {
+test("the user can add, delete and apply rules with the keyboard alone", async () => {
   const { server, closeView } = await openDialog();
   await expect.element(values).toHaveValue("1");
   await userEvent.keyboard("{Tab}{Tab}{Tab}{Enter}");
@@ -53,7 +53,7 @@ test("rules are made, deleted and applied by keyboard alone", async () => {
   });
 });
 
-test("a stored filter is ready for the keyboard, although its key can't be changed", async () => {
+test("in a stored filter, the focus skips the disabled key, and Escape closes the dialog", async () => {
   const { closeView } = await openDialog({
     existingDynamicFilter: { filterId: 1, cubeId: 1, keyDimension: { keyId: 1 } },
   });
@@ -62,7 +62,7 @@ test("a stored filter is ready for the keyboard, although its key can't be chang
   expect(closeView).toHaveBeenCalledOnce();
 });
 
-test("what was saved is left without a question, and what was changed since is not", async () => {
+test("after saving, the user can leave without a question, unless there are new changes", async () => {
   const onSaved = vi.fn();
   const { closeView } = await openDialog({
     onSaveDynamicFilterButtonClick: (body, save) => void save(body, onSaved),
@@ -79,7 +79,7 @@ test("what was saved is left without a question, and what was changed since is n
   await expect.poll(() => closeView.mock.calls.length).toBe(1);
 });
 
-test("a filter with a long name leaves the field beside it free", async () => {
+test("a filter with a long name doesn't cover the field beside it", async () => {
   const filterItems = [
     { keyId: 1, name: "Stores that were opened since the last spring ".repeat(4) },
   ];
@@ -91,7 +91,7 @@ test("a filter with a long name leaves the field beside it free", async () => {
   expect(edgeOf(".pillbox-container", "right")).toBeLessThan(next ?? 0);
 });
 
-test("lists that a page has nothing for may be null", async () => {
+test("the page may pass null instead of empty lists", async () => {
   const nothing = {
     availableCubeOptions: null,
     existingWidgetFiltersList: null,
@@ -103,7 +103,7 @@ test("lists that a page has nothing for may be null", async () => {
   await expect.element(page.getByRole("button", { name: "Cancel" })).toBeVisible();
 });
 
-test("a window that was taken away is not closed again by a late answer", async () => {
+test("if the page removes the dialog while a filter is being applied, a late answer doesn't close it again", async () => {
   const { server, closeView, unmount } = await openDialog();
   await expect.element(values).toHaveValue("1");
   let answer = (_: Response) => {};
@@ -119,7 +119,7 @@ test("a window that was taken away is not closed again by a late answer", async 
   expect(closeView).not.toHaveBeenCalled();
 });
 
-test("a page that has kept the window open is asked again, by each way out", async () => {
+test("if the page keeps the dialog open, Cancel, Escape and Apply request again to close it", async () => {
   const { closeView } = await openDialog();
   await expect.element(values).toHaveValue("1");
   await hand.click(page.getByRole("button", { name: "Cancel" }));
@@ -128,7 +128,7 @@ test("a page that has kept the window open is asked again, by each way out", asy
   await expect.poll(() => closeView.mock.calls.length).toBe(3);
 });
 
-test("what is being applied, or was applied, is left without a question", async () => {
+test("the user can leave without a question while a filter is being applied, and afterwards", async () => {
   const { server, closeView } = await openDialog();
   await userEvent.type(values, "0");
   let answer = (_: Response) => {};
@@ -141,7 +141,7 @@ test("what is being applied, or was applied, is left without a question", async 
   await hand.press("Escape");
   expect(closeView).toHaveBeenCalledOnce();
   const isPageFree = () => dispatchEvent(new Event("beforeunload", { cancelable: true }));
-  // If the user closed the page now, the request might be lost.
+  // The browser must warn before the page is closed, because the request could be lost.
   expect(isPageFree()).toBe(false);
   answer(Response.json({}));
   await expect.poll(isPageFree).toBe(true);

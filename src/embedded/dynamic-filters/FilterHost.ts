@@ -21,7 +21,7 @@ export interface FilterUpdateProxy {
   filtersEqual(one: FilterItem, other: FilterItem): boolean;
   useClientManagedFilters(): boolean;
   setDynamicDateSetup(dateSetup?: DateSetup | null): void;
-  /** Adds or replaces the given filters that are `selected`, and removes the others among them. */
+  /** Adds or replaces the filters that are `selected`, and removes those that are not. All others stay. */
   setFilters(items: readonly FilterItem[]): void;
 }
 
@@ -57,7 +57,7 @@ export interface FilterHost {
   readonly useDashboardFilters?: boolean;
   readonly applyDafToDynamicFilters?: boolean;
   readonly isTrendWidget?: boolean;
-  /** This filter, as it appears in `existingWidgetFiltersList`. */
+  /** The dynamic filter itself, as it appears in `existingWidgetFiltersList`. */
   readonly existingDynamicFilterNodeItem?: FilterItem;
   openFilters?(
     items: readonly FilterItem[],

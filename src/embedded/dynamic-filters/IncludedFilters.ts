@@ -5,13 +5,13 @@ import type { OpenFiltersDialog } from "./FilterHost.ts";
 import { type FilterItem, markAsIncluded, mergeFilterItems } from "./filterItems.ts";
 
 /**
- * Other filters that are a part of a dynamic filter. The host page's dialog shows the same ones while it is
- * open.
+ * The filters that are part of a dynamic filter. While the host page's filter dialog is open, it shows the
+ * same ones.
  */
 export class IncludedFilters {
   items: readonly FilterItem[];
   /**
-   * Filters for keys that the chosen cube lacks. They return when the user chooses a cube with these keys.
+   * Filters for keys that the selected cube lacks. They return when the user selects a cube with these keys.
    */
   #unavailable: readonly FilterItem[] = [];
   #dialog: OpenFiltersDialog | undefined;
@@ -25,7 +25,7 @@ export class IncludedFilters {
     this.#dialog = dialog;
   }
 
-  /** Adds or replaces the given filters that are `selected`, and removes the others among them. */
+  /** Adds or replaces the filters that are `selected`, and removes those that are not. All others stay. */
   merge(given: readonly FilterItem[]): void {
     this.#setItems(mergeFilterItems(this.items, given));
   }
@@ -39,7 +39,7 @@ export class IncludedFilters {
     this.#setItems([]);
   }
 
-  /** Keeps only the filters for these keys. */
+  /** Hides the filters for all other keys. A later call can show them again. */
   restrictToKeys(keyIds: readonly unknown[]): void {
     const known = new Set(keyIds.map(String));
     const isFit = ({ keyId }: FilterItem) => keyId == null || known.has(String(keyId));

@@ -4,7 +4,7 @@ import type { FilterItem } from "./filterItems.ts";
 
 const NO_MEMBERS = ["dateWidget", "equivWidget", "customGroup"];
 
-/** Finds the active filters of each kind. */
+/** For each kind of filter, a function that lists the active ones. */
 const SOURCES: Readonly<Record<string, (host: FilterHost) => readonly FilterItem[]>> = {
   workspace: (host) =>
     host.useDashboardFilters || host.applyDafToDynamicFilters
@@ -35,7 +35,7 @@ function listWidgetFilters(host: FilterHost, isOfRecipient: boolean): readonly F
 }
 
 /**
- * Lists the active filters of the chosen kinds, for example "Workspace : Region, Widget Linking : Stores -
+ * Returns the active filters of these kinds, for example "Workspace : Region, Widget Linking : Stores -
  * Benelux".
  */
 export function summarizeAppliedFilters(host: FilterHost, chosen: readonly Option[]): string {

@@ -3,7 +3,7 @@ import type { EmbeddedTexts } from "../text/embeddedTexts.ts";
 
 type Choices = Readonly<Record<string, keyof EmbeddedTexts>>;
 
-/** The figure of a measure that a rule tests. */
+/** Which figure of a measure a rule tests, such as that of the last period. */
 export const PARAMETERS: Choices = {
   this: "IDS_ST_OFTHESE_ADV_TIME_THIS",
   last: "IDS_ST_OFTHESE_ADV_TIME_LAST",

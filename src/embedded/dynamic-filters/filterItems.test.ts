@@ -5,7 +5,10 @@ test.each([
   [{ dimensionDescription: "Region", keyDescription: "Store" }, "Region (2)"],
   [{ dimensionDescription: null, keyDescription: "Store" }, "Store (2)"],
   [{ name: "Store.<em>Region</em>" }, "Store.Region (2)"],
-])("members are named by what they belong to: %j", (names, expected) => {
-  const members = [{ value: "1" }, { value: "2" }];
-  expect(nameItem({ collectionSubType: "anonymous", members, ...names })).toBe(expected);
-});
+])(
+  "a filter is named after its dimension or key, with the number of members: %j",
+  (names, expected) => {
+    const members = [{ value: "1" }, { value: "2" }];
+    expect(nameItem({ collectionSubType: "anonymous", members, ...names })).toBe(expected);
+  },
+);

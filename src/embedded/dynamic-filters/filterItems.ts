@@ -2,7 +2,7 @@ import type { JsonObject } from "../../shared/core/json.ts";
 import { isSameId } from "../host/HostApi.ts";
 import { removeEmphasisTags } from "../text/removeEmphasisTags.ts";
 
-/** A filter in the page's format: chosen members, a saved collection, or a dynamic filter. */
+/** A filter in the page's format: selected members, a saved collection, or a dynamic filter. */
 export interface FilterItem extends JsonObject {
   readonly keyId?: unknown;
   readonly dimId?: unknown;
@@ -22,7 +22,7 @@ export interface FilterItem extends JsonObject {
   readonly selected?: boolean;
 }
 
-/** Means that there is no dimension. Pages may also leave out the field. */
+/** The `dimId` of a filter that has a key, but no dimension. Some pages leave out the field instead. */
 const NO_DIMENSION = -1;
 
 export function isOfSameDimension(one: FilterItem, other: FilterItem): boolean {
@@ -51,8 +51,8 @@ export function isSameFilter(one: FilterItem, other: FilterItem): boolean {
 }
 
 /**
- * Filters that were saved in different places may have the same id. This only compares the parts of a place
- * that both filters contain.
+ * Filters that were saved in different places may have the same id. If one filter lacks a part of its place,
+ * this part counts as the same.
  */
 function isSavedElsewhere(one: FilterItem, other: FilterItem): boolean {
   const places = placeOf(other);
@@ -62,8 +62,8 @@ function isSavedElsewhere(one: FilterItem, other: FilterItem): boolean {
 }
 
 /**
- * Returns the ids of the place in which a filter is saved. That of a dynamic filter is only its category,
- * because its key may have changed.
+ * Returns the ids of the category, key and dimension in which a filter is saved. For a dynamic filter, this
+ * is only the category, because its key may have changed.
  */
 function placeOf({ collection, filterTreeFilter, keyId, dimId, categoryId }: FilterItem) {
   return collection
@@ -71,7 +71,7 @@ function placeOf({ collection, filterTreeFilter, keyId, dimId, categoryId }: Fil
     : [filterTreeFilter?.categoryId || undefined];
 }
 
-/** Adds or replaces the given filters that are `selected`, and removes the others among them. */
+/** Adds or replaces the filters that are `selected`, and removes those that are not. All others stay. */
 export function mergeFilterItems(
   items: readonly FilterItem[],
   given: readonly FilterItem[],
@@ -83,7 +83,6 @@ export function mergeFilterItems(
   }));
 }
 
-/** Marks a filter as a part of the dynamic filter. */
 export function markAsIncluded(item: FilterItem): FilterItem {
   return { ...item, group: "includedFilters" };
 }
@@ -92,7 +91,7 @@ export function nameItem(item: FilterItem): string {
   const name = removeEmphasisTags(String(item.name ?? ""));
   if (item.collectionSubType === "anonymous") {
     const count = Array.isArray(item.members) ? item.members.length : 0;
-    // A filter for a key itself has no dimension.
+    // Some filters have a key, but no dimension.
     return `${item.dimensionDescription || item.keyDescription || name} (${count})`;
   }
   return String(item.collectionName || item.collectionListDisplayText || name);

@@ -15,8 +15,8 @@ export function readFilterKey(stored: unknown): FilterKey | undefined {
 }
 
 /**
- * Returns the cube of the stored filter, or the one that the host page requests. The page's list of cubes may
- * be empty.
+ * Returns the cube of the stored filter, or for a new filter the page's current one. The page's list of cubes
+ * may be empty.
  */
 export function findCube(host: FilterHost): Option<unknown> {
   const { availableCubeOptions: cubes = [], cubeId = 0, existingDynamicFilter } = host;

@@ -3,7 +3,7 @@ import { isOfSameDimension } from "./filterItems.ts";
 
 type FilterSetters = Pick<FilterUpdateProxy, "setFilters" | "setDynamicDateSetup">;
 
-/** Creates the object to which the host page's dialogs pass the chosen filters and dates. */
+/** Creates the object to which the host page's dialogs pass the selected filters and dates. */
 export function makeFilterUpdateProxy({
   setFilters,
   setDynamicDateSetup,

@@ -97,11 +97,11 @@ function heldPointer(): number {
 const ghost = () => document.querySelector<HTMLElement>(".dragger");
 
 test.each([
-  ["as it is", 1, "desktop"],
-  ["enlarged by its page", 1.5, "desktop"],
-  ["on a small screen", 1, "tablet"],
+  ["normal page", 1, "desktop"],
+  ["page scaled by 1.5", 1.5, "desktop"],
+  ["small screen", 1, "tablet"],
 ])(
-  "over another grid %s a ghost shows the size there, under the pointer",
+  "over another grid, a ghost shows the size that the widget would have there: %s",
   async (_, scale, name) => {
     const { host, told } = await showDashboard(true, scale, name);
     const { left, top } = page.getByText("Margin").element().getBoundingClientRect();
@@ -121,7 +121,7 @@ test.each([
   },
 );
 
-test("a widget that is taken out of the hand over another grid stays in its own", async () => {
+test("if the browser cancels a drag over another grid, the widget stays in its own", async () => {
   const { told } = await showDashboard();
   const finger = await drag("Margin", [200, -150]);
   window.dispatchEvent(new PointerEvent("pointercancel", { pointerId: heldPointer() }));
@@ -130,7 +130,7 @@ test("a widget that is taken out of the hand over another grid stays in its own"
   expect(ghost()).toBeNull();
 });
 
-test("a tab group shows no ghost on its way", async () => {
+test("dragging a tab group shows no ghost", async () => {
   await showDashboard();
   const finger = await drag("Tabs", [30, 60]);
   expect(getComputedStyle(ghost() as Element).visibility).toBe("hidden");
@@ -138,15 +138,24 @@ test("a tab group shows no ghost on its way", async () => {
 });
 
 test.each([
-  ["within its grid", "Sales", [300, 0], true, ["updateWidgetLayout"]],
-  ["within its tab", "Margin", [300, 0], true, ["updateWidgetLayout"]],
+  ["within the dashboard's grid", "Sales", [300, 0], true, ["updateWidgetLayout"]],
+  ["within a tab", "Margin", [300, 0], true, ["updateWidgetLayout"]],
   ["into a tab", "Sales", [20, 200], true, ["fromDesktopToTab"]],
-  ["into a tab where it may not go", "Sales", [20, 200], false, ["updateWidgetLayout"]],
-  ["as a whole tab group", "Tabs", [30, 60], true, ["updateWidgetLayout"]],
-  ["nowhere", "Sales", [0, 0], true, []],
-] as const)("a widget is dragged %s", async (_, text, way, mayEnterTabs, reports) => {
-  const { told } = await showDashboard(mayEnterTabs);
-  await (await drag(text, way)).lift();
-  expect(told()).toEqual(reports);
-  expect(ghost()).toBeNull();
-});
+  [
+    "into a tab, which the widget must not enter",
+    "Sales",
+    [20, 200],
+    false,
+    ["updateWidgetLayout"],
+  ],
+  ["with a whole tab group", "Tabs", [30, 60], true, ["updateWidgetLayout"]],
+  ["none, because the widget was not moved", "Sales", [0, 0], true, []],
+] as const)(
+  "a drag calls the matching function of the page: %s",
+  async (_, text, way, mayEnterTabs, reports) => {
+    const { told } = await showDashboard(mayEnterTabs);
+    await (await drag(text, way)).lift();
+    expect(told()).toEqual(reports);
+    expect(ghost()).toBeNull();
+  },
+);

@@ -4,7 +4,7 @@ import { getPointerPosition, scaleOf } from "../../shared/ui/scaleOf.ts";
 import type { Drop, InvokeApi } from "../host/HostApi.ts";
 import { isInMode } from "../host/page.ts";
 
-/** A grid in the page, with the size of its columns and rows. */
+/** A grid in the page. Its column width and row height are in pixels. */
 interface GridArea {
   readonly view: HTMLElement;
   /** The tab group that contains the grid, if there is one. */
@@ -14,9 +14,9 @@ interface GridArea {
 }
 
 /**
- * A cell that the user drags over the grids of the page: the dashboard's own one, and those in tabs. Within
- * its own grid, that grid moves the cell. Over another grid, a ghost shows the size that the cell would have
- * there. After the drop, the host page moves the widget.
+ * Lets the user drag a cell from one grid of the page to another: the dashboard's grid, and those in tabs.
+ * Over another grid, a ghost shows the size that the cell would have there. After the drop, the host page
+ * moves the widget.
  */
 export class CrossGridDrag {
   readonly #cell: DraggedCell;
@@ -36,7 +36,7 @@ export class CrossGridDrag {
     this.#ghost.textContent = cell.entry.title ?? "";
     const [root] = this.#areas;
     root?.view.after(this.#ghost);
-    // A cell from a tab can be dropped on the dashboard's own grid.
+    // Show the lines of the dashboard's grid, because a cell from a tab can be dropped there.
     if (root && this.#sourceTab) invokeApi("setGridLines", true, root.view);
   }
 
@@ -51,7 +51,7 @@ export class CrossGridDrag {
     if (leaves) this.#placeGhost(x, y);
   }
 
-  /** Call when the user has dropped the cell. Its own grid has already given it a position. */
+  /** Call when the user has dropped the cell. By now, the cell's own grid has moved it to a new position. */
   finish(change: LayoutChange): void {
     this.#showGhost(undefined);
     this.#ghost.remove();
@@ -73,7 +73,10 @@ export class CrossGridDrag {
     else if (to) this.#invokeApi("fromDesktopToTab", to, ...drop);
   }
 
-  /** Whether the cell would leave its grid for the one under the pointer, or for the dashboard's own. */
+  /**
+   * Whether a drop would move the cell to another grid. `target` is the grid in a tab under the pointer, if
+   * any.
+   */
   #entersOtherGrid(under: GridArea | undefined): boolean {
     if (this.#sourceTab) return under?.tabGroup !== this.#sourceTab.closest(".tab-widget");
     return under !== undefined && this.#cell.entry.canBePlacedInTabGroup === true;
@@ -88,7 +91,10 @@ export class CrossGridDrag {
     this.#ghost.style.top = `${Math.trunc((y - top - grab.y) / scale + room.scrollTop)}px`;
   }
 
-  /** Shows the ghost in place of the cell and its placeholder, or hides it if there is no other grid. */
+  /**
+   * Shows the ghost in place of the cell, with the size for this grid. If there is no grid, shows the cell
+   * again.
+   */
   #showGhost(area: GridArea | undefined): void {
     const { node, item } = this.#cell;
     node.closest(".embedded-grid-layout")?.classList.toggle("is-left", area !== undefined);
@@ -104,7 +110,7 @@ export class CrossGridDrag {
 function findGrids(configs: readonly BreakpointConfig[]): readonly GridArea[] {
   const isMobile = isInMode("previewMobileLayout");
   const usual = configs.find(({ name }) => name === (isMobile ? "mobile" : "desktop"));
-  // Grids in tabs only have the current configuration.
+  // A grid in a tab only gets the configuration of the current breakpoint, which may be another one.
   const { cols = 1, rowHeight = 1 } = usual ?? configs[0] ?? {};
   return [...document.querySelectorAll(".dynamic-wrapper")].flatMap((wrapper) => {
     const view = wrapper.querySelector<HTMLElement>(".embedded-grid-layout-parent");

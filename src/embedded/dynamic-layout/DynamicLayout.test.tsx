@@ -70,7 +70,7 @@ function unitsOf(title: string): readonly number[] {
   return [x / COLUMN, y / ROW, width / COLUMN, height / ROW];
 }
 
-test("a finger drags a cell over another, and both stay there", async () => {
+test("a widget can be dropped on another one, and both stay where they are", async () => {
   const { changes, host, pressed } = await showGrid();
   const sales = page.getByText("Sales").element();
   await hand.fingerOn(sales).drag([10, 10], [60, 40], [10 + COLUMN, 10 + 1.2 * ROW]);
@@ -86,7 +86,7 @@ test("a finger drags a cell over another, and both stay there", async () => {
   expect(window.scrollY).toBe(0);
 });
 
-test("arrow keys on its handle move a widget and, with Shift, resize it", async () => {
+test("on the drag handle, arrow keys move a widget, and with Shift they resize it", async () => {
   const { changes } = await showGrid();
   page.getByRole("button", { name: "Sales" }).element().focus();
   await userEvent.keyboard("{ArrowLeft}{ArrowUp}");
@@ -102,7 +102,7 @@ test("arrow keys on its handle move a widget and, with Shift, resize it", async 
   await expect.element(page.getByRole("button", { name: "Sales" })).toHaveFocus();
 });
 
-test("a press without a movement is a tap on what the cell holds", async () => {
+test("a press without a movement is a tap on the content of the widget", async () => {
   const { changes, host, pressed } = await showGrid();
   await hand.fingerOn(page.getByText("Sales").element()).drag([10, 10], [11, 11]);
   await expect.poll(() => pressed.mock.calls.length).toBe(1);
@@ -116,7 +116,7 @@ test.each([
   ["s", [0, 1.4 * ROW], [2, 3]],
   ["se", [2.1 * COLUMN, -90], [4, 1]],
 ] as const)(
-  "the handle %s, pulled by %j, gives whole units: %j",
+  'dragging the resize handle "%s" by %j pixels resizes the widget to %j whole cells',
   async (direction, [x, y], size) => {
     const { changes } = await showGrid();
     const handle = document.querySelector(`.embedded-resizable-handle-${direction}`);
@@ -127,7 +127,7 @@ test.each([
   },
 );
 
-test("a widget that was hidden comes back to its place, with its elements", async () => {
+test("a hidden widget returns to its position, with the same elements", async () => {
   const draw = (isHidden: boolean) => (
     <WidgetGrid
       config={{ name: "mobile", cols: 4, rowHeight: ROW }}
@@ -147,7 +147,7 @@ test("a widget that was hidden comes back to its place, with its elements", asyn
   expect(unitsOf("Margin")).toEqual([1, 1, 3, 2]);
 });
 
-test("what a page has added to its own list is there when it draws the grid again", async () => {
+test("widgets that the page has added to its array appear when it draws the grid again", async () => {
   const { widgets, resize } = await showGrid();
   const layouts = [place("mobile", 0, 2, 2, 2)];
   widgets.push({ ...widgets[0], key: "Plan", layouts, renderable: <b>Plan</b> } as never);
@@ -155,7 +155,7 @@ test("what a page has added to its own list is there when it draws the grid agai
   await expect.element(page.getByText("Plan")).toBeVisible();
 });
 
-test("of a widget that its page takes off while it is dragged, nothing is told", async () => {
+test("if the page removes a widget while it is dragged, no change is reported", async () => {
   const { changes, host, widgets, resize } = await showGrid();
   const finger = hand.fingerOn(page.getByText("Margin").element());
   await finger.press([10, 10]);
@@ -168,7 +168,7 @@ test("of a widget that its page takes off while it is dragged, nothing is told",
   await expect.element(page.getByText("Sales")).toBeVisible();
 });
 
-test("a grid that is narrower than its breakpoint holds still", async () => {
+test("a grid with a maximum width doesn't keep switching between breakpoints", async () => {
   const { host, resize } = await showGrid();
   await resize(1200);
   await resize(1300);
@@ -179,10 +179,10 @@ test("a grid that is narrower than its breakpoint holds still", async () => {
 });
 
 test.each([
-  ["at its most", {}, 1000],
-  ["at the least that it needs", { minWidthBeforeScrolling: 1100 }, 1100],
+  ["with the maximum width", {}, 1000],
+  ["with the minimum width", { minWidthBeforeScrolling: 1100 }, 1100],
 ])(
-  "its page is told how wide the grid is %s, and where its columns lie",
+  "the page gets the size of the grid, and the element for its grid lines: %s",
   async (_, room, width) => {
     const host = { embeddedResize: vi.fn(), setGridLines: vi.fn() };
     const widget = {
@@ -210,7 +210,7 @@ test.each([
   },
 );
 
-test("without a word on the room around all cells, it is that between them", async () => {
+test("the space around all widgets is by default the same as between them", async () => {
   const widget = { key: "Sales", layouts: [], renderable: <p>Sales</p> };
   await render(
     <EmbeddedTextsProvider texts={texts}>
@@ -222,7 +222,7 @@ test("without a word on the room around all cells, it is that between them", asy
   expect(cell?.style).toMatchObject({ marginLeft: "8px", marginTop: "6px" });
 });
 
-test("its style sheets leave the page around it alone", async () => {
+test("the grid's style sheets don't affect the page", async () => {
   await showGrid();
   const selectorsOf = (rule: CSSRule | CSSStyleSheet): string[] =>
     rule instanceof CSSStyleRule
@@ -240,7 +240,7 @@ test("its style sheets leave the page around it alone", async () => {
   expect(selectors.filter((selector) => !selector.startsWith(".embedded-"))).toEqual([]);
 });
 
-test("a cell that is fixed lets the page scroll", async () => {
+test("dragging a widget that can't be moved scrolls the page", async () => {
   const { changes } = await showGrid(false);
   await hand
     .fingerOn(page.getByText("Sales").element())
@@ -249,7 +249,7 @@ test("a cell that is fixed lets the page scroll", async () => {
   expect(changes).toEqual([]);
 });
 
-test("an element of the page keeps the focus until another one takes its place", async () => {
+test("an element of the page keeps the focus when its widget is redrawn with the same element", async () => {
   const element = document.createElement("button");
   const draw = (title: string, renderable = element) => (
     <EmbeddedTextsProvider texts={texts}>
@@ -271,7 +271,7 @@ test("an element of the page keeps the focus until another one takes its place",
   expect([element.isConnected, other.isConnected]).toEqual([false, true]);
 });
 
-test("one stream reports of a dashboard, however many grids it has in tabs", async () => {
+test("a dashboard opens only one data stream, even if it has grids in tabs", async () => {
   const opened = vi.fn();
   vi.stubGlobal("EventSource", function open(address: string) {
     opened(address);
@@ -295,7 +295,7 @@ test("one stream reports of a dashboard, however many grids it has in tabs", asy
   vi.unstubAllGlobals();
 });
 
-test("widgets of the page are translated and checked as the rest of it", async () => {
+test("the page's own widgets can be translated and spell-checked", async () => {
   const own = document.createElement("textarea");
   const target = document.body.appendChild(document.createElement("div"));
   const widget = { key: "Notes", layouts: [place("mobile", 0, 0, 2, 2)], renderable: own };

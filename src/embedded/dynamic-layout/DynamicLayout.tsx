@@ -28,7 +28,7 @@ type ResponsiveGridProps = Spacing & {
   minWidthBeforeScrolling?: number | undefined;
   /** 1 for the grid of the dashboard itself, 2 for one in a tab. */
   levelDetails?: { readonly level?: number } | undefined;
-  /** The user drags widgets by their elements with the class `widget-drag-handle`. */
+  /** If true, the user drags widgets by their elements with the class `widget-drag-handle`. */
   useEmbeddedWidgets?: boolean | undefined;
   backgroundImage?: string | undefined;
   dashboardBackgroundColor?: string | undefined;
@@ -47,7 +47,7 @@ export function DynamicLayout({ widgets, ...others }: Props) {
   return <ResponsiveGrid entries={widgets.map(toWidgetEntry)} {...others} />;
 }
 
-/** Rendered for each new width, but with the same `entries`, so that the widgets are not rendered again. */
+/** A component of its own, so that a new width of the page doesn't render the widgets again. */
 function ResponsiveGrid(props: ResponsiveGridProps & { entries: readonly DynamicWidgetEntry[] }) {
   const { breakpointConfigs, minWidthBeforeScrolling = 0, entries, levelDetails } = props;
   const { useEmbeddedWidgets = false, backgroundImage, dashboardBackgroundColor } = props;
@@ -70,7 +70,7 @@ function ResponsiveGrid(props: ResponsiveGridProps & { entries: readonly Dynamic
   }, []);
 
   useLayoutEffect(() => {
-    // For the styles. Without this class, they would need `:has()`, which would slow down each change in a
+    // This class is for the style sheets. A selector with `:has()` instead would slow down each change in a
     // view.
     const view = room.current?.parentElement;
     view?.classList.add("holds-page-widgets");

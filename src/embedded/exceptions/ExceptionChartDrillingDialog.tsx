@@ -16,9 +16,9 @@ type DrillChoice = (typeof CHOICES)[number]["choice"];
 
 type Props = {
   hostContainer: HostWindow;
-  /** The choices that are offered. Missing ones are hidden. */
+  /** Choices that are missing here are hidden. */
   visibilityMap?: Readonly<Partial<Record<DrillChoice, boolean>>>;
-  /** Drills into the member. Without a choice, this is a drill as in any other widget. */
+  /** Drills into the selected member. `choice` limits which of its members are shown. */
   doDownlevel: (choice?: DrillChoice) => void;
 };
 

@@ -20,7 +20,7 @@ async function open() {
 
 const ALL = ["de_totals", "de_passed", "de_percentpassed", "de_failed", "de_percentfailed"];
 
-test("only columns that differ from what the widget shows are sent, and it then shows them", async () => {
+test("saving sends only the changed columns, and the widget then shows the result", async () => {
   const { server, state, shown, check } = await open();
   expect(state.columns.map(({ id }) => id)).toEqual(ALL);
   check(...ALL.slice(1));
@@ -38,7 +38,7 @@ test("only columns that differ from what the widget shows are sent, and it then 
   ]);
 });
 
-test("in a window that its page keeps open, what was saved can be taken back", async () => {
+test("if the page keeps the dialog open, the user can revert a saved change", async () => {
   const { state, shown, check } = await open();
   check("de_totals");
   await state.save();
@@ -48,7 +48,7 @@ test("in a window that its page keeps open, what was saved can be taken back", a
   expect(shown.at(-1)?.swapGrid.columns.leafHeaders).toEqual(["member", ...ALL]);
 });
 
-test("a refused change is told over the page, as its window has gone", async () => {
+test("if the server refuses a change, the page shows the reason, because the dialog is closed", async () => {
   const { errors, shown, state, check } = await open();
   check();
   await state.save();
@@ -57,7 +57,7 @@ test("a refused change is told over the page, as its window has gone", async () 
   expect(state.changes).toHaveLength(ALL.length);
 });
 
-test("a column without a state is hidden, and can be shown again", async () => {
+test("a column whose state is null counts as hidden, and can be shown", async () => {
   vi.stubGlobal("fetch", async () => Response.json({ de_totals: true, de_passed: null }));
   const state = new ExceptionColumns("7", 1);
   await state.exchange.load();

@@ -12,7 +12,7 @@ import { trackWidgetChange, updateWidget } from "../host/widgets.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import { Exchange } from "../window/Exchange.ts";
 
-/** The text keys for the names of columns. Other columns are shown by their ids. */
+/** Columns that are missing here are shown by their ids. */
 const COLUMN_TEXTS: Readonly<Record<string, string>> = {
   de_totals: "IDS_TOTALS_TITLE",
   de_passed: "IDS_CDTYPE_PASSED",
@@ -33,7 +33,6 @@ export class ExceptionColumns {
   readonly #widgetId: WidgetId;
   readonly exchange = new Exchange((signal) => this.#loadColumns(signal));
   columns: readonly ExceptionColumn[] = [];
-  /** The ids of the selected columns. */
   chosen: readonly string[] = [];
 
   constructor(sid: string, widgetId: WidgetId) {
@@ -42,7 +41,7 @@ export class ExceptionColumns {
     observeFields(this);
   }
 
-  /** The columns to show or hide, with their new state. */
+  /** The columns that the user wants to show or hide, with their new state. */
   get changes(): readonly ExceptionColumn[] {
     return this.columns
       .filter(({ id, checked }) => this.chosen.includes(id) !== checked)
@@ -66,7 +65,7 @@ export class ExceptionColumns {
       const asked = request(addressOf("DataHandler.ashx"), { method: "POST", body: form });
       const changed = { widgetId: this.#widgetId, dashboardSid: this.#sid };
       const answer = await trackWidgetChange(changed, asked);
-      // The page may keep the dialog open, which then needs the new state.
+      // The page may keep the dialog open. Further changes must then be compared with the new state.
       this.columns = this.columns.map(
         (column) => changes.find(({ id }) => id === column.id) ?? column,
       );

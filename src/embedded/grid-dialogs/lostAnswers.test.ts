@@ -28,7 +28,10 @@ const DIALOGS = {
   },
 };
 
-/** Opens a grid that shows changes between dates. `target` is one of these columns, as the dialogs get it. */
+/**
+ * Opens a grid with columns that compare dates. `target` is one of these columns, in the form in which the
+ * dialogs get it.
+ */
 async function startRegions() {
   const page = await startGridPage("Several Dates", "Regions, at Three Times");
   const widgetId = Number(page.record.get("id"));
@@ -36,7 +39,7 @@ async function startRegions() {
 }
 
 test.each(Object.entries(DIALOGS))(
-  "whoever gives up %s that the server has saved without a word sees them in the grid",
+  "if the answer to a dialog is lost, the grid still shows the saved change: %s",
   async (_, save) => {
     const { grid, server, target } = await startRegions();
     const read = () => grid.rows.lines.map(({ row }) => row?.change_1);
@@ -49,7 +52,7 @@ test.each(Object.entries(DIALOGS))(
   },
 );
 
-test("a member stays ticked when an answer to a dialog comes later that was made before", async () => {
+test("a member stays checked if a dialog that was saved before gets its answer later", async () => {
   const { grid, server, target, apply } = await startRegions();
   vi.stubGlobal("EmbeddedViewApi", { handleWidgetResponse: apply });
   const [line] = grid.rows.lines;
@@ -62,7 +65,7 @@ test("a member stays ticked when an answer to a dialog comes later that was made
   expect(grid.findLine(line.key)?.isChecked).toBe(true);
 });
 
-test("what is done in a grid while a dialog saves stays, and so does what the dialog saves", async () => {
+test("changes that the user makes in the grid while a dialog is being saved are kept, as are those of the dialog", async () => {
   const { grid, server, target, apply } = await startRegions();
   vi.stubGlobal("EmbeddedViewApi", { handleWidgetResponse: apply });
   const during = async (dialog: keyof typeof DIALOGS, act: () => void) => {
@@ -83,7 +86,7 @@ test("what is done in a grid while a dialog saves stays, and so does what the di
   expect(grid.state.gridData.sortInfo?.sorts).toHaveLength(2);
 });
 
-test("who ticks members on a later page stays there while a dialog saves", async () => {
+test("checking a member on a later page while a dialog is being saved doesn't leave that page", async () => {
   const { grid, record, server, sid, apply } = await startGridPage(
     "Grids on Large Screens",
     "Customers in Pages",

@@ -27,7 +27,7 @@ async function openLastPages() {
   return started;
 }
 
-test("one click selects a member, by its place among those of all pages", async () => {
+test("a click selects a member by its index among the rows of all pages", async () => {
   const { grid, posted, page } = await openLastPages();
   const place = placeOf(grid, 4);
   grid.actions.onCellClick(place, click());
@@ -48,7 +48,7 @@ test("one click selects a member, by its place among those of all pages", async 
   ]);
 });
 
-test("two clicks drill, and select nothing", async () => {
+test("a double click drills into a member without selecting it", async () => {
   const { grid, posted, page } = await openLastPages();
   const place = placeOf(grid, 4);
   grid.actions.onCellClick(place, click());
@@ -62,14 +62,14 @@ test("two clicks drill, and select nothing", async () => {
   ]);
 });
 
-test("of two members that are clicked at once, the last one is selected", async () => {
+test("if the user quickly clicks on two members, only the second one is selected", async () => {
   const { grid, posted } = await openLastPages();
   for (const row of [4, 5]) grid.actions.onCellClick(placeOf(grid, row), click({ detail: 1 }));
   await vi.advanceTimersByTimeAsync(250);
   expect(posted).toMatchObject([{ body: { focusIndex: 205 } }]);
 });
 
-test("a selection holds, even if the page fails when it hears of that", async () => {
+test("a member stays selected even if an event handler of the page throws an error", async () => {
   const { grid, page } = await openLastPages();
   const reportError = vi.fn();
   vi.stubGlobal("reportError", reportError);
@@ -85,7 +85,7 @@ test("a selection holds, even if the page fails when it hears of that", async ()
   expect(reportError).toHaveBeenCalledOnce();
 });
 
-test("a refused selection is taken back, and the user reads why", async () => {
+test("a refused selection is reverted, and the user sees the reason", async () => {
   const { grid, server } = await openLastPages();
   const errorMessage = "This customer is gone.";
   server.fail("*", { status: 400, body: { errorMessage } });
@@ -103,32 +103,35 @@ function inColumns(grid: GridWidget, index: number): GridCell {
 test.each([
   ["rows", "Stores (Regular)", placeOf],
   ["columns", "Regions (Swapped)", inColumns],
-])("of members in %s, the last one stays selected that is not refused", async (_, title, find) => {
-  const { grid, record } = await startGridPage("Grids", title);
-  const answers: ((answer: Response) => void)[] = [];
-  vi.stubGlobal("fetch", () => new Promise((resolve) => answers.push(resolve)));
-  const select = async (index: number) => {
-    grid.actions.onCellClick(find(grid, index), click());
-    await vi.advanceTimersByTimeAsync(250);
-    return read();
-  };
-  const read = () => [record.get("selectedPath"), grid.selection.line];
-  const answer = async (index: number, status: number) => {
-    answers[index]?.(new Response("{}", { status }));
-    await vi.advanceTimersByTimeAsync(0);
-    return read();
-  };
-  const before = read();
-  const [first, second] = [await select(0), await select(1)];
-  expect(second).not.toEqual(first);
-  expect(await answer(0, 500)).toEqual(second);
-  expect(await answer(1, 500)).toEqual(before);
+])(
+  "with members in %s, the last selection that the server accepts stays visible",
+  async (_, title, find) => {
+    const { grid, record } = await startGridPage("Grids", title);
+    const answers: ((answer: Response) => void)[] = [];
+    vi.stubGlobal("fetch", () => new Promise((resolve) => answers.push(resolve)));
+    const select = async (index: number) => {
+      grid.actions.onCellClick(find(grid, index), click());
+      await vi.advanceTimersByTimeAsync(250);
+      return read();
+    };
+    const read = () => [record.get("selectedPath"), grid.selection.line];
+    const answer = async (index: number, status: number) => {
+      answers[index]?.(new Response("{}", { status }));
+      await vi.advanceTimersByTimeAsync(0);
+      return read();
+    };
+    const before = read();
+    const [first, second] = [await select(0), await select(1)];
+    expect(second).not.toEqual(first);
+    expect(await answer(0, 500)).toEqual(second);
+    expect(await answer(1, 500)).toEqual(before);
 
-  const third = await select(2);
-  await select(3);
-  expect(await answer(3, 500)).toEqual(third);
-  expect(await answer(2, 200)).toEqual(third);
-});
+    const third = await select(2);
+    await select(3);
+    expect(await answer(3, 500)).toEqual(third);
+    expect(await answer(2, 200)).toEqual(third);
+  },
+);
 
 test.each([
   { steps: ["figures"] },
@@ -136,33 +139,38 @@ test.each([
   { steps: [0, "figures"] },
   { steps: [0, "figures", 1, "figures"] },
   { steps: [1, 0, "figures"] },
-])("the member that was clicked last stays selected after $steps", async ({ steps }) => {
-  const { grid, record, apply } = await startGridPage("Grids", "Stores (Regular)");
-  const answers: ((answer: Response) => void)[] = [];
-  vi.stubGlobal("fetch", () => new Promise((resolve) => answers.push(resolve)));
-  const places = [placeOf(grid, 1), placeOf(grid, 2)];
-  for (const place of places) {
-    grid.actions.onCellClick(place, click());
-    await vi.advanceTimersByTimeAsync(250);
-  }
-  for (const step of steps) {
-    if (typeof step === "string")
-      apply({ swapGrid: { records: grid.state.storedRows.toReversed() } });
-    else {
-      const encodedHostCode = places[step]?.line.row?.encodedHostcode;
-      const id = record.get("id");
-      answers[step]?.(Response.json({ id, selectedMember: { index: step + 1, encodedHostCode } }));
+])(
+  "the member that was clicked last stays selected when answers arrive in the order $steps",
+  async ({ steps }) => {
+    const { grid, record, apply } = await startGridPage("Grids", "Stores (Regular)");
+    const answers: ((answer: Response) => void)[] = [];
+    vi.stubGlobal("fetch", () => new Promise((resolve) => answers.push(resolve)));
+    const places = [placeOf(grid, 1), placeOf(grid, 2)];
+    for (const place of places) {
+      grid.actions.onCellClick(place, click());
+      await vi.advanceTimersByTimeAsync(250);
     }
-    await vi.advanceTimersByTimeAsync(0);
-    expect(grid.selection.line?.key).toBe(places[1]?.line.key);
-  }
-});
+    for (const step of steps) {
+      if (typeof step === "string")
+        apply({ swapGrid: { records: grid.state.storedRows.toReversed() } });
+      else {
+        const encodedHostCode = places[step]?.line.row?.encodedHostcode;
+        const id = record.get("id");
+        answers[step]?.(
+          Response.json({ id, selectedMember: { index: step + 1, encodedHostCode } }),
+        );
+      }
+      await vi.advanceTimersByTimeAsync(0);
+      expect(grid.selection.line?.key).toBe(places[1]?.line.key);
+    }
+  },
+);
 
 test.each([
   ["first", 0, [false, false, true]],
   ["second", 1, [true, true, true]],
 ])(
-  "a member is marked as the server has it, though nobody has heard of the %s click",
+  "if the answer to the %s click on a member is lost, the selection still matches the server's",
   async (_, lost, marks) => {
     const { grid, record, server } = await startGridPage(
       "Linked Widgets",
@@ -181,7 +189,7 @@ test.each([
   },
 );
 
-test("a member below another one stays selected when the page shows all of its widget anew", async () => {
+test("a selected member below another one stays selected when the page updates the whole widget", async () => {
   const { grid, record } = await startGridPage("Grids", "Stores (Regular)");
   const [first] = grid.rows.lines;
   if (first) await grid.rowExpansion.open(first);
@@ -197,7 +205,7 @@ test("a member below another one stays selected when the page shows all of its w
   expect(grid.selection.line).toBeUndefined();
 });
 
-test("a member below another one is not taken for one of the first level with the same code", async () => {
+test("a selected member below another one is not confused with a first-level member with the same code", async () => {
   const { grid, record } = await startGridPage("Grids", "Stores (Regular)");
   const [first] = grid.rows.lines;
   if (first) await grid.rowExpansion.open(first);
@@ -211,7 +219,7 @@ test("a member below another one is not taken for one of the first level with th
   expect(grid.selection.line?.parent).toBe(grid.rows.lines[0]);
 });
 
-test("Shift and a click check all from the selected row on, and their figures are added up", async () => {
+test("a Shift-click checks all rows from the selected one to the clicked one, and shows their total", async () => {
   const { grid, sent, isDone } = await startGridPage("Grids", "Stores (Regular)");
   grid.selection.choose(grid.rows.lines[5]);
   grid.actions.onCellClick(placeOf(grid, 2), click({ shiftKey: true }));
@@ -233,7 +241,7 @@ test("Shift and a click check all from the selected row on, and their figures ar
   expect(checked()).toEqual([2]);
 });
 
-test("boxes are as the server has them when it refuses, whatever was clicked meanwhile", async () => {
+test("if the server refuses to check or uncheck members, the checkboxes show the server's state again", async () => {
   const { grid, server, isDone } = await startGridPage("Grids", "Stores (Regular)");
   const { line } = placeOf(grid, 0);
   const other = placeOf(grid, 1).line;
@@ -250,7 +258,7 @@ test("boxes are as the server has them when it refuses, whatever was clicked mea
 });
 
 test.each(["this_1", "member"])(
-  "a dragged width of %s and its end are both kept by the server",
+  "the server stores a new width of the column %s, and a reset restores the previous width",
   async (id) => {
     const { grid, sent, apply, isDone } = await startGridPage("Grids", "Stores (Regular)");
     const { def } = placeOf(grid, 0, id);
@@ -273,7 +281,7 @@ test.each(["this_1", "member"])(
   },
 );
 
-test("a column that only opened rows have stays as wide as its user makes it", async () => {
+test("a column that only expanded rows have keeps the width that the user has chosen", async () => {
   const { grid, isDone } = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
   const [line] = grid.rows.lines;
   if (line) await grid.rowExpansion.open(line);
@@ -286,7 +294,7 @@ test("a column that only opened rows have stays as wide as its user makes it", a
   expect(grid.columns.widthOf(placeOf(grid, 0, "share_of_parent").def)).toBe(190);
 });
 
-test("the names of a grid that is turned over stay as wide as its user makes them", async () => {
+test("with members as columns, the column of row names keeps the width that the user has chosen", async () => {
   const { grid, record, sent, isDone } = await startGridPage("Grids", "Regions (Swapped)");
   const drag = async (width: number) => {
     grid.columns.resize("member", width);
@@ -306,7 +314,7 @@ test("the names of a grid that is turned over stay as wide as its user makes the
   expect(sent).toMatchObject([{ action: "userColumnResized", columns: [{ newWidth: 300 }] }]);
 });
 
-test("a column that was moved stays there", async () => {
+test("a moved column stays in its new position after the server has answered", async () => {
   const { grid, sent, apply, isDone } = await startGridPage("Grids", "Stores (Regular)");
   const order = () => flattenColumns(grid.columns.defs).map(({ colId }) => colId);
   const [, first = "", second = ""] = order();
@@ -327,14 +335,14 @@ test("a column that was moved stays there", async () => {
   expect(order().indexOf(`average_${first}`)).toBe(order().indexOf(first) + 1);
 });
 
-test("who enters a figure that the server refuses reads why", async () => {
+test("if the server refuses a figure, the user sees the reason", async () => {
   const { grid, page } = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
   grid.actions.onEdited(placeOf(grid, 0, "own_figure"), -1);
   const refusal = { msg: "-1 was not saved for Benelux. A figure can't be below zero." };
   await vi.waitFor(() => expect(page.fireEvent.mock.calls).toEqual([["error", refusal]]));
 });
 
-test("an entered figure changes the sums that it belongs to", async () => {
+test("an entered figure changes the totals that include it", async () => {
   const { grid, posted } = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
   const [region] = grid.rows.lines;
   if (!region) throw new Error("The grid has no rows.");
@@ -354,21 +362,29 @@ test("an entered figure changes the sums that it belongs to", async () => {
 test.each([
   ["a line item", "lineItem", { member: "Invoice 5" }, "Invoice 5"],
   ["a date", "keyOrDimension", { member: "May", dates: ["2026-05", "2025-05"] }, "2026-05"],
-])("a figure that is entered for %s is kept there, though it is no member", async (...given) => {
-  const [, byType, row, focusId] = given;
-  const { grid, posted, record } = await startGridPage(
-    "Grids on Large Screens",
-    "Regions with a Forecast",
-  );
-  const selectedBys = [{ byType, keyId: 1, dimId: 1, drillOrder: 1 }];
-  record.apply({ selectedBys, swapGrid: { records: [{ rowId: "1", ...row }] } });
-  grid.actions.onEdited(placeOf(grid, 0, "own_figure"), 12);
-  await vi.waitFor(() => expect(posted).toHaveLength(1));
-  const focusPath = [{ hostCode: focusId, keyDim: { keyId: 1, dimensionId: 1 } }];
-  expect(posted[0]?.body).toMatchObject({ focusId, focusPath, measureName: "Forecast", value: 12 });
-});
+])(
+  "a figure for %s is sent with the id of its row, although the row is no member",
+  async (...given) => {
+    const [, byType, row, focusId] = given;
+    const { grid, posted, record } = await startGridPage(
+      "Grids on Large Screens",
+      "Regions with a Forecast",
+    );
+    const selectedBys = [{ byType, keyId: 1, dimId: 1, drillOrder: 1 }];
+    record.apply({ selectedBys, swapGrid: { records: [{ rowId: "1", ...row }] } });
+    grid.actions.onEdited(placeOf(grid, 0, "own_figure"), 12);
+    await vi.waitFor(() => expect(posted).toHaveLength(1));
+    const focusPath = [{ hostCode: focusId, keyDim: { keyId: 1, dimensionId: 1 } }];
+    expect(posted[0]?.body).toMatchObject({
+      focusId,
+      focusPath,
+      measureName: "Forecast",
+      value: 12,
+    });
+  },
+);
 
-test("after a list of figures, only the grids that show them are asked for once more", async () => {
+test("after several figures, only the grids that show these figures are reloaded", async () => {
   const { grid, addGrid } = await startGridPage("Grids on Large Screens", "Customers in Pages");
   const alike = addGrid("Customers without End");
   const other = addGrid("Regions with a Forecast");

@@ -11,7 +11,7 @@ import { selectMember } from "./members/selectMember.ts";
 import { spawnWidgetForCell } from "./members/spawn.ts";
 import type { GridLine } from "./rows/GridLine.ts";
 
-/** A cell. If it is in a row of totals, its `line` is not one of the grid's rows. */
+/** A cell of the grid. For a cell of the totals, `line` is not one of the grid's rows. */
 export interface GridCell {
   readonly line: GridLine;
   readonly def: ColumnDef;
@@ -24,15 +24,13 @@ export interface GridActions {
   readonly openCellMenu: (place: GridCell, button: Element) => void;
   readonly onCellClick: (place: GridCell, event: MouseEvent) => void;
   readonly onCellDoubleClick: (place: GridCell, event: MouseEvent) => void;
-  /** Call when the user clicks the checkbox of a row. `isRange` means that Shift was held. */
+  /** With `isRange`, changes all rows from the selected one to this one. */
   readonly onCheck: (line: GridLine, isChecked: boolean, isRange: boolean) => void;
-  /**
-   * Saves an entered figure. The cell shows it at once. `sid` is the dashboard in which the user entered it.
-   */
+  /** The cell shows the figure at once. `sid` is the handle of the dashboard in which the user entered it. */
   readonly onEdited: (place: GridCell, value: number, sid?: string) => void;
   readonly onColumnResized: (def: ColumnDef, width: number) => void;
   readonly onColumnMoved: (move: ColumnMove) => void;
-  /** Call when the grid is removed from the page. */
+  /** Cancels a click that is still waiting, because it could become a double click. */
   readonly end: () => void;
 }
 
@@ -58,7 +56,7 @@ export function makeGridActions(grid: GridWidget): GridActions {
   };
 }
 
-/** Each widget has a setting for what a double click does. */
+/** Drills into the member or opens another widget for it. A setting of the widget decides which. */
 function handleDoubleClick(grid: GridWidget, place: GridCell, event: MouseEvent): void {
   const actions = toObject(grid.host.widgetRecord.getPath("context.gridActions"));
   const { cell, selection } = withoutNulls(actions);

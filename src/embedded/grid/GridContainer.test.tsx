@@ -85,7 +85,7 @@ async function show(actions: Partial<GridActions> = {}, more: object = {}) {
   return { grid, getDataHandlerData, drawAnew: () => rerender(draw(uuid())) };
 }
 
-/** Dispatches a pointer event at the right edge of a column. */
+/** Dispatches a pointer event at the right edge of a column's header. */
 function point(column: string, type: string, clientX: number, more: PointerEventInit = {}) {
   const handle = document.querySelector(`[data-header-id=${column}] .resize-handle`);
   const event = { pointerId: 1, buttons: 1, clientX, bubbles: true, ...more };
@@ -94,7 +94,7 @@ function point(column: string, type: string, clientX: number, more: PointerEvent
 
 const boxOf = (selector: string) => document.querySelector(selector)?.getBoundingClientRect();
 
-test("headers, names and totals stay in view, and headers are as high as their texts", async () => {
+test("headers, names and totals stay visible during scrolling, and headers are as high as their texts", async () => {
   await show();
   await expect.element(page.getByText("Total", { exact: true })).toBeVisible();
   const scroller = document.querySelector(".widgetgrid-scroller");
@@ -116,7 +116,7 @@ test("headers, names and totals stay in view, and headers are as high as their t
   expect(measure()).toEqual(before);
 });
 
-test("the dates over several columns stay in view as long as one of these does", async () => {
+test("the header of several columns stays visible while one of these columns is", async () => {
   const { headerMap } = makeSwapGrid().columns;
   const dates = "1 Jan 2026 - 20 Dec 2026";
   const children = ["sales", "m0", "m1", "m2"].map((id) => ({ id }));
@@ -138,7 +138,7 @@ test("the dates over several columns stay in view as long as one of these does",
   await expect.poll(() => boxOf("[data-header-id=sales]")?.left).toBeLessThan(startOf());
 });
 
-test("a figure of which only the end shows beside the names fades out there", async () => {
+test("a figure that is partly covered by the names fades out beside them", async () => {
   await show();
   await expect.element(page.getByText("1,234").first()).toBeVisible();
   const scroller = document.querySelector(".widgetgrid-scroller") as HTMLElement;
@@ -149,7 +149,7 @@ test("a figure of which only the end shows beside the names fades out there", as
   await expect.poll(fade).toContain(`rgb(0, 0, 0) ${names + 28}px`);
 });
 
-test("the name of a sorted column stands in line with the others", async () => {
+test("the name of a sorted column is level with the other names", async () => {
   await show({}, { sortInfo: { field: "m0", direction: "DESC" } });
   await expect.element(page.getByText("m0▼")).toBeVisible();
   const topOf = (column: string) => boxOf(`[data-header-id=${column}] > span`)?.top;
@@ -159,9 +159,9 @@ test("the name of a sorted column stands in line with the others", async () => {
 const LINE_PX = 14;
 
 test.each([
-  ["rows can be seen below it", 100, 200, true],
-  ["the only row leaves it room", 18, 1, false],
-])("however long a header is, %s", async (_, words, count, isCut) => {
+  ["is cut off, so that rows are visible below it", 100, 200, true],
+  ["is shown completely above a single row", 18, 1, false],
+])("a long header %s", async (_, words, count, isCut) => {
   const own = { dataIndex: "own", text: "Plan ".repeat(words).trim(), width: 80 };
   const headerTrees = [{ id: "member" }, { id: "own" }];
   const headerMap = { ...makeSwapGrid().columns.headerMap, own };
@@ -177,7 +177,7 @@ test.each([
   expect(below?.closest(".grid-row")).toBeTruthy();
 });
 
-test("other columns leave no header of those before, also where a group had the name of its column", async () => {
+test("new columns replace all old headers, even if a group and its column had the same id", async () => {
   const describe = (...names: string[]) => ({
     headerTrees: names.map((name) => ({ id: `${name}s`, children: [{ id: name }] })),
     headerMap: Object.fromEntries(
@@ -196,7 +196,7 @@ test("other columns leave no header of those before, also where a group had the 
   expect([...headers].map(({ textContent }) => textContent)).toEqual(["day", "days"]);
 });
 
-test("a grid that gets many columns again begins with the first, however far it was scrolled before", async () => {
+test("a grid that gets fewer columns, and then many again, starts at the first column", async () => {
   const { grid } = await show();
   onTestFinished(grid.attach());
   const scroller = page.getByRole("treegrid").element();
@@ -220,14 +220,14 @@ test("a grid that gets many columns again begins with the first, however far it 
   expect(scroller.scrollLeft).toBe(0);
 });
 
-test("a page that is read from right to left shows the figures too", async () => {
+test("the figures are visible on a page that is read from right to left", async () => {
   document.documentElement.dir = "rtl";
   onTestFinished(() => document.documentElement.removeAttribute("dir"));
   await show();
   await expect.element(page.getByText("5", { exact: true }).first()).toBeInViewport();
 });
 
-test("whoever has scrolled on reads the same rows when others come above them", async () => {
+test("the visible rows stay in place when other rows are added above them", async () => {
   const { grid } = await show();
   document.querySelector(".widgetgrid-scroller")?.scrollTo(0, 2410);
   const row = page.getByText("Store 102", { exact: true });
@@ -239,7 +239,7 @@ test("whoever has scrolled on reads the same rows when others come above them", 
   expect(row.element().getBoundingClientRect().top).toBe(top);
 });
 
-test("a grid shows rows where it was left, also if others came while it was hidden", async () => {
+test("a grid that was hidden shows the same rows again, even if others were added above them", async () => {
   const { grid } = await show();
   const around = document.querySelector<HTMLElement>(".widgetgrid-theme") as HTMLElement;
   document.querySelector(".widgetgrid-scroller")?.scrollTo(0, 2410);
@@ -252,7 +252,7 @@ test("a grid shows rows where it was left, also if others came while it was hidd
   await expect.element(page.getByText("Store 102", { exact: true })).toBeVisible();
 });
 
-test("names and styles of others are texts and colours, and run or load nothing", async () => {
+test("names and styles from the server can't run scripts or load files", async () => {
   await show();
   await expect.element(page.getByText(EVIL).first()).toBeVisible();
   expect(document.querySelector(".widgetgrid img")).toBeNull();
@@ -262,13 +262,13 @@ test("names and styles of others are texts and colours, and run or load nothing"
   expect(globalThis).not.toHaveProperty("wasRun");
 });
 
-test("a member is marked as soon as it is selected", async () => {
+test("a row is highlighted as soon as its member is selected", async () => {
   const { grid } = await show();
   grid.selection.choose(grid.rows.lines[2]);
   await expect.poll(() => document.querySelector(".is-selected")?.textContent).toBe("Store 2");
 });
 
-test("another widget in the same place shows its own rows, and its ticks are its own", async () => {
+test("when the view is drawn for another widget, it shows the rows of that widget", async () => {
   const draw = (member: string) => {
     const records = [{ rowId: member, hostcode: member, member, checked: false, leaf: true }];
     const widgetRecord = new ViewerRecord({ id: 1, swapGrid: { ...makeSwapGrid(), records } });
@@ -289,7 +289,7 @@ test("another widget in the same place shows its own rows, and its ticks are its
   await expect.element(page.getByText("Ghent")).not.toBeInTheDocument();
 });
 
-test("keys open members, and Enter or a digit begins to edit a figure that may be", async () => {
+test("keys expand rows, and Enter or a digit starts to edit a figure", async () => {
   const onEdited = vi.fn();
   const { grid, getDataHandlerData } = await show({ onEdited });
   const scroller = document.querySelector<HTMLElement>(".widgetgrid-scroller");
@@ -318,7 +318,7 @@ test("keys open members, and Enter or a digit begins to edit a figure that may b
   expect(grid.rows.lines[1]?.row?.own).toBe("5");
 });
 
-test("the name of a row tells what the keys have done to all of it", async () => {
+test("the current cell tells screen readers whether its row is checked, selected and expanded", async () => {
   const records = makeSwapGrid().records.map((record) => ({ ...record, checked: false }));
   const { grid } = await show({}, { records });
   const scroller = document.querySelector<HTMLElement>(".widgetgrid-scroller");
@@ -339,7 +339,7 @@ test("the name of a row tells what the keys have done to all of it", async () =>
   await expect.poll(readCurrent).toEqual(["false", null, "true"]);
 });
 
-test("a figure that is being entered stays with its member, wherever an answer puts that", async () => {
+test("a figure that the user is typing stays with its member when an answer moves the row", async () => {
   const { grid } = await show();
   const end = grid.attach();
   const cell = [...document.querySelectorAll("[data-pane=middle-rows] .grid-row")][2]?.children[1];
@@ -355,7 +355,7 @@ test("a figure that is being entered stays with its member, wherever an answer p
   end();
 });
 
-/** Shows a message like an old script of the page: without a `dialog`, and with a separate mask. */
+/** Shows a message like an old script of the page: without a `dialog`, but with a separate mask. */
 function openMessage(): HTMLElement {
   const message = document.createElement("div");
   message.innerHTML = `<div style="position:fixed;inset:0;z-index:9"></div>
@@ -370,9 +370,9 @@ function openMessage(): HTMLElement {
 const listEntered = (onEdited: Mock<GridActions["onEdited"]>) =>
   onEdited.mock.calls.map(([{ line }, value]) => [line.key, value]);
 
-/** Events that take the focus while the user is typing. Some of them give it back. */
+/** Events during which the field of a figure loses the focus. Some of them give it back. */
 const interruptions: Readonly<Record<string, (field: HTMLElement) => Promise<unknown>>> = {
-  "another window": async (field) => {
+  "a click into another window": async (field) => {
     // A click brings the window to the front again.
     field.blur();
     const comeBack = () => window.dispatchEvent(new Event("focus"));
@@ -389,7 +389,7 @@ const interruptions: Readonly<Record<string, (field: HTMLElement) => Promise<unk
     message.showModal();
     await userEvent.click(button);
   },
-  "a message that is no dialog and keeps the keyboard": async () => {
+  "a message that is no dialog and keeps the focus": async () => {
     const message = document.createElement("button");
     message.textContent = "Close";
     message.style.cssText = "position:fixed;inset:0;z-index:9";
@@ -398,13 +398,13 @@ const interruptions: Readonly<Record<string, (field: HTMLElement) => Promise<unk
     message.focus();
     await userEvent.click(message);
   },
-  "a message beside the grid that takes the keyboard": async () => {
+  "a message beside the grid that takes the focus": async () => {
     const button = openMessage();
     button.previousElementSibling?.remove();
     button.focus();
     await userEvent.click(button);
   },
-  "a message with a mask that leaves the keyboard alone": async () => {
+  "a message with a mask that doesn't take the focus": async () => {
     const button = openMessage();
     button.onmousedown = (event) => event.preventDefault();
     await userEvent.click(button.previousElementSibling as Element);
@@ -418,11 +418,11 @@ const interruptions: Readonly<Record<string, (field: HTMLElement) => Promise<unk
       scroller?.focus();
     }
   },
-  "its column was made wider": async () => {
+  "a change of the column's width": async () => {
     const edge = document.querySelector("[data-header-id=sales] .resize-handle") as Element;
     await userEvent.dragAndDrop(edge, page.getByText("m0", { exact: true }));
   },
-  "a mask that takes the keyboard": async () => {
+  "a mask that takes the focus": async () => {
     const mask = document.createElement("page-mask");
     mask.tabIndex = -1;
     document.body.append(mask);
@@ -430,7 +430,7 @@ const interruptions: Readonly<Record<string, (field: HTMLElement) => Promise<unk
     await userEvent.keyboard("0");
     mask.remove();
   },
-  "a mask that lets nothing through": async (field) => {
+  "a mask that makes the grid inert": async (field) => {
     const around = field.closest<HTMLElement>(".widgetgrid-theme");
     if (!around) throw new Error("There is no grid.");
     around.inert = true;
@@ -440,7 +440,7 @@ const interruptions: Readonly<Record<string, (field: HTMLElement) => Promise<unk
 };
 
 test.each(Object.entries(interruptions))(
-  "a figure is entered to its end after %s",
+  "the user can finish a figure after %s",
   async (name, interrupt) => {
     const onEdited = vi.fn<GridActions["onEdited"]>();
     await show({ onEdited });
@@ -457,7 +457,7 @@ test.each(Object.entries(interruptions))(
   },
 );
 
-test("a key that leads on from a figure ends it, and what follows is for the next cell", async () => {
+test("a key that leaves the cell saves its figure, and the next digits are for the next cell", async () => {
   const onEdited = vi.fn<GridActions["onEdited"]>();
   await show({ onEdited });
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
@@ -482,7 +482,7 @@ test("a key that leads on from a figure ends it, and what follows is for the nex
   ]);
 });
 
-test("who types a list by Tab passes over cells, and enters nothing behind the last one", async () => {
+test("Tab moves down a list of figures, and digits after the last row are ignored", async () => {
   const onEdited = vi.fn<GridActions["onEdited"]>();
   await show({ onEdited }, { records: makeSwapGrid().records.slice(0, 4) });
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
@@ -505,7 +505,7 @@ test.each([
   ["{PageDown}", "{ArrowUp}"],
   ["{ArrowRight}", "{ArrowLeft}"],
   ["{Tab}", "{Shift>}{Tab}{/Shift}"],
-])("behind the last cell, where %s has led, figures are for nobody until %s", async (on, back) => {
+])("when %s has led past the last cell, digits are ignored until %s", async (on, back) => {
   const onEdited = vi.fn<GridActions["onEdited"]>();
   const { columns, records } = makeSwapGrid();
   const headerTrees = [{ id: "member" }, { id: "own" }];
@@ -522,7 +522,7 @@ test.each([
   ]);
 });
 
-test("a figure that begins with a sign is for nobody, also where digits are written with Shift", async () => {
+test("a figure that starts with a minus sign is ignored, even on keyboards that need Shift for digits", async () => {
   const onEdited = vi.fn<GridActions["onEdited"]>();
   await show({ onEdited });
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
@@ -531,7 +531,7 @@ test("a figure that begins with a sign is for nobody, also where digits are writ
   expect(listEntered(onEdited)).toEqual([["r4", 7]]);
 });
 
-test("no figure goes with the page without a question", async () => {
+test("before the page closes, a valid figure is saved, and the browser warns about an invalid one", async () => {
   const onEdited = vi.fn<GridActions["onEdited"]>();
   await show({ onEdited });
   const isPageFree = () => dispatchEvent(new Event("beforeunload", { cancelable: true }));
@@ -544,7 +544,7 @@ test("no figure goes with the page without a question", async () => {
   expect(listEntered(onEdited)).toEqual([["r4", 57]]);
 });
 
-test("the next figure can begin while a mask lets nothing through", async () => {
+test("the user can start the next figure while a mask makes the grid inert", async () => {
   const onEdited = vi.fn<GridActions["onEdited"]>();
   await show({ onEdited });
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
@@ -582,7 +582,7 @@ test.each([
   `<team-chat role="dialog" tabindex="-1"><template shadowrootmode="closed" shadowrootdelegatesfocus><input></template></team-chat>`,
   `<team-chat style="display:contents"><template shadowrootmode="open" shadowrootdelegatesfocus><input></template></team-chat>`,
   `<div tabindex="0"><template shadowrootmode="open" shadowrootdelegatesfocus><input></template></div>`,
-])("whatever has a use for keys keeps them, however it got the keyboard: %s", async (html) => {
+])("an element that uses keys gets them while it has the focus: %s", async (html) => {
   await show();
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[4] as Element);
@@ -600,7 +600,7 @@ test.each([
   `<div role="dialog">How is business?</div>`,
   `<div role="dialog" tabindex="-1">How is business?</div>`,
 ])(
-  "whoever has pressed in a window that stays open types nothing into the grid: %s",
+  "after a click in another window on the page, digits don't go into the grid: %s",
   async (html) => {
     const onEdited = vi.fn<GridActions["onEdited"]>();
     await show({ onEdited });
@@ -613,7 +613,7 @@ test.each([
   },
 );
 
-test("what is written for a chat stays out of the grid, also while the chat puts its field away", async () => {
+test("a chat message doesn't go into the grid, even while the chat disables its field", async () => {
   const onEdited = vi.fn<GridActions["onEdited"]>();
   await show({ onEdited });
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
@@ -631,7 +631,7 @@ test("what is written for a chat stays out of the grid, also while the chat puts
   expect(listEntered(onEdited)).toEqual([["r4", 125]]);
 });
 
-test("shortcuts of the page work in the middle of a figure, and no other key reaches it", async () => {
+test("shortcuts of the page work while a figure is being typed, but no other key reaches the page", async () => {
   await show();
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[4] as Element);
@@ -650,7 +650,7 @@ test("shortcuts of the page work in the middle of a figure, and no other key rea
   document.body.onkeydown = null;
 });
 
-test("a shortcut of the page that no figure begins with leaves all other keys to the page", async () => {
+test("after a shortcut that can't start a figure, the page gets all other keys", async () => {
   await show();
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[4] as Element);
@@ -661,7 +661,7 @@ test("a shortcut of the page that no figure begins with leaves all other keys to
   expect(document.activeElement).toBe(help);
 });
 
-test("shortcuts of the page work from the menu button of a caption, whose keys are none of the grid's", async () => {
+test("the page gets the keys that are pressed on the menu button of a column group", async () => {
   const swapGrid = makeSwapGrid();
   const caption = {
     dataIndex: "year",
@@ -693,7 +693,7 @@ test("shortcuts of the page work from the menu button of a caption, whose keys a
   expect(openColumnMenu).toHaveBeenCalledOnce();
 });
 
-test("a caption has a menu button for those alone whom it offers something", async () => {
+test("the header of a column group has a menu button only if the user can use the menu", async () => {
   const record = new ViewerRecord({ currentMode: "view" });
   vi.stubGlobal("References", { getDashboardRecord: () => record });
   vi.stubGlobal("SystemUtil", { isPermissionAllowed: () => false });
@@ -720,7 +720,7 @@ test("a caption has a menu button for those alone whom it offers something", asy
   await expect.poll(listButtons).toEqual(["Year", "All Months"]);
 });
 
-test("whoever comes back to a grid is at a cell, though figures have led behind the last one", async () => {
+test("returning to the grid marks a cell, even if the keys had led past the last one", async () => {
   const rows = { records: makeSwapGrid().records.slice(0, 3), rowTotals: [] };
   await show({ onEdited: () => undefined }, rows);
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
@@ -732,14 +732,14 @@ test("whoever comes back to a grid is at a cell, though figures have led behind 
   expect(readMarked()).toBe("5");
 });
 
-test("whoever closes the keyboard on the screen has entered the figure, and a real one goes on with it", async () => {
+test("closing the on-screen keyboard saves a figure, but losing the focus otherwise doesn't", async () => {
   const onEdited = vi.fn<GridActions["onEdited"]>();
   await show({ onEdited });
   await userEvent.dblClick(page.getByText("5", { exact: true }).first());
   await userEvent.keyboard("12");
   const field = page.getByRole("textbox").element() as HTMLElement;
   // When the on-screen keyboard is closed, the field loses the focus. But a page can also cause that, and
-  // then the entry continues.
+  // then the user continues typing.
   field.blur();
   await new Promise((resolve) => setTimeout(resolve, 50));
   await userEvent.keyboard("3");
@@ -750,7 +750,7 @@ test("whoever closes the keyboard on the screen has entered the figure, and a re
   vi.unstubAllGlobals();
 });
 
-test("keys lead to the member that was clicked, wherever an answer puts its row", async () => {
+test("the keys continue from the clicked member, even if an answer moves its row", async () => {
   const onEdited = vi.fn<GridActions["onEdited"]>();
   const { grid } = await show({ onEdited });
   const end = grid.attach();
@@ -771,7 +771,7 @@ test("keys lead to the member that was clicked, wherever an answer puts its row"
   end();
 });
 
-test("whoever enters figures goes on at the same member when a finger scrolls, or the grid is drawn anew", async () => {
+test("entering figures continues at the same member after scrolling by touch and after a redraw", async () => {
   const onEdited = vi.fn<GridActions["onEdited"]>();
   const { drawAnew } = await show({ onEdited });
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
@@ -791,7 +791,7 @@ test("whoever enters figures goes on at the same member when a finger scrolls, o
   ]);
 });
 
-test("whoever has come to the sums enters nothing, also when more rows come above them", async () => {
+test("digits are ignored in the totals, even if new rows appear above them", async () => {
   const { records } = makeSwapGrid();
   const onEdited = vi.fn<GridActions["onEdited"]>();
   const { grid } = await show({ onEdited }, { records: records.slice(0, 3) });
@@ -808,7 +808,7 @@ test("whoever has come to the sums enters nothing, also when more rows come abov
   end();
 });
 
-test("a double click is for the member of its first click, wherever an answer puts its row", async () => {
+test("a double click edits the member of its first click, even if an answer moves the rows", async () => {
   const onEdited = vi.fn<GridActions["onEdited"]>();
   const { grid } = await show({ onEdited });
   const end = grid.attach();
@@ -829,7 +829,7 @@ test.each([
   { top: 2400, left: 0 },
   { top: 0, left: 700 },
 ])(
-  "a figure scrolls with its cell while it is entered, and goes on when that is out of sight: %o",
+  "the field of a figure scrolls with its cell, and accepts digits while it is out of view: %o",
   async (far) => {
     const onEdited = vi.fn<GridActions["onEdited"]>();
     await show({ onEdited });
@@ -861,13 +861,13 @@ test.each([
   },
 );
 
-/** Clicks elsewhere that the grid could miss. */
+/** Clicks outside of the cell that the grid could miss. */
 const presses: Readonly<Record<string, (cell: Element) => Promise<unknown>>> = {
-  "on another cell while something else has the keyboard": (cell) => {
+  "on another cell while another element has the focus": (cell) => {
     addPart("<button>Later</button>").focus();
     return userEvent.click(cell);
   },
-  "that its page stops": () => {
+  "whose event the page stops": () => {
     const stop = (event: Event) => event.stopPropagation();
     addEventListener("mousedown", stop, { capture: true, once: true });
     return userEvent.click(addPart("<button>Next</button>"));
@@ -875,7 +875,7 @@ const presses: Readonly<Record<string, (cell: Element) => Promise<unknown>>> = {
   "in a frame": () => userEvent.click(addPart("<iframe></iframe>")),
 };
 
-test.each(Object.entries(presses))("a figure is saved by a press %s", async (_, press) => {
+test.each(Object.entries(presses))("a figure is saved by a click %s", async (_, press) => {
   const onEdited = vi.fn<GridActions["onEdited"]>();
   await show({ onEdited });
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
@@ -885,7 +885,7 @@ test.each(Object.entries(presses))("a figure is saved by a press %s", async (_, 
   await expect.poll(() => listEntered(onEdited)).toEqual([["r4", 25]]);
 });
 
-test("two quick clicks lead from one figure to the next, whether that was ended or not", async () => {
+test("a double click starts the next figure, whether or not the previous one was finished", async () => {
   const onEdited = vi.fn<GridActions["onEdited"]>();
   await show({ onEdited });
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
@@ -902,7 +902,7 @@ test("two quick clicks lead from one figure to the next, whether that was ended 
   ]);
 });
 
-test("whoever leaves a figure that can't be understood is told, and enters the next one", async () => {
+test("leaving an invalid figure shows a message, and the user can enter the next one", async () => {
   const fireEvent = vi.fn();
   vi.stubGlobal("GlobalEvents", { fireEvent });
   vi.stubGlobal("RESOURCES", texts);
@@ -927,7 +927,7 @@ test("whoever leaves a figure that can't be understood is told, and enters the n
   vi.unstubAllGlobals();
 });
 
-test("a figure is saved in the dashboard where it was entered, and no other one hears of it", async () => {
+test("a figure is saved in the dashboard where the user typed it, and doesn't affect the next one", async () => {
   const openDashboard = (sid: string) => vi.stubGlobal("RuntimeConfig", { getSID: () => sid });
   const answer = vi.fn(async (_address: string, _init: RequestInit) =>
     Response.json({ widgets: [] }),
@@ -949,7 +949,7 @@ test("a figure is saved in the dashboard where it was entered, and no other one 
   vi.unstubAllGlobals();
 });
 
-test("a cell shows the figure that was entered, and the one before once that is refused", async () => {
+test("a cell shows an entered figure at once, and the previous one again if the server refuses it", async () => {
   const answers: ((answer: Response) => void)[] = [];
   vi.stubGlobal("fetch", () => new Promise((resolve) => answers.push(resolve)));
   const { grid } = await show();
@@ -964,7 +964,7 @@ test("a cell shows the figure that was entered, and the one before once that is 
   vi.unstubAllGlobals();
 });
 
-test("a double click on a window over the grid does nothing in the grid", async () => {
+test("a double click on a window above the grid does nothing in the grid", async () => {
   const onCellDoubleClick = vi.fn();
   await show({ onCellDoubleClick });
   const cell = page.getByText("Store 2", { exact: true });
@@ -980,7 +980,7 @@ test("a double click on a window over the grid does nothing in the grid", async 
   expect(onCellDoubleClick).toHaveBeenCalledOnce();
 });
 
-test("after a menu, keys go on from the cell whose menu it was", async () => {
+test("after a menu is closed, the keys continue from the cell to which it belongs", async () => {
   vi.stubGlobal("RESOURCES", texts);
   await show();
   const current = () => document.querySelector(".widgetgrid-scroller [data-current]")?.textContent;
@@ -1005,7 +1005,7 @@ const rows = {
   headerMap: { r1: { dataIndex: "r1", text: "Sales" } },
 };
 
-test("listeners are told what the headers of rows are, though nothing is written above them", async () => {
+test("for screen readers, the empty header above row headers has a name", async () => {
   await show({}, { rows });
   expect(page.getByRole("columnheader", { name: texts.MEASURES }).query()).not.toBeNull();
 });
@@ -1019,7 +1019,7 @@ function makeRowHeaders() {
   return { renderHeaders: true, headerTrees, headerMap: { ...headerMap, all } };
 }
 
-test("the header of many rows stays in view as long as one of them does", async () => {
+test("the header of several rows stays visible while one of these rows is", async () => {
   await show({}, { rows: makeRowHeaders() });
   const name = page.getByText("All stores", { exact: true });
   await expect.element(name).toBeVisible();
@@ -1029,14 +1029,14 @@ test("the header of many rows stays in view as long as one of them does", async 
   expect(top).toBeCloseTo(boxOf(".widgetgrid-header")?.bottom ?? 0, -1);
 });
 
-test("the header of a row can be read to its end, also if it was entered on several lines", async () => {
+test("a row header that was entered on several lines is shown on one line", async () => {
   const r1 = { dataIndex: "r1", text: "Müller\r\nGhent", width: 200 };
   await show({}, { rows: { ...rows, headerMap: { r1 } } });
   const name = page.getByText("Müller").last().element();
   expect(name.getBoundingClientRect().height).toBeLessThan(25);
 });
 
-test("keys lead from a figure to what its row is called, and on to the header of many", async () => {
+test("the arrow keys lead from a figure to the header of its row, and on to the header of its group", async () => {
   await show({}, { rows: makeRowHeaders() });
   const current = () => document.querySelector(".widgetgrid-scroller [data-current]")?.textContent;
   await userEvent.click(page.getByText("1,234").nth(2));
@@ -1048,7 +1048,7 @@ test("keys lead from a figure to what its row is called, and on to the header of
   expect(seen).toEqual(["r2", "r2", "All stores", "r2"]);
 });
 
-test("a small chart tells its figures, and writes them beside its points where that is set", async () => {
+test("a small chart has its figures as its name, and shows them beside its points if this is enabled", async () => {
   const trend = {
     dataIndex: "trend",
     width: 100,
@@ -1063,7 +1063,7 @@ test("a small chart tells its figures, and writes them beside its points where t
   expect(chart.element().textContent).toBe("1200 €900 €");
 });
 
-test("a finger that rests on a small chart reads a point above it, until it leaves", async () => {
+test("a finger that rests on a small chart shows a value above itself until it is lifted", async () => {
   const trend = { dataIndex: "trend", width: 100, hasSparkChart: true };
   const records = Array.from({ length: 5 }, () => ({ trend: '[["May", 12], ["June", 9]]' }));
   const columns = { headerTrees: [{ id: "trend" }], headerMap: { trend } };
@@ -1078,7 +1078,7 @@ test("a finger that rests on a small chart reads a point above it, until it leav
   await expect.element(tip).not.toBeInTheDocument();
 });
 
-test("the menu of a total can be clicked where rows have headers too", async () => {
+test("the menu button of a total works if rows have headers", async () => {
   const openCellMenu = vi.fn();
   await show({ openCellMenu }, { rows });
   await userEvent.click(document.querySelector(".row-group-menu-icon") as Element);
@@ -1086,7 +1086,7 @@ test("the menu of a total can be clicked where rows have headers too", async () 
 });
 
 test.each(["left", "right"])(
-  "the menu button of a header stands beside its text, and breaks no word for it: %s",
+  "the menu button of a %s-aligned header covers no text and breaks no word",
   async (align) => {
     const texts = ["Net sales of all the stores", "Sales of other stores", "Discounts"];
     const headers = texts.map((text, index) => ({ dataIndex: `m${index}`, text, align }));
@@ -1115,7 +1115,7 @@ test.each(["left", "right"])(
   },
 );
 
-test("a row stands out only while the pointer is over it", async () => {
+test("a row is highlighted only while the pointer is over it", async () => {
   await show();
   const countHovered = () => document.querySelectorAll("[data-hovered]").length;
   await userEvent.hover(page.getByText("Store 2", { exact: true }));
@@ -1124,7 +1124,7 @@ test("a row stands out only while the pointer is over it", async () => {
   expect(countHovered()).toBe(0);
 });
 
-test("a menu doesn't outlive the grid on the page", async () => {
+test("an open menu closes when the grid is removed from the page", async () => {
   const { grid } = await show();
   await page.getByRole("button", { name: "m0" }).click();
   await expect.element(page.getByRole("menu")).toBeVisible();
@@ -1132,7 +1132,7 @@ test("a menu doesn't outlive the grid on the page", async () => {
   expect(grid.menu.opened).toBeUndefined();
 });
 
-test("an edge makes its column wider when it is dragged, and never sorts", async () => {
+test("dragging the edge of a header resizes its column, and never sorts", async () => {
   const onColumnResized = vi.fn();
   const { grid, getDataHandlerData } = await show({ onColumnResized });
   const handle = page.elementLocator(
@@ -1149,9 +1149,9 @@ test("an edge makes its column wider when it is dragged, and never sorts", async
 });
 
 test.each([
-  [".open-control", "opens", { onCheck: 0, isOpen: true }],
-  [".grid-checkbox-input", "ticks", { onCheck: 1, isOpen: false }],
-])("whoever slips off %s still %s the member, and selects none", async (control, _, done) => {
+  [".open-control", "expands", { onCheck: 0, isOpen: true }],
+  [".grid-checkbox-input", "checks", { onCheck: 1, isOpen: false }],
+])("a click that slips off %s still %s the row, and selects nothing", async (control, _, done) => {
   const [onCellClick, onCheck] = [vi.fn(), vi.fn()];
   const records = makeSwapGrid().records.map((row) => ({ ...row, checked: false }));
   const { grid } = await show({ onCellClick, onCheck }, { records });
@@ -1164,7 +1164,7 @@ test.each([
   expect(onCellClick).not.toHaveBeenCalled();
 });
 
-test("whoever slips off the menu button of a header does not sort", async () => {
+test("a click that slips off the menu button of a header doesn't sort", async () => {
   const { getDataHandlerData } = await show();
   const [button, label] = ["button", "span"].map((part) =>
     page.elementLocator(document.querySelector(`[data-header-id=sales] > ${part}`) as Element),
@@ -1175,7 +1175,7 @@ test("whoever slips off the menu button of a header does not sort", async () => 
   await expect.poll(() => getDataHandlerData.mock.calls.length).toBe(1);
 });
 
-test("a total at the right edge is as wide as it was dragged, though it leaves no room there", async () => {
+test("a total at the right edge gets the width that the user drags, even if there is no room for it", async () => {
   const onColumnResized = vi.fn();
   const { columns } = makeSwapGrid();
   const total = { dataIndex: "total", headerSubType: "totalData", locked: true, width: 150 };
@@ -1192,9 +1192,9 @@ test("a total at the right edge is as wide as it was dragged, though it leaves n
 });
 
 test.each([
-  ["a column of its own width", undefined],
-  ["one that was made wider before", 150],
-])("%s is as it was when the browser takes the pointer away", async (_, width) => {
+  ["a column with the server's width", undefined],
+  ["a column that was resized before", 150],
+])("when the browser cancels a drag, %s gets its previous width again", async (_, width) => {
   const onColumnResized = vi.fn();
   const { grid } = await show({ onColumnResized });
   if (width) grid.columns.resize("sales", width);
@@ -1210,7 +1210,7 @@ test.each([
   expect(onColumnResized).not.toHaveBeenCalled();
 });
 
-test("a column that is held is as it was after Escape, and its release does not sort", async () => {
+test("Escape reverts the resizing of a column, and releasing the button doesn't sort", async () => {
   const onColumnResized = vi.fn();
   const { getDataHandlerData } = await show({ onColumnResized });
   point("sales", "pointerdown", 200);
@@ -1228,7 +1228,7 @@ test("a column that is held is as it was after Escape, and its release does not 
   await expect.poll(() => getDataHandlerData.mock.calls.length).toBe(1);
 });
 
-test("a width that was dragged in one dashboard is not kept for the next one", async () => {
+test("a new width is not saved if another dashboard opens during the drag", async () => {
   const onColumnResized = vi.fn();
   let sid = "first";
   vi.stubGlobal("RuntimeConfig", { getSID: () => sid });
@@ -1244,7 +1244,7 @@ test("a width that was dragged in one dashboard is not kept for the next one", a
   vi.unstubAllGlobals();
 });
 
-test("a width goes with the view in which it is being dragged", async () => {
+test("if the view is removed during a drag, the column gets its previous width again", async () => {
   const { grid } = await show();
   const measure = () => grid.columns.bands.middle.columns[0]?.width;
   point("sales", "pointerdown", 200);
@@ -1254,7 +1254,7 @@ test("a width goes with the view in which it is being dragged", async () => {
   expect(measure()).toBe(80);
 });
 
-test("two fingers resize two columns, and both widths are kept", async () => {
+test("two fingers can resize two columns at once, and both widths are saved", async () => {
   vi.spyOn(Element.prototype, "setPointerCapture").mockReturnValue();
   const onColumnResized = vi.fn();
   await show({ onColumnResized });
@@ -1274,7 +1274,7 @@ test("two fingers resize two columns, and both widths are kept", async () => {
 });
 
 test.each(["pointermove", "lostpointercapture"])(
-  "a column follows no pointer that was let go unseen: %s",
+  "a column stops following the pointer if the button was released unnoticed: %s",
   async (type) => {
     const onColumnResized = vi.fn();
     await show({ onColumnResized });
@@ -1285,7 +1285,7 @@ test.each(["pointermove", "lostpointercapture"])(
   },
 );
 
-test("a header goes to the place under the pointer, also once the columns were scrolled with the wheel", async () => {
+test("a dragged header is dropped at the pointer, even if the mouse wheel has scrolled the columns", async () => {
   const onColumnMoved = vi.fn();
   await show({ onColumnMoved });
   const header = document.querySelector("[data-header-id=sales]");
@@ -1307,7 +1307,7 @@ test.each([
   { restMs: 600, isRolling: false, neighbours: ["sales"] },
   { restMs: 600, isRolling: true, neighbours: [] },
 ])(
-  "a finger takes a header along after a rest that is not just for reading: $restMs ms, rolling: $isRolling",
+  "a finger drags a header only after a long press, and not while the page scrolls: $restMs ms, scrolling: $isRolling",
   async (given) => {
     const onColumnMoved = vi.fn();
     const { getDataHandlerData } = await show({ onColumnMoved });
@@ -1337,7 +1337,7 @@ test.each([
   },
 );
 
-test("edges and headers follow the pointer also where browsers tell places without what the page has enlarged", async () => {
+test("on a zoomed page, drags follow the pointer even if the browser reports positions without the zoom", async () => {
   mockIgnoredZoom();
   document.body.style.zoom = "2";
   onTestFinished(() => void document.body.style.removeProperty("zoom"));
@@ -1363,7 +1363,7 @@ test("edges and headers follow the pointer also where browsers tell places witho
   expect(onColumnMoved.mock.lastCall?.[0].neighbour.colId).toBe("own");
 });
 
-test("on a dashboard that its page has scaled, edges follow the pointer and figures are edited in place", async () => {
+test("on a scaled page, edges follow the pointer, and the field of a figure covers its cell", async () => {
   document.body.style.scale = "0.5";
   await show();
   const { left = 0, right = 0 } = boxOf("[data-header-id=m0]") ?? {};

@@ -8,19 +8,19 @@ export interface GridHost {
   readonly widgetRecord: WidgetRecord;
   readonly widgetId: WidgetId;
   /**
-   * Sends a request once the widget's earlier ones are answered. Returns undefined if another dashboard has
-   * been opened, or if the request failed. The user has then been told.
+   * Sends a request after the widget's earlier ones are answered. If it fails, the user sees a message, and
+   * the answer is undefined. It is also undefined if another dashboard has been opened.
    */
   getDataHandlerData(
     request: HandlerRequest,
     options?: RequestOptions,
   ): Promise<JsonObject | undefined>;
-  /** Passes the answer to a request about the widget to the page, which updates its record. */
+  /** Passes an answer about the widget to the host page, which updates `widgetRecord`. */
   updateWidget(answer: object): void;
   readonly invokeApi: InvokeApi;
 }
 
-/** Some actions need the type of the widget as well as its id. */
+/** Builds a request for an action that needs the type of the widget as well as its id. */
 export function buildWidgetRequest(
   { widgetId, widgetRecord }: GridHost,
   action: string,

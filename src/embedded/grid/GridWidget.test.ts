@@ -16,7 +16,7 @@ const read = (text: unknown) => Number(String(text).replace(/[,%]/g, ""));
 
 const startDepartments = () => startGrid("Grids", "Departments, Categories, Products (Expandable)");
 
-test("a member opens once, also after two quick clicks, and takes its columns along when it closes", async () => {
+test("expanding a row loads the rows below once, and shows their columns until it is collapsed", async () => {
   const { grid, sent, isDone } = await startDepartments();
   const before = columnsOf(grid);
   const [first] = grid.rows.lines;
@@ -47,7 +47,7 @@ test("a member opens once, also after two quick clicks, and takes its columns al
   await isDone();
 });
 
-test("a column that waits for figures shows with the first of them, whichever row has it", async () => {
+test("a hidden column appears as soon as any row has a figure for it", async () => {
   const { grid, record } = await startDepartments();
   const headers = { member: { dataIndex: "member" }, share: { dataIndex: "share", hidden: true } };
   const columns = { headerTrees: [{ id: "member" }, { id: "share" }], headerMap: headers };
@@ -58,7 +58,7 @@ test("a column that waits for figures shows with the first of them, whichever ro
   expect(columnsOf(grid)).toEqual(["member", "share"]);
 });
 
-test("a hidden series stays hidden, though rows have figures for it", async () => {
+test("a hidden series stays hidden, even if rows have figures for it", async () => {
   const { grid, record } = await startDepartments();
   const headerMap = { sid_5: { dataIndex: "sid_5", hidden: true } };
   const columns = { headerTrees: [{ id: "member" }, { id: "sid_5" }], headerMap };
@@ -66,7 +66,7 @@ test("a hidden series stays hidden, though rows have figures for it", async () =
   expect(columnsOf(grid)).toEqual(["member"]);
 });
 
-test("rows that the server sends as open are open, without a request", async () => {
+test("rows that the server sends as expanded are expanded without a request", async () => {
   const { grid, sent, apply, isDone } = await startDepartments();
   const [first] = grid.rows.lines;
   if (!first) throw new Error("The grid has no rows.");
@@ -81,7 +81,7 @@ test("rows that the server sends as open are open, without a request", async () 
   expect(sent).toHaveLength(2);
 });
 
-test("what stands below an open member comes anew when the page divides it by something else", async () => {
+test("when the page changes the grouping of the rows below an expanded one, they are loaded again", async () => {
   const { grid, record, sent } = await startDepartments();
   const [first] = grid.rows.lines;
   if (!first) throw new Error("The grid has no rows.");
@@ -94,7 +94,7 @@ test("what stands below an open member comes anew when the page divides it by so
   expect(sent).toMatchObject([{ action: "expandrow", requestExpansionRows: true }]);
 });
 
-test("a grid can be used while ticks, opened rows and further ones are on their way, and asks for no more", async () => {
+test("checking, expanding and scrolling send one request each, and don't block the grid", async () => {
   const { grid } = await startGrid("Grids on Large Screens", "Customers without End");
   const ask = vi.spyOn(grid.host, "getDataHandlerData");
   const [first, second] = grid.rows.lines;
@@ -109,7 +109,7 @@ test("a grid can be used while ticks, opened rows and further ones are on their 
   expect(ask).toHaveBeenCalledTimes(4);
 });
 
-test("ticks whose answers are lost are shown all the same: one question tells of all, and adds no message", async () => {
+test("if the answers to several clicks on checkboxes are lost, one silent reload shows the server's state", async () => {
   const { grid, server } = await startGrid("Grids on Large Screens", "Customers in Pages");
   const ask = vi.spyOn(grid.host, "getDataHandlerData");
   const [first, second] = grid.rows.lines;
@@ -129,7 +129,7 @@ test("ticks whose answers are lost are shown all the same: one question tells of
   ]);
 });
 
-test("a column that the server does not find any more goes from the grid", async () => {
+test("a column that no longer exists at the server disappears when the user removes it", async () => {
   const { grid } = await startGrid("Grids on Large Screens", "Customers in Pages");
   const isThere = () => grid.columns.shown.some(({ def }) => def.colId === "this_5");
   const removal = { removedColumnDataIndex: "this_5" };
@@ -141,7 +141,7 @@ test("a column that the server does not find any more goes from the grid", async
   await vi.waitFor(() => expect(isThere()).toBe(false));
 });
 
-test("a grid that comes back into view shows what its page has heard meanwhile", async () => {
+test("a grid that is shown again has the changes that were made while it was hidden", async () => {
   const { end, grid, record } = await startDepartments();
   end();
   expect(grid.state.gridView.hideGridTotals).toBe(false);
@@ -150,7 +150,7 @@ test("a grid that comes back into view shows what its page has heard meanwhile",
   expect(grid.state.gridView.hideGridTotals).toBe(true);
 });
 
-test("endless rows of which the server tells no number are those that have come", async () => {
+test("without a total count from the server, an endless grid shows the rows that have loaded", async () => {
   const { grid } = await startGrid("Grids on Large Screens", "Customers without End");
   const { length } = grid.state.gridData.records;
   grid.state.updateRecord({ paging: { pageSize: length } });
@@ -164,7 +164,7 @@ test.each([
   ["Grids", "Departments, Categories, Products (Expandable)", "2026-12-31T17:00:00"],
   ["Grids", "Departments, Categories, Products (Expandable)", "2027-01-04T00:30:00"],
 ])(
-  "rows that come after a night bring the figures of the new day to all others (%s, %s, since %s)",
+  "if rows load on a later day, all figures are reloaded (%s, %s, opened at %s)",
   async (dashboard, title, begin) => {
     vi.useFakeTimers({ toFake: ["Date"], now: new Date(begin) });
     onTestFinished(() => void vi.useRealTimers());
@@ -184,7 +184,7 @@ test.each([
   },
 );
 
-test("a page that takes no news of its grid is not asked for them without end", async () => {
+test("on a new day, a grid whose page ignores the answers doesn't reload forever", async () => {
   vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-31T17:00:00") });
   onTestFinished(() => void vi.useRealTimers());
   const { grid, sent } = await startGrid("Grids on Large Screens", "Customers without End");
@@ -200,7 +200,7 @@ test("a page that takes no news of its grid is not asked for them without end", 
   expect(sent.length).toBeLessThan(7);
 });
 
-test("whoever collapses all means members too whose rows are on their way", async () => {
+test('"Collapse all" also collapses a row whose children are still loading', async () => {
   const { grid, sent, isDone } = await startGrid("Sales Overview", "Best-Selling Products");
   const [line] = grid.rows.lines;
   if (!line) throw new Error("The grid is empty.");
@@ -212,7 +212,7 @@ test("whoever collapses all means members too whose rows are on their way", asyn
   expect(sent.at(-1)).toMatchObject({ action: "collapserow" });
 });
 
-test("a click on a header has the server sort, up and then down, from the first page on", async () => {
+test("clicks on a header sort in ascending, then in descending order, starting at the first page", async () => {
   const { grid, sent, isDone } = await startGrid("Sales Overview", "Best-Selling Products");
   const sales = findColumn(grid, "this_1");
   if (!sales) throw new Error("There is no such column.");
@@ -231,7 +231,7 @@ test("a click on a header has the server sort, up and then down, from the first 
   }
 });
 
-test("an order by codes that is still to come is turned by a click on its header", async () => {
+test("a click on a header reverses a sort by codes that the server has not answered yet", async () => {
   const { grid, isDone } = await startDepartments();
   const names = grid.columns.shown.find(({ def }) => def.colId === "member")?.def;
   if (!names) throw new Error("There is no such column.");
@@ -242,7 +242,7 @@ test("an order by codes that is still to come is turned by a click on its header
   expect(grid.sort).toMatchObject({ colId: "member", direction: "desc", isHostCode: true });
 });
 
-test("a refused sort leaves rows and sign as they were, and the next one goes out", async () => {
+test("a refused sort leaves the rows and the sort icon unchanged, and the next sort works", async () => {
   const { grid, server, isDone } = await startDepartments();
   const [before, sort] = [namesIn(grid), grid.sort];
   server.fail("viewer/DataHandler.ashx", { status: 500 });
@@ -256,7 +256,7 @@ test("a refused sort leaves rows and sign as they were, and the next one goes ou
   await vi.waitFor(() => expect(namesIn(grid)).not.toEqual(before));
 });
 
-test("rows that are scrolled to meanwhile are not those of an order that is refused then", async () => {
+test("rows that load while a sort is being refused are in the previous order", async () => {
   const { grid, sent, server } = await startGrid("Grids on Large Screens", "Customers without End");
   server.fail("viewer/DataHandler.ashx", { status: 500 });
   const margin = findColumn(grid, "this_8");
@@ -270,7 +270,7 @@ test("rows that are scrolled to meanwhile are not those of an order that is refu
   expect(figures).toEqual(figures.toSorted((one, other) => other - one));
 });
 
-test("an order that the page brings back is shown, though it has had it before", async () => {
+test("an order from the sort dialog is shown, even if the grid had the same order before", async () => {
   const { grid, send, sid, apply } = await startGrid(
     "Grids on Large Screens",
     "Customers in Pages",
@@ -289,7 +289,7 @@ test("an order that the page brings back is shown, though it has had it before",
   expect(await sortByDialog()).toEqual(first);
 });
 
-test("a sort that is answered without rows holds, and the page hears of the rest", async () => {
+test("an answer without rows still confirms the sort, and the page gets its other fields", async () => {
   const { grid, server, record, isDone } = await startDepartments();
   const before = namesIn(grid);
   server.fail("viewer/DataHandler.ashx", { status: 200, body: { title: "Sorted" } });
@@ -304,14 +304,18 @@ test("a sort that is answered without rows holds, and the page hears of the rest
 });
 
 test.each([
-  ["are switched off", { hideGridTotals: true }, ["average"]],
+  ["totals are hidden", { hideGridTotals: true }, ["average"]],
   [
-    "are all to be seen whatever is switched off",
+    "totals are hidden, but the widget always shows all of them",
     { hideGridTotals: true, displayAnyGridSummaryRow: true },
     ["total", "average"],
   ],
-  ["are hidden for columns alone", { hideGridSecondaryTotals: true }, ["total", "average"]],
-])("totals %s", async (_, properties, expected) => {
+  [
+    "only the totals of columns are hidden",
+    { hideGridSecondaryTotals: true },
+    ["total", "average"],
+  ],
+])("the grid lists the right totals if %s", async (_, properties, expected) => {
   const { grid } = await startGrid("Grids", "Stores (Regular)", {
     displayAnyGridSummaryRow: false,
     ...properties,
@@ -321,25 +325,22 @@ test.each([
 });
 
 test.each([
-  ["says that it is gone", { message: null }],
-  ["tells no more than them", {}],
-])(
-  "a message takes the place of the grid until rows come, also if their answer %s",
-  async (_, more) => {
-    const { grid, record } = await startDepartments();
-    const { storedRows } = grid.state;
-    record.apply({ swapGrid: { message: "Nothing was sold.", records: [] } });
-    expect(grid.message).toBe("Nothing was sold.");
-    record.apply({ swapGrid: { records: storedRows, ...more } });
-    expect(grid.message).toBeUndefined();
-    expect(grid.rows.lines.length).toBeGreaterThan(5);
-    // The next answer doesn't bring the message back.
-    record.apply({ swapGrid: { rowTotals: [] } });
-    expect(grid.message).toBeUndefined();
-  },
-);
+  ["clears the message", { message: null }],
+  ["doesn't mention the message", {}],
+])("a message replaces the grid until rows arrive, even if their answer %s", async (_, more) => {
+  const { grid, record } = await startDepartments();
+  const { storedRows } = grid.state;
+  record.apply({ swapGrid: { message: "Nothing was sold.", records: [] } });
+  expect(grid.message).toBe("Nothing was sold.");
+  record.apply({ swapGrid: { records: storedRows, ...more } });
+  expect(grid.message).toBeUndefined();
+  expect(grid.rows.lines.length).toBeGreaterThan(5);
+  // The next answer doesn't bring the message back.
+  record.apply({ swapGrid: { rowTotals: [] } });
+  expect(grid.message).toBeUndefined();
+});
 
-test("the selected member is marked, and scrolled to once if the page wants that", async () => {
+test("the grid marks the selected member, and scrolls to it once if the page requests this", async () => {
   const { grid, record } = await startGrid("Grids on Large Screens", "Customers in Pages");
   const { row } = grid.rows.lines[30] ?? {};
   record.set("selectedMember", { index: 30, encodedHostCode: row?.encodedHostcode });
@@ -355,7 +356,7 @@ test("the selected member is marked, and scrolled to once if the page wants that
   expect([other.selection.line, other.indexToReveal]).toEqual([undefined, undefined]);
 });
 
-test("rows that come with another selected member are scrolled to that, once", async () => {
+test("the grid scrolls only once to a member that was selected elsewhere", async () => {
   const { grid, apply } = await startGrid("Grids on Large Screens", "Customers in Pages");
   const rows = grid.state.storedRows;
   const selectedMember = { index: 80, encodedHostCode: rows[80]?.encodedHostcode };
@@ -368,7 +369,7 @@ test("rows that come with another selected member are scrolled to that, once", a
   expect(grid.indexToReveal).toBeUndefined();
 });
 
-test("who has scrolled away from the selected member stays there, however often a page is told of it", async () => {
+test("the grid doesn't scroll back to the selected member when further answers contain it", async () => {
   const { grid, record, apply } = await startGrid("Grids on Large Screens", "Customers in Pages");
   const { row } = grid.rows.lines[30] ?? {};
   const tell = (index: number, hideGridTotals: boolean) => {
@@ -385,7 +386,7 @@ test("who has scrolled away from the selected member stays there, however often 
   expect(grid.indexToReveal).toBeUndefined();
 });
 
-test("whoever goes into a member reads what is below it from its start, and stays where he or she is otherwise", async () => {
+test("after drilling into a member, the grid scrolls to the first row, but not after other answers", async () => {
   const { grid, record, apply } = await startGrid("Grids on Large Screens", "Customers in Pages");
   const [first, second] = toObjects(record.get("selectedBys"));
   const tell = (...selectedBys: readonly object[]) => {
@@ -396,7 +397,7 @@ test("whoever goes into a member reads what is below it from its start, and stay
   expect(tell({ ...first, drillOrder: 0 }, { ...second, drillOrder: 1 })).toBe(0);
 });
 
-test("the total is the sum of all pages", async () => {
+test("the total is the sum of the rows on all pages", async () => {
   const { grid } = await startGrid("Grids on Large Screens", "Customers in Pages");
   const proxy = new GridPages(grid);
   let sum = 0;

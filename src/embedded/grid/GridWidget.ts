@@ -44,8 +44,8 @@ const RETURN_MS = 5000;
 const grids = new WeakMap<WidgetRecord, GridWidget>();
 
 /**
- * Returns the grid of a widget. It stays the same when the widget is mounted again, so that running requests
- * are not lost.
+ * Returns the grid of this widget. A widget that is mounted again gets the same grid, so that running
+ * requests are not lost.
  */
 export function findOrCreateGrid(host: GridHost): GridWidget {
   const grid = grids.get(host.widgetRecord) ?? new GridWidget(host);
@@ -96,7 +96,7 @@ export class GridWidget {
     this.showLoadedRows();
   }
 
-  /** Call when a view shows the grid. Keeps the grid up to date until the returned function is called. */
+  /** Call when a view shows the grid, and call the returned function when the view is removed. */
   attach(): () => void {
     this.#mountCount += 1;
     const endState = this.state.attach();
@@ -112,7 +112,7 @@ export class GridWidget {
       this.actions.end();
       this.#mountCount -= 1;
       // A shortcut of the page may have opened another dashboard. Then save the figure that the user was
-      // typing. If the page reports the new dashboard later, this happens after the timeout.
+      // typing. If the page doesn't report the new dashboard yet, the timeout below saves the figure.
       if (!isOpen()) this.figureEntry.endEntry();
       setTimeout(() => {
         if (this.#mountCount === 0) this.figureEntry.endEntry();
@@ -121,7 +121,7 @@ export class GridWidget {
     };
   }
 
-  /** The columns that are hidden while they are empty, but for which at least one row has a figure. */
+  /** Hidden columns that are shown nevertheless, because at least one row has a figure for them. */
   get carriedFields(): ReadonlySet<string> {
     const waiting = new Set(
       flattenColumns(this.state.gridData.columnDefs)
@@ -130,8 +130,8 @@ export class GridWidget {
     );
     if (waiting.size === 0) return waiting;
     const carried = new Set<string>();
-    // Go through the fields that each row has. Looking up every column in every row would take many times as
-    // long.
+    // Iterate over the fields that each row has. Looking up each hidden column in each row would be many
+    // times slower.
     for (const { row = {} } of this.rows.lines) {
       for (const field of Object.keys(row)) if (waiting.has(field)) carried.add(field);
     }
@@ -148,7 +148,7 @@ export class GridWidget {
     return [this.#id, gridView.renderHeaders, gridData.pageData?.pageSize, this.hasPages].join();
   }
 
-  /** Whether the rows are divided into pages, with a toolbar to turn them. */
+  /** Whether the user turns pages, instead of scrolling through all rows. */
   get hasPages(): boolean {
     const { gridView, gridData } = this.state;
     return (
@@ -158,7 +158,6 @@ export class GridWidget {
     );
   }
 
-  /** Whether the server is still calculating the totals of the checked members. */
   get isCheckPending(): boolean {
     return this.pendingChanges.list.some(({ rows }) => rows?.checked !== undefined);
   }
@@ -187,8 +186,8 @@ export class GridWidget {
   }
 
   /**
-   * Called when a dialog changes a widget. Its answer may get lost, or lack changes that were made in the
-   * grid since. The grid is then loaded again.
+   * Called when a dialog sends a change of a widget. Reloads the grid if the answer is lost, or lacks changes
+   * that the user has made in the grid since.
    */
   readonly #onWidgetChange = (id: WidgetId) => {
     const { sentFigures, source } = this;
@@ -196,8 +195,8 @@ export class GridWidget {
     return (isLost: boolean): void => {
       const isUnsure = isLost || changeCountWithFigures !== sentFigures.changeCountWithFigures;
       if (!isUnsure || !isSameId(id, this.host.widgetId)) return;
-      // `buildFullRequest` sends the known order of the rows, but the dialog may have changed it. So first load
-      // the current page, which also returns the server's order.
+      // `buildWholeGridRequest` requests the known order of the rows, but the dialog may have changed it. So
+      // first load the current page, whose answer contains the server's order.
       this.#reloadQuietly(() => source.buildPageRequest());
       this.#reloadQuietly(() =>
         isLost ? source.buildFullRequest() : source.buildFiguresRequest(),
@@ -205,10 +204,7 @@ export class GridWidget {
     };
   };
 
-  /**
-   * Loads the grid again, for example after a failure. If this fails, there is no message, because the user
-   * has already seen one.
-   */
+  /** Reloads the grid, for example after a failure. If this fails, too, the user sees no second message. */
   #reloadQuietly(describe = () => this.source.buildFullRequest()): void {
     void this.sentFigures.reloadGrid({
       describe,
@@ -223,14 +219,14 @@ export class GridWidget {
     return !this.message && isColumn && this.findLine(line.key) !== undefined;
   }
 
-  /** Returns the current line of a row. Don't store lines, because answers can replace them. */
+  /** Finds a row by its key. Store the key and not the line, because answers can replace lines. */
   findLine(key: string): GridLine | undefined {
     return this.rows.lines.find((line) => line.key === key);
   }
 
   /**
-   * Shows the rows that are stored in `state`. With `isInOrder`, the order has not changed, so all other rows
-   * stay until they are loaded again.
+   * Shows the rows in `state`. If the order of the rows has not changed, an endless grid also keeps its other
+   * rows until they are reloaded.
    */
   showLoadedRows(isInOrder = false): void {
     this.selection.showRecordedMember();
@@ -239,8 +235,8 @@ export class GridWidget {
   }
 
   /**
-   * Call when all entered figures are answered. Unless the user is still entering others, the rows move to
-   * the places that the server has given them.
+   * Call when all entered figures are answered. Moves the rows to their positions in the server's order,
+   * unless the user is still entering figures.
    */
   releaseRows(): void {
     if (!this.rows.keepsPlaces || this.figureEntry.holdsRows) return;
@@ -254,29 +250,22 @@ export class GridWidget {
   }
 
   /**
-   * Call when some rows have loaded. After a night, the other rows and the totals are outdated, so the whole
-   * grid is loaded again. While the user is entering figures, this waits, so that the rows stay in their
-   * places.
+   * Call when some rows have loaded. If the other rows are from an earlier day, reloads the whole grid. While
+   * the user is entering figures, this waits, because the rows could move.
    */
   reloadIfNewDay(): void {
     if (this.rows.isOfAnotherDay && !this.figureEntry.isUnderWay)
       void this.sentFigures.reloadGrid();
   }
 
-  /**
-   * Changes fields of the rows with these keys. `more` contains other fields of the grid that the server has
-   * sent with them.
-   */
+  /** `gridFields` are other fields of the grid that the server has sent together with the changed rows. */
   updateRows(keys: ReadonlySet<string>, fields: JsonObject, more: JsonObject = {}): void {
     const { storedRows } = this.state;
     this.state.updateRecord({ ...more, records: changeRows(storedRows, keys, fields) });
     this.rows.updateRows(keys, fields);
   }
 
-  /**
-   * Call when the user clicks on a column header. The first click sorts in ascending order, the next one in
-   * descending order.
-   */
+  /** The first click on a column header sorts in ascending order, the next one in descending order. */
   toggleSort({ colId, sortable }: ColumnDef): void {
     if (!sortable) return;
     const { sort, state } = this;
@@ -297,7 +286,6 @@ export class GridWidget {
     return def.header.headerSubType !== "totalData" && this.#isEditableRow(row);
   }
 
-  /** Whether the user can enter figures in any cell of the grid. */
   get hasEditableCells(): boolean {
     const { columns, rows } = this;
     if (columns.shown.some(({ def }) => isEditable(def))) return true;
@@ -313,7 +301,7 @@ export class GridWidget {
     void this.setSumsHidden("hideGridCheckedTotals", false);
   }
 
-  /** Hides or shows one kind of totals. */
+  /** Hides or shows one kind of totals. Resolves to false if the server has refused this. */
   setSumsHidden(flag: SumFlag, isHidden: boolean): Promise<boolean> {
     const hidden = { [flag]: isHidden };
     return changeGrid(this, { properties: JSON.stringify(hidden) }, { hidden });
@@ -325,7 +313,7 @@ export class GridWidget {
     this.host.widgetRecord.set(REVEAL_FIELD, null);
   }
 
-  /** Called after each change of the state by the page. */
+  /** Called after the host page has changed the state. */
   readonly #onStateChange = (before: GridStateValue): void => {
     const { gridData, widgetData } = this.state;
     if (gridData.records !== before.gridData.records) {
@@ -335,8 +323,8 @@ export class GridWidget {
         this.state.updateRecord({ records });
       }
       const isInOrder = isSameOrder(gridData.sortInfo, before.gridData.sortInfo);
-      // Some pages show the answer to a figure with a delay. It can then be recognised by the order and the
-      // members, which are the same as before.
+      // Some pages apply the answer to an entered figure with a delay. It is then recognised by the order and
+      // the members, which are the same as before.
       const isOfFigure = () =>
         this.sentFigures.isUpdatingPage || (isInOrder && this.#hasSameMembers(before));
       const holds = this.figureEntry.holdsRows && isOfFigure();
@@ -355,16 +343,16 @@ export class GridWidget {
   };
 
   /**
-   * Whether the grid shows the same members as before. After a change of the filters, it has more or fewer of
-   * them, or only others.
+   * Whether the grid shows the same members as before. A change of the filters changes their number, or
+   * replaces all of them.
    */
   #hasSameMembers({ gridData: before }: GridStateValue): boolean {
     const { gridData } = this.state;
     if (countRows(gridData) !== countRows(before)) return false;
     if (this.#hasMembersInColumns)
       return compareStructural(listColumnIds(gridData), listColumnIds(before));
-    // After a change of the filters, the server sends the first rows, but these are later ones. So if some
-    // members are new here, this is because of the entered figures.
+    // After a change of the filters, the server sends the first rows. These are later rows, so any new
+    // members are here because entered figures have changed the order.
     if (this.source.loadedRows.first > 0) return true;
     // The entered figures may have moved all visible members to other pages. So compare with the previously
     // stored rows, too.
@@ -374,8 +362,8 @@ export class GridWidget {
   }
 
   /**
-   * Updates the figures, but leaves the members in their places. The server may sort them by the entered
-   * figures, and the user must find the next member where it was.
+   * Updates the figures, but leaves the members in their positions. The server may sort them by the entered
+   * figures, but the user must find the next member where it was.
    */
   #holdRows({ gridData }: GridStateValue): void {
     this.rows.markOutdated();
@@ -393,7 +381,7 @@ export class GridWidget {
   }
 }
 
-/** Returns the ids of all columns. They are sorted, because the order of the columns doesn't matter here. */
+/** The ids are sorted, because the order of the columns doesn't matter when two grids are compared. */
 function listColumnIds({ columnDefs }: GridData): readonly string[] {
   return flattenColumns(columnDefs)
     .map(({ colId }) => colId)

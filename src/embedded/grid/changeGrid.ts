@@ -10,8 +10,8 @@ interface Options extends Pick<PendingChange, "explain" | "isOrder"> {
 }
 
 /**
- * Sends a change of the widget to the server, and shows the result. Returns false if the server refused the
- * change or didn't answer. The grid then looks as before.
+ * Sends a change of the widget to the server, and shows the result. Resolves to false if the server refused
+ * the change or didn't answer. The grid then looks as before.
  */
 export function changeGrid(
   { host, source, pendingChanges }: GridWidget,
@@ -24,7 +24,7 @@ export function changeGrid(
     hidden,
     explain,
     isOrder,
-    // A setting can safely be sent twice. Other changes would be made twice or reverted, so load the current
+    // A setting can safely be sent again. Any other change might then be made twice, so load the current
     // state instead.
     describe: (isRepeated) =>
       isRepeated && !isSetting ? source.buildFullRequest() : { action, widgetId, ...fields },

@@ -7,7 +7,7 @@ import type { HandlerRequest } from "../widget/WidgetRequestQueue.ts";
 import type { GridHost } from "./GridHost.ts";
 import { GridWidget } from "./GridWidget.ts";
 
-/** Opens a sample dashboard at a sample server, and starts one of its grids without a page. */
+/** Opens a dashboard of a new sample server, and starts one of its grids without a page. */
 export async function startGrid(dashboard: string, title: string, properties: object = {}) {
   const made = makeGrid(await openDashboard(dashboard), title, properties);
   return { ...made, end: made.grid.attach() };
@@ -26,7 +26,7 @@ function makeGrid(
 
   const sent: HandlerRequest[] = [];
   const apply = (answer: unknown) => void (isObject(answer) && record.apply(answer));
-  /** Like the queue of a real page, this sends lists as JSON, and one request after the other. */
+  /** Like a real page, this sends one request after the other, with lists as JSON. */
   let last: Promise<unknown> = Promise.resolve();
   const getDataHandlerData: GridHost["getDataHandlerData"] = (request) => {
     sent.push(request);
@@ -52,8 +52,8 @@ function makeGrid(
 }
 
 /**
- * Like `startGrid`, but with a simulated page, which menus and clicks need. `page` records its calls, and
- * `posted` the requests.
+ * Like `startGrid`, but with a simulated page, which menus and clicks need. `page` contains mocks of the
+ * page's functions, and `posted` lists the requests.
  */
 export async function startGridPage(dashboard: string, title: string, currentMode = "edit") {
   const opened = await openDashboard(dashboard);

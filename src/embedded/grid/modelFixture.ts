@@ -196,7 +196,9 @@ export class GridModel {
     return this.#change({ page, ...(sort && { sort }) }, isWhole ? all : told);
   }
 
-  /** Applies a change. The answer contains the fields in `told`, or by default those that have changed. */
+  /**
+   * Applies a change. The answer contains the fields in `sentFields`, or by default those that have changed.
+   */
   #change(change: Partial<Kept>, told?: readonly string[]): JsonObject {
     const before = this.#describeGrid();
     const { hidesTotals } = this.#kept;
@@ -363,7 +365,7 @@ function changesGrid(request: HandlerRequest): boolean {
 
 /**
  * Sends requests one after the other, as a page does, but delivers an answer only when the test calls
- * `bringNext`.
+ * `deliverNext`.
  */
 export class SlowConnection {
   readonly #model: GridModel;

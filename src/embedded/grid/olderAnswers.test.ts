@@ -16,7 +16,7 @@ const WAIT = { timeout: 10_000, interval: 5 };
 afterEach(() => vi.unstubAllGlobals());
 
 /**
- * Starts a grid in which figures can be entered. Requests and answers wait until the test lets them through.
+ * Starts a grid in which figures can be entered. Requests and answers wait until the test calls `letThrough`.
  */
 async function start(title: string, titleOfOther = "") {
   const started = await startGridPage("Grids on Large Screens", title);
@@ -99,11 +99,11 @@ async function start(title: string, titleOfOther = "") {
   };
 }
 
-describe.each(GRIDS)("figures stay in %s, %s", (title, titleOfOther) => {
+describe.each(GRIDS)('entering figures in "%s"', (title, titleOfOther) => {
   test.each<[string, readonly [row: number, value: number, isInOther?: true][], readonly string[]]>(
     [
       [
-        "that reach the server in another order",
+        "figures that reach the server in another order are all shown",
         [
           [0, 1],
           [1, 2],
@@ -111,7 +111,7 @@ describe.each(GRIDS)("figures stay in %s, %s", (title, titleOfOther) => {
         ["1", "2"],
       ],
       [
-        "of which one is typed in each",
+        "figures that are entered in two grids are shown in both",
         [
           [0, 1],
           [1, 2, true],
@@ -119,7 +119,7 @@ describe.each(GRIDS)("figures stay in %s, %s", (title, titleOfOther) => {
         ["1", "2"],
       ],
       [
-        "of which two are for one member",
+        "the last figure for a member replaces the earlier ones",
         [
           [0, 1],
           [0, 2, true],
@@ -128,7 +128,7 @@ describe.each(GRIDS)("figures stay in %s, %s", (title, titleOfOther) => {
         ["2", "3"],
       ],
       [
-        "behind which one is refused",
+        "a refused figure doesn't affect the earlier ones",
         [
           [0, 1],
           [1, 2],
@@ -136,7 +136,7 @@ describe.each(GRIDS)("figures stay in %s, %s", (title, titleOfOther) => {
         ],
         ["1", "2", ""],
       ],
-      ["to which the answer is lost", [[0, LOST]], ["404"]],
+      ["a figure whose answer is lost is shown", [[0, LOST]], ["404"]],
     ],
   )("%s", async (_, figures, wanted) => {
     const { grid, other, enter, overtake, readAtRest } = await start(title, titleOfOther);
@@ -145,7 +145,7 @@ describe.each(GRIDS)("figures stay in %s, %s", (title, titleOfOther) => {
     expect(await readAtRest(wanted.length)).toEqual([wanted, wanted]);
   });
 
-  test("while it is sorted", async () => {
+  test("figures that are entered while the grid is being sorted are shown", async () => {
     const page = await start(title, titleOfOther);
     const { other, enter, find, isSettled, letThrough, reach, readAtRest } = page;
     void other.source.sort({
@@ -167,7 +167,7 @@ describe.each(GRIDS)("figures stay in %s, %s", (title, titleOfOther) => {
   });
 });
 
-test("figures stay in a grid that nobody sees while they are entered", async () => {
+test("a hidden grid has the entered figures when it is shown again", async () => {
   const [, titles] = GRIDS;
   const { other, hideOther, enter, overtake, readAtRest } = await start(...titles);
   hideOther();
@@ -177,7 +177,7 @@ test("figures stay in a grid that nobody sees while they are entered", async () 
   expect((await readAtRest(2))[1]).toEqual(["0", "1"]);
 });
 
-test("who turns the page while a figure is saved stays there", async () => {
+test("if the user turns the page while a figure is being saved, the answer doesn't turn it back", async () => {
   const { grid, enter, isSettled, letThrough, reach } = await start("Customers in Pages");
   enter(0);
   await reach(0);
@@ -187,7 +187,7 @@ test("who turns the page while a figure is saved stays there", async () => {
   expect(grid.state.gridData.pageData?.currentPage).toBe(2);
 });
 
-test("rows stay in their places while a figure is answered before further ones come", async () => {
+test("if a figure is answered while other rows are loading, no row appears twice", async () => {
   const { grid, enter, find, isSettled, letThrough } = await start("Customers without End");
   const { fetch } = globalThis;
   // Simulates a server that sends only what a figure has changed.
@@ -207,7 +207,7 @@ test("rows stay in their places while a figure is answered before further ones c
   expect(grid.rows.lines.filter(({ key }) => key === grid.rows.lines[0]?.key)).toHaveLength(1);
 });
 
-test("a figure whose answer never comes holds up no other", async () => {
+test("a figure without an answer doesn't block the next one", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   const { enter, find } = await start("Regions with a Forecast");
   for (const row of [0, 1]) enter(row);
@@ -216,7 +216,7 @@ test("a figure whose answer never comes holds up no other", async () => {
   await find("1 there");
 });
 
-test("a figure is on show also if its answer comes after a minute", async () => {
+test("a figure is shown even if its answer takes a minute", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   const { enter, letThrough, readAtRest } = await start("Regions with a Forecast");
   for (const row of [0, 1]) enter(row, row + 1);
@@ -232,7 +232,7 @@ test("a figure is on show also if its answer comes after a minute", async () => 
   ]);
 });
 
-test("a member stays selected while the answer to a figure of before comes", async () => {
+test("a member stays selected when the answer to an earlier figure arrives", async () => {
   const { grid, enter, isSettled, letThrough, reach } = await start("Regions with a Forecast");
   const [line] = grid.rows.lines;
   const [column] = grid.columns.shown;
@@ -248,24 +248,27 @@ test("a member stays selected while the answer to a figure of before comes", asy
   expect(grid.selection.line?.key).toBe(line.key);
 });
 
-test.each(GRIDS)("totals stay that come back while a member is selected: %s", async (title) => {
-  const { grid, find, letThrough } = await start(title);
-  const hide = (isHidden: boolean) =>
-    Promise.all([grid.setSumsHidden("hideGridTotals", isHidden), letThrough("rows back")]);
-  await hide(true);
-  const [line] = grid.rows.lines;
-  const [column] = grid.columns.shown;
-  if (!line || !column) throw new Error("There is no such cell.");
-  const selecting = selectMember(grid, { line, def: column.def, isTotal: false });
-  await letThrough("selection there");
-  await find("selection back");
-  await hide(false);
-  await letThrough("selection back");
-  await selecting;
-  expect(grid.listTotals("").map(({ rowId }) => rowId)).toContain("total");
-});
+test.each(GRIDS)(
+  "totals that the user shows while a selection is being saved stay visible: %s",
+  async (title) => {
+    const { grid, find, letThrough } = await start(title);
+    const hide = (isHidden: boolean) =>
+      Promise.all([grid.setSumsHidden("hideGridTotals", isHidden), letThrough("rows back")]);
+    await hide(true);
+    const [line] = grid.rows.lines;
+    const [column] = grid.columns.shown;
+    if (!line || !column) throw new Error("There is no such cell.");
+    const selecting = selectMember(grid, { line, def: column.def, isTotal: false });
+    await letThrough("selection there");
+    await find("selection back");
+    await hide(false);
+    await letThrough("selection back");
+    await selecting;
+    expect(grid.listTotals("").map(({ rowId }) => rowId)).toContain("total");
+  },
+);
 
-test("a page that shows news all the time does not have its grid ask without end", async () => {
+test("if the page changes the grid all the time, the grid stops repeating its request", async () => {
   const { grid, apply, sent } = await startGrid("Grids on Large Screens", "Customers without End");
   const { getDataHandlerData } = grid.host;
   vi.spyOn(grid.host, "getDataHandlerData").mockImplementation(async (request) => {

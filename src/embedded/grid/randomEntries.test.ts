@@ -74,7 +74,7 @@ interface DrawnCell extends GridCell {
   readonly removeAttribute: (name: string) => void;
 }
 
-/** Handles the keys of a grid without a page. `look` does what follows when the cells are drawn. */
+/** Handles the keys of a grid without a page. `look` simulates that the cells are drawn. */
 function takeKeys(grid: GridWidget) {
   let framed: DrawnCell | undefined;
   const draw = (row: number, column: number): DrawnCell | undefined => {
@@ -315,8 +315,7 @@ class Typist {
   }
 
   /**
-   * Lets random events happen between two keys. `#day` lists the possible ones. Some users have few of them,
-   * apart from answers.
+   * Lets random events happen between two keys. `#possibleEvents` lists the events that this user may have.
    */
   async #wait(): Promise<void> {
     for (let left = this.#random(3); left > 0; left--) {
@@ -380,7 +379,7 @@ class Typist {
   }
 }
 
-test("whatever comes between two keys, each figure is saved to its member, whole or not at all", async () => {
+test("whatever happens between two keys, each figure is saved completely for its member, or not at all", async () => {
   for (let seed = 1; seed <= SEEDS; seed++) {
     const typist = new Typist(seed);
     for (let figure = 1; figure <= FIGURES; figure++) await typist.enter();
@@ -395,7 +394,7 @@ test("whatever comes between two keys, each figure is saved to its member, whole
   }
 });
 
-test("a list goes down endless rows as they stood, also if the server sorts them by it", async () => {
+test("a list of figures is saved for the rows as they were, even if the server sorts them by these figures", async () => {
   const settings = { isEndless: true, isBare: false, isNesting: false, hasEntries: true };
   const sheet = new Sheet(settings, ([first]) => first as never);
   const { grid, keys, line, model } = sheet;
@@ -439,7 +438,7 @@ test("a list goes down endless rows as they stood, also if the server sorts them
   sheet.leave();
 });
 
-test("each figure of a list is saved for the member beside which it stands, or its user is told", async () => {
+test("each figure of a list is saved for the member in its row, or the user sees a message", async () => {
   for (let seed = 1; seed <= LISTERS; seed++) {
     const typist = new Typist(seed, true);
     for (let turn = 1; turn <= LISTS; turn++) {

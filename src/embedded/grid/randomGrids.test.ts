@@ -223,7 +223,7 @@ class Player {
     return this.#opened.model.shown;
   }
 
-  /** The members whose checkbox has not kept the user's choice, although the server has refused nothing. */
+  /** Members whose checkbox doesn't show the user's last click, although the server has refused nothing. */
   get lostTicks(): readonly string[] {
     const { line, model } = this.#opened;
     if (line.hasRefused) return [];
@@ -233,7 +233,7 @@ class Player {
   }
 }
 
-test("whatever comes late, between, refused or in part, the grid shows what the server has", async () => {
+test("after random actions, answers and failures, the grid shows the same as the server", async () => {
   for (let seed = 1; seed <= SEEDS; seed++) {
     const player = new Player(seed);
     for (let burst = 1; burst <= BURSTS; burst++) {

@@ -50,7 +50,7 @@ afterEach(() => {
   globalThis.RuntimeConfig = undefined;
 });
 
-test("the first host and record stay, and the host is told of another selection once", async () => {
+test("the first host object and record stay in use, and a changed selection is passed on once", async () => {
   const first = { selectWidget: vi.fn(), embeddedResize: vi.fn() };
   const later = { selectWidget: vi.fn(), embeddedResize: vi.fn() };
   const { draw, look } = await mount(first, 5);
@@ -65,12 +65,15 @@ test("the first host and record stay, and the host is told of another selection 
   expect(look().dashboardRecord?.get("name")).toBe("first");
 });
 
-test.each([{}, { embeddedResize: "300px" }])("a host with %j is not asked", async (hostApi) => {
-  const { look } = await mount(hostApi as HostApi);
-  expect(() => look().invokeApi("embeddedResize", 300, 200)).not.toThrow();
-});
+test.each([{}, { embeddedResize: "300px" }])(
+  "a missing or unusable method of the host page is ignored: %j",
+  async (hostApi) => {
+    const { look } = await mount(hostApi as HostApi);
+    expect(() => look().invokeApi("embeddedResize", 300, 200)).not.toThrow();
+  },
+);
 
-test("a view stays while an operation of its host fails", async () => {
+test("if a method of the host page fails, the error is reported and the view stays", async () => {
   const report = vi.fn();
   vi.stubGlobal("reportError", report);
   const failure = new Error("The page has no such widget.");
@@ -89,33 +92,36 @@ test.each([
   [false, "cancel", [9]],
   [true, "cancel", []],
   [true, "ok", [9]],
-])("a widget is closed; to be confirmed: %j, answer: %s", async (confirmClose, answer, removed) => {
-  playPage({ "userPreferences.confirmClose": confirmClose });
-  const messages: string[] = [];
-  const ids: unknown[] = [];
-  const selectWidget = vi.fn();
-  vi.stubGlobal("orvane", {
-    GlobalEvents: {
-      fireEvent(_: "confirm", { msg, fn }: { msg: string; fn(button: string): void }) {
-        messages.push(msg);
-        fn(answer);
+])(
+  "a widget is closed; confirmation required: %j, the user's answer: %s",
+  async (confirmClose, answer, removed) => {
+    playPage({ "userPreferences.confirmClose": confirmClose });
+    const messages: string[] = [];
+    const ids: unknown[] = [];
+    const selectWidget = vi.fn();
+    vi.stubGlobal("orvane", {
+      GlobalEvents: {
+        fireEvent(_: "confirm", { msg, fn }: { msg: string; fn(button: string): void }) {
+          messages.push(msg);
+          fn(answer);
+        },
       },
-    },
-  });
-  const { look } = await mount({
-    selectWidget,
-    removeWidget: (id, onRemoved) => {
-      ids.push(id);
-      onRemoved();
-    },
-  });
-  look().view.closeWidget(9);
-  expect(messages).toEqual(confirmClose ? ["Are you sure you want to close this widget?"] : []);
-  expect(ids).toEqual(removed);
-  expect(selectWidget.mock.calls).toEqual(removed.map(() => []));
-});
+    });
+    const { look } = await mount({
+      selectWidget,
+      removeWidget: (id, onRemoved) => {
+        ids.push(id);
+        onRemoved();
+      },
+    });
+    look().view.closeWidget(9);
+    expect(messages).toEqual(confirmClose ? ["Are you sure you want to close this widget?"] : []);
+    expect(ids).toEqual(removed);
+    expect(selectWidget.mock.calls).toEqual(removed.map(() => []));
+  },
+);
 
-test("who agrees to close a widget closes none of another dashboard", async () => {
+test("a confirmation in the previous dashboard closes no widget in the next one", async () => {
   playPage({ "userPreferences.confirmClose": true });
   const fireEvent = vi.fn();
   vi.stubGlobal("GlobalEvents", { fireEvent });

@@ -10,7 +10,7 @@ import {
 } from "./HostApi.ts";
 import { mustConfirmClose, onlyWhileDashboardOpen } from "./page.ts";
 
-/** The state that all embedded views can use. */
+/** The state that all views inside `AppState` can use. */
 interface EmbeddedState {
   /** The host page's record of the open dashboard, if the page has one. */
   readonly dashboardRecord: HostRecord | undefined;
@@ -78,8 +78,7 @@ export function AppState({ hostApi, dashboardRecord, selectedWidgetId, children 
 function makeInvokeApi(host: HostApi = {}): InvokeApi {
   return (name, ...args) => {
     const operation = host[name];
-    // Host pages are not written in this repository, and may not have types. Therefore, check this at
-    // runtime.
+    // Host pages may be written without types, so check this at runtime.
     if (typeof operation === "function") callPageSafely(() => Reflect.apply(operation, host, args));
   };
 }

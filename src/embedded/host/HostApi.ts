@@ -26,7 +26,7 @@ export type Drop = readonly [
 
 /** The methods that views may call on the host object. */
 interface HostOperations {
-  /** Also called with the first breakpoint. */
+  /** Called with the first breakpoint, and whenever another one applies. */
   onBreakpointChanged(config: BreakpointConfig): void;
   /** Called with the new size of the grid, in pixels. */
   embeddedResize(width: number, height: number): void;
@@ -63,7 +63,7 @@ interface HostOperations {
   clearWidgetLoading(id: WidgetId): void;
   /** Applies a new state of the dashboard, which the server has sent as text. */
   handleDashboardResponse(response: { readonly responseText: string }): void;
-  /** The same for another dashboard, which replaces the open one. */
+  /** Applies the state of another dashboard, which replaces the open one. */
   openDashboardCallback(response: { readonly responseText: string }): void;
   /** Masks the dashboard while a dialog is open above it. */
   setMainPanelMasked(isMasked: boolean): void;
@@ -82,7 +82,7 @@ interface HostOperations {
     imageNode: object,
     onRenamed: (answers: readonly object[] | null) => void,
   ): void;
-  /** This method and the next two open dialogs for items in a grid's menus. */
+  /** This method and the next two open the dialogs for items in a grid's menus. */
   onMultiSortRequested(id: WidgetId, sid: string | undefined, gridData: object): void;
   spawnTemporalOverrideDialog(
     widgetRecord: HostRecord,
@@ -102,7 +102,7 @@ export interface AnalysisType {
   readonly displayName: string;
 }
 
-/** The host object. Any of its methods may be missing. */
+/** The object through which views call the host page. Any of its methods may be missing. */
 export type HostApi = Partial<HostOperations>;
 
 export type InvokeApi = <Name extends keyof HostOperations>(
@@ -111,7 +111,7 @@ export type InvokeApi = <Name extends keyof HostOperations>(
 ) => void;
 
 /**
- * A record of the host page. Its values are read by field name, or by a path such as
+ * A record of the host page. `getPath` reads a value inside it, such as
  * `preferences.layoutMode`.
  */
 export interface HostRecord {

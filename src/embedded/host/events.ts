@@ -13,7 +13,7 @@ export function firePageEvent<Name extends keyof HostEvents>(
   callPageSafely(() => findEventBus()?.fireEvent?.(name, ...event));
 }
 
-/** Calls a function of the host page. Its errors are only reported, so that they can't break the view. */
+/** Calls a function of the host page. Errors are only reported, so that they can't break the view. */
 export function callPageSafely(call: () => void): void {
   try {
     call();
@@ -26,8 +26,8 @@ export function callPageSafely(call: () => void): void {
 export const MissedEvents = createContext<Partial<PageEvents>>({});
 
 /**
- * Calls `hear` for each event of this name until the view is unmounted. `hear` must not change between
- * renders.
+ * Calls `listener` for each event of this name until the view is unmounted. `listener` must not change
+ * between renders.
  */
 export function usePageEvent<Name extends keyof PageEvents>(
   name: Name,

@@ -46,7 +46,7 @@ test.each([
   [failure(404, "<html>"), "Failed"],
   [{ message: "No line" }, "No line"],
   [{}, "Unexpected"],
-])("a failure is told once, in the best words there are: %j", (given, message) => {
+])("the user sees one message with the most precise reason: %j", (given, message) => {
   reportFailure(given);
   expect(redirectOrDescribe(given)).toBe(message);
   expect(shown).toEqual([message]);
@@ -57,7 +57,7 @@ test.each([
   expect(places).toEqual([]);
 });
 
-test("a fault of our own is for its developers, and the user reads no code", () => {
+test("an error in the code is reported to its developers, and the user sees a general message", () => {
   const report = vi.fn();
   vi.stubGlobal("reportError", report);
   const fault = new TypeError("x is undefined");
@@ -66,15 +66,18 @@ test("a fault of our own is for its developers, and the user reads no code", () 
   expect(shown).toEqual(["Unexpected"]);
 });
 
-test.each([401, 444])("who is not signed in any more does so, and comes back: %i", (status) => {
-  reportFailure(failure(status));
-  handleRequestError([redirectToLoginOnAuthError, showServerValidationError])(failure(status));
-  expect(shown).toEqual([]);
-  const place = "/server/Login?ReturnUrl=viewer%2F%3Fid%3D1%26mode%3Dedit";
-  expect(places).toEqual([place, place]);
-});
+test.each([401, 444])(
+  "after a lost session (status %i), the user signs in and returns to the same page",
+  (status) => {
+    reportFailure(failure(status));
+    handleRequestError([redirectToLoginOnAuthError, showServerValidationError])(failure(status));
+    expect(shown).toEqual([]);
+    const place = "/server/Login?ReturnUrl=viewer%2F%3Fid%3D1%26mode%3Dedit";
+    expect(places).toEqual([place, place]);
+  },
+);
 
-test("of a dashboard that has been left, only whoever still stands before its dialog is told", async () => {
+test("a failure about a dashboard that is no longer open is shown only in a dialog that is still open", async () => {
   let sid = "7";
   vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => sid });
   const refused = Promise.reject(failure(444, { errorMessage: "Refused" }));
@@ -89,7 +92,7 @@ test("of a dashboard that has been left, only whoever still stands before its di
   expect(redirectOrDescribe(new DOMException("", "AbortError"))).toBeUndefined();
 });
 
-test("who stays on the page all the same reads what the server says of it", () => {
+test("after a lost session, a dialog also shows the server's reason, because the user may stay", () => {
   const errorMessage = "The session has expired.";
   expect(redirectOrDescribe(failure(401, { errorMessage }))).toBe(errorMessage);
   expect(places).toHaveLength(1);

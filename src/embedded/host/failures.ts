@@ -10,11 +10,11 @@ export interface PageMessages {
 }
 
 declare global {
-  /** Set when the views are loaded. */
+  /** The views provide this object for the page's own scripts, too. */
   var MessageBox: PageMessages;
 }
 
-/** Returns whether it has handled the failure: it has shown a message, or left the page. */
+/** Returns whether the failure is handled: the user has seen a message, or the sign-in page is opening. */
 type FailureHandler = (failure: RequestFailure) => boolean;
 
 const SESSION_LOST = [401, 444];
@@ -22,8 +22,8 @@ const TOO_LARGE = 413;
 const REFUSED = [400, 409, 500, TOO_LARGE];
 
 /**
- * Returns a function that handles failures of requests. The first handler that can handle a failure does so.
- * If none can, the user gets a message.
+ * Returns a handler for failed requests. It tries `handlers` in this order, and shows a message if none of
+ * them has handled the failure.
  */
 export function handleRequestError(
   handlers: readonly FailureHandler[] = [],
@@ -49,7 +49,7 @@ export function redirectToLoginOnAuthError(failure: RequestFailure): boolean {
   return true;
 }
 
-/** Shows the reason that the server gave for refusing the request. */
+/** Shows the reason that the server gave for refusing the request. Returns false if it gave none. */
 export function showServerValidationError({ response }: RequestFailure): boolean {
   if (!response || !REFUSED.includes(response.status)) return false;
   const message = serverMessageOf(response);
@@ -58,9 +58,9 @@ export function showServerValidationError({ response }: RequestFailure): boolean
 }
 
 /**
- * Returns the message for a view that shows its failures itself, or undefined if the view has aborted the
- * request. If the session is lost, the browser also opens the sign-in page. Failures about a dashboard that
- * is no longer open count as well, because the user still sees the view.
+ * For views that show failures themselves: returns the message, or undefined if the view has aborted the
+ * request. After a lost session, it also opens the sign-in page. Failures about a dashboard that is no longer
+ * open have a message, too, because the user still sees the view.
  */
 export function redirectOrDescribe(failure: unknown): string | undefined {
   if (isAborted(failure)) return undefined;
@@ -69,15 +69,15 @@ export function redirectOrDescribe(failure: unknown): string | undefined {
 }
 
 /**
- * For work whose view is closed or can't show messages: the host page shows the failure. `outcome` is an
- * optional text before the reason.
+ * Makes the host page show a failure, if the view is closed or can't show messages. `outcome` is an optional
+ * text before the reason.
  */
 export function reportFailure(failure: unknown, outcome = ""): void {
   if (isCancelled(failure) || redirectToLoginOnAuthError(Object(failure))) return;
   firePageEvent("error", { msg: `${outcome} ${describeFailure(failure)}`.trim() });
 }
 
-/** Returns the reason for the user, in the server's words if there are any. */
+/** Returns the reason for the user: the server's own message, if it has sent one. */
 export function describeFailure(failure: unknown): string {
   const general = getResourceText("UNEXPECTED_UNKNOWN_ERROR");
   if (failure instanceof Error) {

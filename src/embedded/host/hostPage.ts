@@ -9,7 +9,7 @@ import type { HostApi, HostRecord, WidgetId } from "./HostApi.ts";
 
 /** General information about the page. */
 interface PageConfig {
-  /** Contains `instanceId`, feature flags such as `serverFeatures.dataStreaming`, and the user's settings. */
+  /** Contains `instanceId`, flags such as `serverFeatures.dataStreaming`, and the user's settings. */
   getInitData(): Partial<HostRecord>;
   /** Returns the full address for a path at the server. The parts of the path must already be encoded. */
   getAPIUrl(...path: (string | readonly string[])[]): string;
@@ -114,7 +114,7 @@ interface WidgetUtil {
   updateWidgetContext(change: { readonly updateParams: Readonly<Record<string, unknown>> }): void;
   /** Applies the answer to a request about a widget. */
   updateWidgetWithContext(answer: object): void;
-  /** Returns the dashboard position for a new widget that the user requested at this position of the page. */
+  /** Converts a position in the page to the position of a new widget in the dashboard. */
   getSpawnLocation(
     position: readonly [x: number, y: number],
     tabWidgetId?: unknown,
@@ -143,7 +143,7 @@ interface WebViewer extends OwnViewerParts {
 }
 
 /**
- * The events that the host page sends to the views. A view that is still loading gets the last one of each
+ * The events that the host page sends to the views. A view that is still loading gets the last event of each
  * kind later.
  */
 export interface PageEvents {
@@ -192,10 +192,10 @@ declare global {
 }
 
 /*
- * From here on, the names are not from the web viewer's own scripts, because it has none for these things. If
- * a page lacks one of them, the comment says what is missing then.
- * There are a few more such names: `removeWidget` of the host object, the view `ContentEditorDialog`, the
- * state `QuickActionState`, and the properties of `ImageManagerRenameView`.
+ * The web viewer's own scripts have no names for everything below, so these names were chosen for the views.
+ * Each comment says what is missing if a page lacks one of them. There are a few more such names:
+ * `removeWidget` of the host object, the view `ContentEditorDialog`, the state `QuickActionState`, and the
+ * properties of `ImageManagerRenameView`.
  */
 
 interface OwnDialogType {

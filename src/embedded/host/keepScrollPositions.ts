@@ -2,8 +2,8 @@ const OWNERS = ".embedded-view, .embedded-hosted";
 
 /**
  * Restores the scroll positions in a view after the host page has moved its element, for example into a tab.
- * The browser resets them without a scroll event, so a grid would still draw the rows for the old position.
- * But it also restarts all animations, which this function detects.
+ * The browser resets them without a scroll event, so a grid would still show the rows of the old position. A
+ * move also restarts all animations, which is how this function detects it.
  */
 export function keepScrollPositions(view: HTMLElement): void {
   const positions = new WeakMap<Element, ScrollToOptions>();

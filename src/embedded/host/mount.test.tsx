@@ -24,7 +24,7 @@ function Counter({ name, onShown, onEnd }: Props) {
   );
 }
 
-test("an element keeps the state of its view, even if the page has emptied it, until that is unmounted", async () => {
+test("a view keeps its state until it is unmounted, even if the page has emptied its element", async () => {
   const [first, second] = [addElement(), addElement()];
   mount(<Counter name="Sales" />, first);
   mount(<Counter name="Margin" />, second);
@@ -43,14 +43,14 @@ function Field() {
   return <input id={useId()} />;
 }
 
-test("ids of a view are not those that a page gets from a library of its own", async () => {
+test("the ids in a view differ from those that the page's own React creates", async () => {
   mount(<Field />, addElement());
   await expect.element(page.getByRole("textbox")).toBeVisible();
   // React's default prefix for ids.
   expect(page.getByRole("textbox").element().id).not.toMatch(/^_r_/);
 });
 
-test("a view can be unmounted at any moment, and ends all that it has begun", async () => {
+test("a view can be unmounted before it appears and while it is mounting", async () => {
   const complain = vi.spyOn(console, "error");
   const element = addElement();
   const [never, shown, ended] = [vi.fn(), vi.fn(), vi.fn()];
@@ -76,7 +76,7 @@ test("a view can be unmounted at any moment, and ends all that it has begun", as
   expect(complain).not.toHaveBeenCalled();
 });
 
-test("what a page mounts in a widget of a grid outlives each drawing of that grid", async () => {
+test("a view inside a widget of a grid keeps its state when the grid is redrawn", async () => {
   const [outer, inner] = [addElement(), document.createElement("div")];
   outer.style.height = "400px";
   const draw = (title: string) => {
@@ -105,7 +105,7 @@ test("what a page mounts in a widget of a grid outlives each drawing of that gri
   unmount(inner);
 });
 
-test("a page that puts a view elsewhere finds it scrolled as it was", async () => {
+test("a view keeps its scroll position when the page moves its element", async () => {
   const [first, second] = [addElement(), addElement()];
   mount(<textarea defaultValue={"Sales\n".repeat(99)} />, first);
   await expect.element(page.getByRole("textbox")).toBeVisible();

@@ -8,7 +8,6 @@ import "./mount.css";
 
 interface Mounted {
   readonly root: Root;
-  /** The view's own element, which is added to the page's element. */
   readonly place: Element;
   readonly missed: Partial<PageEvents>;
 }
@@ -28,7 +27,7 @@ const mounted = new WeakMap<Element, Mounted>();
 
 /**
  * Shows a view in an element of the host page. If the view is already there, it gets its new properties and
- * keeps its state. `told` contains the events that were fired while the view was loading.
+ * keeps its state. `earlierEvents` are those that the page fired while the view was loading.
  */
 export function mount(view: ReactNode, target: Element, told: Partial<PageEvents> = {}): void {
   const { root, place, missed } = mounted.get(target) ?? createMount(target, told);
@@ -63,7 +62,8 @@ function createMount(target: Element, missed: Partial<PageEvents>): Mounted {
 export function makeViewElement(): HTMLElement {
   const place = document.createElement("div");
   // Prevents browsers from translating the view. They would replace its text nodes, which React could then no
-  // longer update, so that old figures would stay. Some browsers only know the class.
+  // longer update, so that old figures would stay. Some browsers only support the class, and not the
+  // attribute.
   place.className = "embedded-view notranslate";
   place.translate = false;
   // With spell checking, iPads type curly quotes, and searches for a name with straight quotes would fail.

@@ -3,8 +3,8 @@ import type { WidgetId } from "./HostApi.ts";
 import { addressOf, type RequestFailure, request } from "./request.ts";
 
 /*
- * Some servers don't support these requests. Without the answer, a dialog shows a message, or works without
- * the data. The README describes the requests and their answers.
+ * Some servers don't support the requests to these addresses. Without an answer, a dialog shows a message, or
+ * works without the data. The README describes the requests and their answers.
  */
 
 const pathTo = (sid: string, widgetId: WidgetId) =>
@@ -23,8 +23,8 @@ export const optionalAddresses = {
 const NOT_FOUND = 404;
 
 /**
- * Like `request`, for the addresses in `extras`. If the server doesn't support the request, the failure says
- * so, and the user can't retry.
+ * Like `request`, for `optionalAddresses`. If the server doesn't support the request, the failure says so,
+ * and the user can't retry.
  */
 export async function requestOptional(...question: Parameters<typeof request>): Promise<unknown> {
   try {

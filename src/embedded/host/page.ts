@@ -11,7 +11,7 @@ export function getSid(): string | undefined {
 }
 
 /**
- * Returns a function that tells whether this dashboard is still open. Widgets of other dashboards can have
+ * Returns a function that checks whether this dashboard is still open. Widgets of other dashboards can have
  * the same ids, so check this before you apply a late answer.
  */
 export function dashboardOpenCheck(sid = getSid()): () => boolean {
@@ -20,7 +20,9 @@ export function dashboardOpenCheck(sid = getSid()): () => boolean {
   return () => isSameId(getSid(), watched);
 }
 
-/** Wraps a callback that may run late. It does nothing if another dashboard has been opened since. */
+/**
+ * Wraps a callback that may run late. The callback does nothing if another dashboard has been opened by then.
+ */
 export function onlyWhileDashboardOpen<Given extends readonly unknown[]>(
   act: (...given: Given) => void,
 ): (...given: Given) => void {
@@ -50,8 +52,8 @@ export async function answerIfDashboardOpen<Answer>(
 }
 
 /**
- * Calls `onTurned` when the page is hidden or shown again, and `onClosed` when it is closed. The user may
- * never return to a hidden page, and closing the page aborts its requests.
+ * Calls `onTurned` when the page is hidden or shown again, and `onClosed` when it is closed. Use both to save
+ * data: the user may never return to a hidden page, and closing the page aborts its requests.
  */
 export function watchPageVisibility({
   onTurned,
@@ -67,7 +69,7 @@ function readInitData(path: string): unknown {
   return data?.getPath ? data.getPath(path) : data?.get?.(path);
 }
 
-/** The user views the dashboard, and doesn't edit it. */
+/** Whether the user is viewing the dashboard, and not editing it. */
 export function isViewMode(): boolean {
   return dashboardRecord()?.get("currentMode") === "view";
 }
@@ -76,7 +78,7 @@ export function dashboardRecord(): HostRecord | undefined {
   return globalThis.References?.getDashboardRecord?.();
 }
 
-/** The panel with the whole dashboard, which also knows the current mode. */
+/** Returns the panel that contains the whole dashboard. It also knows the current mode. */
 export function mainPanel() {
   return globalThis.References?.getMainPanel?.();
 }

@@ -8,7 +8,7 @@ const answerWith = (data: unknown) => vi.stubGlobal("fetch", async () => Respons
 test.each([
   { errorMessage: "Not now.", id: null },
   { errorMessage: null, message: "Not now.", success: false },
-])("a server may refuse in what comes as a success: %j", async (answer) => {
+])("an answer with a success status can be a refusal: %j", async (answer) => {
   answerWith(answer);
   await expect(request("api/any")).rejects.toMatchObject({ message: "Not now." });
 });
@@ -19,12 +19,12 @@ test.each([
   { id: 12, errorMessage: "This measure is gone." },
   { success: true, message: "It has another name now." },
   { widgets: [], errorMessage: "One widget has no figures." },
-])("what says something of figures, or nothing, is no refusal: %j", async (answer) => {
+])("an empty message, or one about the answer's content, is not a refusal: %j", async (answer) => {
   answerWith(answer);
   expect(await request("api/any")).toEqual(answer);
 });
 
-test("what the server says by now comes, also where its host has browsers keep answers", async () => {
+test("each request gets a new answer, even if the server allows browsers to cache it", async () => {
   const kept = new Map<string, Response>();
   let answers = 0;
   vi.stubGlobal("fetch", async (address: string, { cache }: RequestInit) => {
@@ -40,8 +40,11 @@ test.each([
   [new DOMException("", "AbortError"), { name: "AbortError" }],
   [new DOMException("", "TimeoutError"), { message: "The server does not answer." }],
   [new TypeError("Failed to fetch"), { message: "The server does not answer." }],
-])("who has given a request up reads of no lost line: %s", async (cause, expected) => {
-  vi.stubGlobal("RESOURCES", { SERVER_UNABLE_TO_RESPOND: "The server does not answer." });
-  vi.stubGlobal("fetch", () => Promise.reject(cause));
-  await expect(request("api/any")).rejects.toMatchObject(expected);
-});
+])(
+  "an aborted request is distinguished from a server that doesn't answer: %s",
+  async (cause, expected) => {
+    vi.stubGlobal("RESOURCES", { SERVER_UNABLE_TO_RESPOND: "The server does not answer." });
+    vi.stubGlobal("fetch", () => Promise.reject(cause));
+    await expect(request("api/any")).rejects.toMatchObject(expected);
+  },
+);

@@ -2,13 +2,13 @@ import { type JsonObject, parseJson, toObject } from "../../shared/core/json.ts"
 import { readText, readTextOrNumber } from "../../shared/core/readers.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
-/** Why a request has failed. Unknown fields are missing. */
+/** Why a request has failed. */
 export interface RequestFailure {
-  /** For the user, if the server sent no message of its own. */
+  /** Shown to the user if the server sent no message of its own. */
   readonly message?: string | undefined;
   /** Missing if no answer arrived. */
   readonly response?: { readonly status: number; readonly data?: unknown } | undefined;
-  /** The server answered that it refuses the request. It has changed nothing. */
+  /** The server has refused the request, and changed nothing. */
   readonly isRefusal?: boolean;
   /** Repeating the request would fail in the same way. */
   readonly isFinal?: boolean;
@@ -110,7 +110,10 @@ export function throwRefusal(message: string | undefined): never {
   throw failure;
 }
 
-/** Handles a request without an answer. If the caller aborted it, the error is passed on. */
+/**
+ * Converts an error of `fetch`, which means that there was no answer. If the caller has aborted the request,
+ * the error is thrown again.
+ */
 function throwConnectionFailure(cause: unknown): never {
   if (cause instanceof DOMException && cause.name === "AbortError") throw cause;
   const failure: RequestFailure = { message: getResourceText("SERVER_UNABLE_TO_RESPOND") };

@@ -47,7 +47,7 @@ function View(_: { number: number }) {
   return null;
 }
 
-test("what the server reports reaches the host, until the dashboard changes or the view goes", async () => {
+test("new data reaches the host page until another dashboard opens or the view is unmounted", async () => {
   playPage(true);
   const { rerender, unmount } = await render(<View number={1} />);
   const [first] = FakeStream.opened;
@@ -75,7 +75,7 @@ test("a stream that fails is closed and not opened again", async () => {
   expect(String(report.mock.calls[0])).toContain("EventSource failed:");
 });
 
-test("a server without the feature is not asked", async () => {
+test("if the server has no event stream, none is opened", async () => {
   playPage(false);
   await render(<View number={1} />);
   expect(FakeStream.opened).toEqual([]);

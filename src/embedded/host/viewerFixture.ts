@@ -31,7 +31,7 @@ export async function openDashboard(name: string, dataSet: number = DATA_SET.sta
   return { server, send, sid: String(sid), widgets: toList<JsonObject>(widgets) };
 }
 
-/** A request without an answer. It ends only when its sender aborts it. */
+/** Replaces `fetch` with requests that get no answer, and only end when they are aborted. */
 export const fetchForEver: typeof fetch = (_, init) =>
   new Promise((_resolve, reject) => {
     init?.signal?.throwIfAborted();

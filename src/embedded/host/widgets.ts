@@ -39,7 +39,7 @@ export interface AppliedAnswer {
 
 type AnswerListener = (applied: AppliedAnswer) => void;
 
-/** Used if the page doesn't report which fields have changed: counts all fields of the answer as changed. */
+/** Returns all fields of the answer, for pages that don't report which of them have changed. */
 function markAllChanged(answer: object): ChangedFields {
   return Object.fromEntries(Object.keys(answer).map((name) => [name, true]));
 }
@@ -47,7 +47,8 @@ function markAllChanged(answer: object): ChangedFields {
 const listeners = new WeakMap<WidgetRecord, Set<AnswerListener>>();
 
 /**
- * Calls `hear` after each answer that the host page has applied to a widget. The returned function ends this.
+ * Calls `listener` after each answer that the host page has applied to a widget. Returns a function that
+ * removes the listener.
  */
 export function onAnswerApplied(record: WidgetRecord, hear: AnswerListener): () => void {
   const heard = listeners.get(record) ?? interceptApply(record);
@@ -56,8 +57,8 @@ export function onAnswerApplied(record: WidgetRecord, hear: AnswerListener): () 
 }
 
 /**
- * Host pages have no common event for this, but all of them call `apply`. Therefore, this function replaces
- * that method.
+ * Host pages have no common event for applied answers, but all of them call `apply`. Therefore, this replaces
+ * that method of the record.
  */
 function interceptApply(record: WidgetRecord): Set<AnswerListener> {
   const heard = new Set<AnswerListener>();
@@ -79,17 +80,22 @@ export function toKeyDimension(selectedBy: object): object | undefined {
   return globalThis.SelectedByUtil?.toKeyDimension?.(selectedBy);
 }
 
-/** Creates a chart that the host page draws. `type` is the page's name for its kind. */
+/**
+ * Creates a chart that the host page draws. `type` is the page's name for the kind of chart, such as
+ * "compchart".
+ */
 export function createChartView(type: string, settings: ChartViewSettings): ChartView | undefined {
   return globalThis.WebViewer?.createChartView?.(type, settings);
 }
 
-/** Returns the dashboard position for a new widget that the user requested at this position of the page. */
+/** Converts a position in the page to the position of a new widget in the dashboard. */
 export function findSpawnPlace(position: Position, tabWidgetId: unknown) {
   return globalThis.WidgetUtil?.getSpawnLocation?.(position, tabWidgetId);
 }
 
-/** Opens another widget at this position of the page. `about` is what the user selected in the first one. */
+/**
+ * Opens another widget at this position of the page. `selection` is what the user selected in the first one.
+ */
 export function spawnWidget(
   id: WidgetId,
   position: Position,
@@ -102,15 +108,16 @@ export function spawnWidget(
 }
 
 /**
- * Called when a change is sent. The returned function is called before the page applies the answer, or with
- * true if the answer is lost.
+ * Called when a change of a widget is sent. The returned function is called with false before the page
+ * applies the answer, or with true if the answer is lost.
  */
 type ChangeListener = (id: WidgetId) => (isLost: boolean) => void;
 
 const changeListeners = new Set<ChangeListener>();
 
 /**
- * Calls `hear` whenever a dialog sends a change of a widget to the server. The returned function ends this.
+ * Calls `listener` whenever a dialog sends a change of a widget to the server. Returns a function that
+ * removes the listener.
  */
 export function onWidgetChange(hear: ChangeListener): () => void {
   changeListeners.add(hear);
@@ -163,7 +170,7 @@ export function updateWidgetContext(fields: JsonObject): void {
   globalThis.WidgetUtil?.updateWidgetContext?.({ updateParams });
 }
 
-/** Returns an answer of the page's data handler to the page, which applies it. */
+/** Makes the host page apply an answer of its own data handler. */
 export function updateWidget(answer: unknown): void {
   if (isObject(answer))
     callPageSafely(() => globalThis.WidgetUtil?.updateWidgetWithContext?.(answer));

@@ -32,7 +32,7 @@ const readEntries = readList(
 );
 
 /**
- * The library for users who only look for an image. Each folder is loaded when it is opened for the first
+ * The image library of users who can only select images. Each folder loads when it is opened for the first
  * time.
  */
 export class ImageFolders {

@@ -9,7 +9,7 @@ export function ImageLibrary({ children }: { children?: ReactNode }) {
   return <LibraryContext value={library}>{children}</LibraryContext>;
 }
 
-/** Returns the library that the page has put around the dialog, or a new one. */
+/** Returns the library of the `ImageLibrary` around the dialog, or a new one if there is none. */
 export function useImageLibrary(): ImageManagerState {
   const shared = useContext(LibraryContext);
   const [own] = useState(() => new ImageManagerState());

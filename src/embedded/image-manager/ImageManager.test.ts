@@ -56,7 +56,7 @@ async function choose(name: string) {
   return onSave;
 }
 
-test("an upload goes into the open folder, and shows there", async () => {
+test("an uploaded image is stored and shown in the open folder", async () => {
   manager.browser.openFolder(["Logos", "2020"]);
   server.forgetRequests();
   await manager.upload(makeImage("a.png"));
@@ -68,7 +68,7 @@ test("an upload goes into the open folder, and shows there", async () => {
 });
 
 test.each(["a.png", "100%.png", "#1 (b)!.png", "庭.png", "50%ab.png"])(
-  "the chosen image %s can be loaded from the address that the page gets",
+  "the page gets an address from which the selected image %s can be loaded",
   async (name) => {
     manager.browser.openFolder(["Logos"]);
     await manager.upload(makeImage(name, name));
@@ -83,7 +83,7 @@ test.each(["a.png", "100%.png", "#1 (b)!.png", "庭.png", "50%ab.png"])(
   },
 );
 
-test("a name that would lead to another image is refused, and so is one from earlier days", async () => {
+test("an image name that looks encoded is refused, in uploads and in selections", async () => {
   await manager.upload(makeImage("a%20b.png"));
   expect(manager.exchange.message).toContain("a%20b.png");
   vi.stubGlobal("RESOURCES", { IMAGE_NAME_UNUSABLE: "Not this one." });
@@ -92,7 +92,7 @@ test("a name that would lead to another image is refused, and so is one from ear
   expect(manager.exchange.message).toBe("Not this one.");
 });
 
-test("an upload whose name is taken ends under another one", async () => {
+test("if the name of an upload is taken, the image is stored under the name that the user enters", async () => {
   answerRename(async (rename) => {
     rename.setName("returns.svg");
     expect(await rename.rename()).toBe(false);
@@ -107,7 +107,7 @@ test("an upload whose name is taken ends under another one", async () => {
   expect(manager.exchange.message).toBeUndefined();
 });
 
-test("who gives such an upload up leaves nothing behind, and is told nothing", async () => {
+test("if the user enters no other name, the upload is deleted without a message", async () => {
   const before = namesIn(manager);
   const uploads = answerRename((rename) => rename.leave());
   await manager.upload(makeImage("window.svg"));
@@ -121,7 +121,7 @@ test("who gives such an upload up leaves nothing behind, and is told nothing", a
   ).rejects.toBeDefined();
 });
 
-test("an upload ends with the window, and nobody is asked for its name", async () => {
+test("closing the dialog aborts an upload, and the user needn't enter another name", async () => {
   const uploads = answerRename(() => undefined);
   vi.stubGlobal("fetch", fetchForEver);
   const uploading = manager.upload(makeImage("window.svg"));
@@ -131,14 +131,14 @@ test("an upload ends with the window, and nobody is asked for its name", async (
   expect(uploads).toEqual([]);
 });
 
-test("images that are added while the library is read, and at once, all arrive", async () => {
+test("images that are uploaded at the same time, while the library is loading, all appear", async () => {
   manager = new ImageManager(undefined);
   void manager.exchange.load();
   await Promise.all(["a.png", "b.png"].map((name) => manager.upload(makeImage(name))));
   expect(namesIn(manager)).toEqual(expect.arrayContaining(["a.png", "b.png", "window.svg"]));
 });
 
-test("an image that takes the name of a deleted one is not shown as that", async () => {
+test("an image with the name of a deleted one gets another address, so that browsers don't show the old one", async () => {
   const addressAfter = async (content: string) => {
     await manager.upload(makeImage("a.svg", content));
     return manager.browser.nodes.find(({ name }) => name === "a.svg")?.thumbnailUrl;
@@ -148,7 +148,7 @@ test("an image that takes the name of a deleted one is not shown as that", async
   expect(await addressAfter("<svg/>")).not.toBe(before);
 });
 
-test("a window that closes while the server renames leaves the outcome to the server", async () => {
+test("if the user closes the rename dialog while the server is renaming, the image still appears", async () => {
   answerRename((rename) => {
     rename.setName("mine.svg");
     const renaming = rename.rename();
@@ -159,7 +159,7 @@ test("a window that closes while the server renames leaves the outcome to the se
   expect(namesIn(manager)).toContain("mine.svg");
 });
 
-test("a file that is too large is told once, where the work goes on", async () => {
+test("if a file is too large, only the dialog shows a message", async () => {
   vi.stubGlobal("RESOURCES", { FILE_SIZE_TOO_LARGE: "Too large" });
   const error = vi.fn();
   vi.stubGlobal("MessageBox", { error });
@@ -168,7 +168,7 @@ test("a file that is too large is told once, where the work goes on", async () =
   expect(error).not.toHaveBeenCalled();
 });
 
-test("what was found is deleted where it lies, and nothing else of that name", async () => {
+test("deleting a search result leaves images with the same name in other folders", async () => {
   manager.browser.search("ORVANE-MARK");
   manager.browser.toggleMultiSelecting();
   const found = manager.browser.nodes.find(({ path }) => path.length === 2);
@@ -183,21 +183,21 @@ test("what was found is deleted where it lies, and nothing else of that name", a
 test.each([
   { answer: { status: 200, body: false }, message: "Unexpected" },
   { answer: undefined, message: "A dashboard shows window.svg, so it can't be deleted." },
-])("an image that can't be deleted stays: $message", async ({ answer, message }) => {
+])("an image that can't be deleted stays in the library: $message", async ({ answer, message }) => {
   if (answer) server.fail(IMAGES, answer);
   await manager.deleteNodes([["window.svg"]]);
   expect(namesIn(manager)).toContain("window.svg");
   expect(manager.exchange.message).toBe(message);
 });
 
-test("a deleted image can't be chosen any more", async () => {
+test("a deleted image is no longer selected", async () => {
   manager.browser.openFolder(["Logos"]);
   expect(await choose("orvane-mark.svg")).toHaveBeenCalledOnce();
   await manager.deleteNodes([["Logos", "orvane-mark.svg"]]);
   expect(manager.browser.selected).toBeUndefined();
 });
 
-/** The server does what the next request says, but its answer is lost. */
+/** The server handles the next request, but its answer is lost. */
 function loseAnswer(): void {
   const send = fetch;
   const lose: typeof fetch = async (...question) => {
@@ -207,7 +207,7 @@ function loseAnswer(): void {
   vi.stubGlobal("fetch", vi.fn(send).mockImplementationOnce(lose));
 }
 
-test("whoever stands in a folder that somebody else has deleted goes on above it", async () => {
+test("if another user has deleted the open folder, the nearest existing folder opens", async () => {
   manager.browser.openFolder(["Logos", "2020"]);
   await (await reload()).deleteNodes([["Logos"]]);
   await manager.upload(makeImage("a.png"));
@@ -216,7 +216,7 @@ test("whoever stands in a folder that somebody else has deleted goes on above it
   expect(namesIn(manager)).toContain("window.svg");
 });
 
-test("the library shows what the server has done, though the answer was lost", async () => {
+test("after a lost answer, the library shows what the server has done", async () => {
   vi.stubGlobal("RESOURCES", { SERVER_UNABLE_TO_RESPOND: "No line." });
   loseAnswer();
   await manager.upload(makeImage("a.png"));
@@ -229,7 +229,7 @@ test("the library shows what the server has done, though the answer was lost", a
   expect(manager.browser.selected).toBeUndefined();
 });
 
-test("folders and moved images show where the server has put them", async () => {
+test("new folders and moved images appear where the server has put them", async () => {
   const { library, browser } = manager;
   await library.createDirectory({ path: ["Logos"], name: "2027" });
   const from = { path: ["Logos"], name: "orvane-mark.svg" };
@@ -246,7 +246,7 @@ test("folders and moved images show where the server has put them", async () => 
   expect(namesIn(manager)).toEqual(["mark.svg"]);
 });
 
-test("a folder that is named by a year is there, and nothing twice, whatever the server sends", async () => {
+test("a folder whose name is a number appears, and duplicate names appear once", async () => {
   server.fail(IMAGES, {
     status: 200,
     body: {
@@ -265,7 +265,7 @@ test("a folder that is named by a year is there, and nothing twice, whatever the
   expect(namesIn(folders)).toEqual(["2021"]);
 });
 
-test("looking around asks for each folder once, and again only after a failure", async () => {
+test("each folder is loaded once, and again only after a failure", async () => {
   const folders = new ImageFolders(["Logos", "orvane-mark.svg"]);
   const { browser, exchange } = folders;
   await exchange.load();
@@ -299,7 +299,7 @@ test("looking around asks for each folder once, and again only after a failure",
   expect(browser.selected).toEqual(["Logos", "orvane-mark.svg"]);
 });
 
-test("a folder that could not be listed is no matter of the page once its window is closed", async () => {
+test("if a folder fails to load after the dialog was closed, the page gets no error", async () => {
   const fireEvent = vi.fn();
   vi.stubGlobal("GlobalEvents", { fireEvent });
   const { exchange, browser } = new ImageFolders(undefined);

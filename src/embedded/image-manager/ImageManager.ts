@@ -6,7 +6,7 @@ import { ImageManagerState, type WaitingUpload } from "./ImageManagerState.ts";
 import type { ImageNode } from "./imageNodes.ts";
 import type { RenameAnswer } from "./rename/ImageRename.ts";
 
-/** The whole library. The user can add and delete images. */
+/** The state of an image dialog in which the user can also add and delete images. */
 export class ImageManager {
   readonly library: ImageManagerState;
   readonly exchange = new Exchange((signal) => this.library.fetchImages(signal));
@@ -35,7 +35,6 @@ export class ImageManager {
     this.browser.forget(paths.filter((path) => !findNode(this.library.imageTree, path)));
   };
 
-  /** Aborts requests that are still running. */
   readonly abortRequests = (): void => {
     this.#leaving.abort();
   };
@@ -71,7 +70,7 @@ export class ImageManager {
   async #askForNewName(upload: WaitingUpload): Promise<void> {
     const answer: RenameAnswer | undefined = await askForImageName(upload);
     if (answer?.success !== true && upload.id !== undefined) {
-      // If this fails, the user can't do anything about it.
+      // Ignore a failure, because the user can't do anything about it.
       this.library.cleanUpCancelledImageUpload(upload.id).catch(() => undefined);
     }
     if (answer?.isCancelled) return;

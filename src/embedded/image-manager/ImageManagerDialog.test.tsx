@@ -26,7 +26,7 @@ const open = (hostContainer: object, width: number, onSave = vi.fn()) =>
     </EmbeddedTextsProvider>,
   );
 
-test("an image is found and chosen by keyboard alone", async () => {
+test("the user can find and select an image with the keyboard alone", async () => {
   vi.stubGlobal("fetch", async () => Response.json(library));
   const onSave = vi.fn();
   const onCalloutCancel = vi.fn();
@@ -50,7 +50,7 @@ test("an image is found and chosen by keyboard alone", async () => {
   expect(onSave).toHaveBeenCalledWith("Logos/c.png", "/server/UploadedImages/Logos%2Fc.png");
 });
 
-test("images go for good only after a question", async () => {
+test("images are only deleted after the user has confirmed it", async () => {
   const deleted: unknown[] = [];
   vi.stubGlobal("fetch", async (_: string, { method, body }: { method: string; body: string }) => {
     if (method !== "DELETE") return Response.json({ children: images });
@@ -71,7 +71,7 @@ test("images go for good only after a question", async () => {
   await expect.element(page.getByRole("button", { name: texts.DELETE })).not.toBeInTheDocument();
 });
 
-test("what was scrolled past keeps the images in view from coming no more", async () => {
+test("only images in the visible part of the list load", async () => {
   const many = Array.from({ length: 60 }, (_, index) => ({ name: `${index + 1}.png` }));
   vi.stubGlobal("fetch", async () => Response.json({ children: many }));
   await open({}, 600);

@@ -27,7 +27,9 @@ type Props = {
   /** The path of the current image. */
   originalSelectedImage?: string;
   onSave: OnSave;
-  /** For large libraries: folders are loaded one by one, and the user can't change anything. */
+  /**
+   * If true, folders are loaded one by one, and the user can only select images. Meant for large libraries.
+   */
   useNewImageManager?: boolean;
 };
 
@@ -110,8 +112,8 @@ const drawThumbnail = ({ thumbnailUrl }: { thumbnailUrl?: string | undefined }) 
 );
 
 /**
- * The image needs no alternative text, because its name is beside it. If it leaves the visible part before it
- * has loaded, it is removed, so that others load first.
+ * The image has no alternative text, because its name is beside it. If the user scrolls past before it has
+ * loaded, it is removed, so that visible images load first.
  */
 function Thumbnail({ src }: { src: string | undefined }) {
   const [place, isNear] = useIsNearScreen();

@@ -23,14 +23,14 @@ interface NodeLocation {
   readonly name: string;
 }
 
-/** Moves or renames an image of the library, or gives an upload its final name. */
+/** Moves or renames the image `from`, or gives an upload its final name. */
 export interface Move {
   readonly from?: NodeLocation;
   readonly uploadId?: WidgetId | undefined;
   readonly to: NodeLocation;
 }
 
-/** An upload whose name is already used. The server keeps it until it gets another name or is deleted. */
+/** An upload whose name is already used. The server stores it until it is renamed or deleted. */
 export interface WaitingUpload extends NodeLocation {
   readonly id?: WidgetId;
   /** All other fields from the server, for the page's own dialog. */

@@ -3,10 +3,10 @@ import type { ItemPath } from "../controls/folders/tree.ts";
 import { addressOf, throwRefusal } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
-/** Gets the path of an image in the library, and its full address. */
+/** `path` is the image's path in the library. The page can load the image from `address`. */
 export type OnSave = (path: string, address: string) => unknown;
 
-/** Reads a path that the page has stored. It may be encoded. */
+/** Reads an image path that the page has stored. It may be encoded. */
 export function readStoredPath(stored: string | undefined): ItemPath | undefined {
   return stored ? decodePath(stored).split("/") : undefined;
 }
@@ -17,7 +17,8 @@ export async function saveChosenImage(
 ): Promise<void> {
   if (!selected) return;
   const path = selected.join("/");
-  // When this path is read again, it would be decoded, and lead to another image or to none.
+  // Refuse a name such as "a%20b.png". When the dialog opens again, it would decode this path, and find
+  // another image or none.
   if (decodePath(path) !== path) throwRefusal(getResourceText("IMAGE_NAME_UNUSABLE"));
   await onSave(path, `${addressOf("UploadedImages")}/${encodePath(path)}`);
 }

@@ -24,7 +24,6 @@ export function readNode(given: unknown): ImageNode {
   return readNodeIn(readNames(toObject(given).path) ?? [], given);
 }
 
-/** Reads a node that is in this folder. */
 function readNodeIn(path: FolderPath, given: unknown): ImageNode {
   const { children, thumbnailUrl, ...fields } = toObject(given);
   const name = readTextOrNumber(fields.name) ?? "";
@@ -69,7 +68,7 @@ export function imageAddressOf(file: string, version?: string): string {
 
 const KB_IN_MB = 1000;
 
-/** Lists all known facts, for example "1200 x 900, 214 kB". */
+/** For example, "1200 x 900, 214 kB". Unknown values are left out. */
 export function describeSize({ size, width, height }: Omit<ImageNode, keyof TreeNode<never>>) {
   const pixels = width && height && `${width} x ${height}`;
   return [pixels, size !== undefined && formatBytes(size)].filter(Boolean).join(", ");

@@ -22,12 +22,12 @@ function open(details: object) {
   );
 }
 
-test("a widget without a title is called by its type", async () => {
+test("a widget without a title is listed by its type", async () => {
   await open({ widgets: [{ id: 1, title: null, widgetType: "image" }] });
   await expect.element(page.getByRole("button", { name: "image" })).toBeVisible();
 });
 
-test("filters about the same dimension can be told apart, however they come", async () => {
+test("filters for the same dimension are listed with their members or collection", async () => {
   const members = [{ value: "R1", name: "North" }, { value: "R2" }];
   const filterItems = [
     { keyDimText: "<em>Region</em>", members },

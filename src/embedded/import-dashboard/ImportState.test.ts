@@ -28,7 +28,7 @@ async function turnTo(name: string) {
 const sent = () => page.server.requests.map(({ json }) => json);
 const events = () => fired.mock.calls.map(([name]) => name);
 
-test("exactly what was chosen is imported, as parts of the open dashboard", async () => {
+test("only the selected parts are imported into the open dashboard", async () => {
   const state = await turnTo("Peak Season");
   const [first, second] = state.widgets;
   if (first && second) {
@@ -58,7 +58,7 @@ test("exactly what was chosen is imported, as parts of the open dashboard", asyn
   expect(preferences.dashboardBackgroundColor).toBe("#E8EEF4");
 });
 
-test("what can be chosen is of the source that was turned to last, however late others come", async () => {
+test("late answers about a previously selected source are ignored", async () => {
   const state = await turnTo("Peak Season");
   const { widgets } = state;
   page.server.delay("viewer/api/importfromdashboard/details", 50, 1);
@@ -68,7 +68,7 @@ test("what can be chosen is of the source that was turned to last, however late 
   expect(state.widgets).toEqual(widgets);
 });
 
-test("parts go to the dashboard in which they were chosen, and the next one shows nothing", async () => {
+test("the import goes to the dashboard in which the user made the selection, and the next one doesn't change", async () => {
   const state = await turnTo("Peak Season");
   state.selectAll(true);
   let confirm = () => {};
@@ -83,7 +83,7 @@ test("parts go to the dashboard in which they were chosen, and the next one show
   expect(sent()).toMatchObject([{ destinationDashboardSID: page.sid }]);
 });
 
-test("who waits for an import hears that it was refused, whatever dashboard is open by then", async () => {
+test("if an import is refused, the page shows the reason, even if another dashboard is open now", async () => {
   const state = await turnTo("Peak Season");
   state.selectAll(true);
   page.server.fail("viewer/api/importfromdashboard", {
@@ -95,7 +95,7 @@ test("who waits for an import hears that it was refused, whatever dashboard is o
   expect(fired.mock.calls).toEqual([["error", { msg: "Gone." }], ["importdashboardfinished"]]);
 });
 
-test("parts of a dashboard that somebody has deleted meanwhile can't be imported, and it says why", async () => {
+test("if the source dashboard has been deleted, the import fails with this reason", async () => {
   vi.stubGlobal("RESOURCES", { KMAN_DASHBOARD_NOT_FOUND: "It is gone." });
   const state = await turnTo("Peak Season");
   state.selectAll(true);
@@ -107,7 +107,7 @@ test("parts of a dashboard that somebody has deleted meanwhile can't be imported
   ]);
 });
 
-test("who has no answer to an import reads that another attempt may bring things twice", async () => {
+test("after a lost answer, the message warns that a second import could duplicate widgets", async () => {
   vi.stubGlobal("RESOURCES", { IMPORT_UNCERTAIN: "Look first." });
   const state = await turnTo("Peak Season");
   state.selectAll(true);
@@ -119,7 +119,7 @@ test("who has no answer to an import reads that another attempt may bring things
   ]);
 });
 
-test("imported filters hold for the open dashboard", async () => {
+test("imported filters apply to the open dashboard", async () => {
   const address = `api/importfromdashboard/details/${await findId("Grids")}`;
   const { filterItems } = await (await fetch(address)).json();
   const state = await turnTo("Grids");
@@ -132,7 +132,7 @@ test("imported filters hold for the open dashboard", async () => {
   expect(filterList.map(({ name }: { name: string }) => name)).toContain(item?.name);
 });
 
-test("settings are named as the server has named them", async () => {
+test("settings are sent with the server's own keys, which may be numbers", async () => {
   const groupedSettings = [{ group: "Look", settings: [{ key: 3 }, { key: "theme" }] }];
   const state = await turnTo("Grids");
   page.server.fail("viewer/api/importfromdashboard/details", {
@@ -146,7 +146,7 @@ test("settings are named as the server has named them", async () => {
   expect(sent()).toMatchObject([{ settingsToImport: [3, "theme"] }]);
 });
 
-test("nothing chosen sends nothing, and a promise counts once", async () => {
+test("if nothing is selected, no request is sent, and the same promise counts only once", async () => {
   const state = await turnTo("Peak Season");
   const promise = Promise.resolve();
   state.submitWhenResolved(promise);
@@ -155,7 +155,7 @@ test("nothing chosen sends nothing, and a promise counts once", async () => {
   expect(sent()).toEqual([]);
 });
 
-test("what is chosen is imported once where the page makes its promise anew at each drawing", async () => {
+test("if the page passes a new promise for each render, the selection is only imported once", async () => {
   const state = await turnTo("Peak Season");
   state.selectAll(true);
   const confirmed = Promise.resolve();
@@ -169,7 +169,7 @@ test("what is chosen is imported once where the page makes its promise anew at e
 });
 
 test.each([500, 200])(
-  "a failed import says so, ends the waiting and keeps what was chosen: %i",
+  "a failed import shows the reason and keeps the selection: status %i",
   async (status) => {
     const state = await turnTo("Peak Season");
     state.selectAll(true);
@@ -185,7 +185,7 @@ test.each([500, 200])(
   },
 );
 
-test("an import that is asked for before the lists are there waits for a choice", async () => {
+test("if the import starts before the lists have loaded, the user must first select something", async () => {
   vi.stubGlobal("RESOURCES", { CHOOSE_WHAT_TO_IMPORT: "Choose." });
   const state = new ImportState(await findId("Peak Season"));
   void state.fetchData();
@@ -195,10 +195,10 @@ test("an import that is asked for before the lists are there waits for a choice"
 });
 
 test.each([
-  { name: "is shown", status: undefined, told: ["processDashboardContext"] },
-  { name: "is told if it was refused", status: 500, told: ["error"] },
-  { name: "is no matter of another dashboard", status: undefined, other: "7", told: [] },
-])("what was sent before its window was left $name", async ({ status, other, told }) => {
+  { name: "the result is shown", status: undefined, told: ["processDashboardContext"] },
+  { name: "a refusal is reported", status: 500, told: ["error"] },
+  { name: "another dashboard doesn't change", status: undefined, other: "7", told: [] },
+])("if the user leaves during an import, $name", async ({ status, other, told }) => {
   const state = await turnTo("Peak Season");
   state.selectAll(true);
   if (status) page.server.fail("viewer/api/importfromdashboard", { status });
@@ -209,7 +209,7 @@ test.each([
   expect(events()).toEqual(told);
 });
 
-test("one that was replaced leaves the import to the next", async () => {
+test("after the page has replaced the import state, only the new one imports", async () => {
   const [replaced, next] = [await turnTo("Peak Season"), await turnTo("Peak Season")];
   replaced.leave();
   next.selectAll(true);
@@ -220,7 +220,7 @@ test("one that was replaced leaves the import to the next", async () => {
   expect(events()).toEqual(["importdashboardfinished", "processDashboardContext"]);
 });
 
-test("a header is ticked as long as all below it is chosen", async () => {
+test("a section is checked while everything in it is selected", async () => {
   const state = await turnTo("Grids");
   const checked = () =>
     (["main", "widgets", "filterItems"] as const).map((part) => state.isSectionChecked(part));
@@ -235,7 +235,7 @@ test("a header is ticked as long as all below it is chosen", async () => {
   expect(checked()).toEqual([false, false, true]);
 });
 
-test("a source that is gone says so, and a slow one does not replace the next", async () => {
+test("a deleted source dashboard shows an error, and only the last selected source is loaded", async () => {
   vi.stubGlobal("RESOURCES", { KMAN_DASHBOARD_NOT_FOUND: "Not found" });
   const state = await turnTo("Peak Season");
   await state.changeSource("gone");
@@ -248,7 +248,7 @@ test("a source that is gone says so, and a slow one does not replace the next", 
   expect(state.widgets.map(({ title }) => title)).not.toContain("Doughnut");
 });
 
-test("each group of settings has a header for itself, however it is called, and an empty one none", async () => {
+test("each group of settings has its own checkbox, and empty groups are hidden", async () => {
   const settings = [{ key: 1 }, { key: 2 }];
   const groupedSettings = [{ group: "Maps", settings: [] }, { settings }, { group: 7, settings }];
   const widgets = [{ id: 1, title: 2026 }];

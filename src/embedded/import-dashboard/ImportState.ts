@@ -110,7 +110,7 @@ export class ImportState {
     return this.#exchange.isReading;
   }
 
-  /** Shown in place of the lists. */
+  /** The reason why the lists could not be loaded. */
   get errorText(): string | undefined {
     return this.isLoading ? undefined : this.#exchange.message;
   }
@@ -153,8 +153,8 @@ export class ImportState {
 
   /** Imports the selected parts into the dashboard that was open when the user started to select them. */
   async submit(sid = getSid()): Promise<void> {
-    // The page may have replaced this object with another one that waits for the same promise. It may also
-    // create and resolve a promise for each render.
+    // Otherwise, one click could start several imports. Some pages create a new promise for each render, or
+    // pass the same one to two instances of this class.
     if (this.#exchange.isClosed || this.isImporting) return;
     if (this.isLoading || this.errorText) return this.#reportNotReady();
     const { widgets, groupedSettings, filterItems } = this;

@@ -4,7 +4,7 @@ import { ImportStateProvider } from "./ImportStateProvider.tsx";
 
 afterEach(() => vi.unstubAllGlobals());
 
-test("the dashboard that the page draws last is the one to import from", async () => {
+test("when the page passes another dashboard id, its parts are loaded", async () => {
   const fetch = vi.fn(async (_address: string) => new Response("{}"));
   vi.stubGlobal("fetch", fetch);
   const { rerender } = await render(<ImportStateProvider dashboardId={4} />);

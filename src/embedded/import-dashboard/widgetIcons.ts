@@ -26,7 +26,7 @@ const ICONS: Readonly<Record<string, string>> = {
   scattergram: "scatter_icon",
 };
 
-/** Returns the address of the icon for this type, if there is one. Ignores case. */
+/** Upper and lower case in the type don't matter. */
 export function findWidgetIcon(widgetType: string): string | undefined {
   const name = ICONS[widgetType.toLowerCase()];
   return name && `./resources/images/sprite.svg#${name}`;

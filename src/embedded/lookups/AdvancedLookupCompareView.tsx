@@ -14,12 +14,12 @@ type Props = {
   initialSelectedLookupId?: WidgetId;
   /** The ids and names of all lookups. */
   advancedLookupsOptions?: readonly { readonly key: WidgetId; readonly value: string }[];
-  /** Undefined while the page is loading them. The list may be empty. */
+  /** Undefined while the page is loading the lookups. */
   advancedLookups?: readonly AdvancedLookup[] | undefined;
   closeHandler: () => void;
 };
 
-/** A dialog that shows with which other date each date is compared. The user can't change anything. */
+/** Shows which date each date is compared with, such as "25 Dec 2026" with "26 Dec 2025". */
 export function AdvancedLookupCompareView(props: Props) {
   const {
     initialSelectedLookupId,

@@ -11,7 +11,7 @@ const entries = Array.from({ length: 20_000 }, (_, day) => ({
   value: `Day ${day + 364}`,
 }));
 
-test("of very many dates the last ones are reached, and found", async () => {
+test("in a list of 20,000 dates, the user can scroll to the last one and search", async () => {
   await render(
     <EmbeddedTextsProvider texts={texts}>
       <AdvancedLookupCompareView
@@ -30,7 +30,7 @@ test("of very many dates the last ones are reached, and found", async () => {
   await expect.element(page.getByText("No results found")).toBeVisible();
 });
 
-test("a page that has yet to read its lookups is waited for, and may have none", async () => {
+test("the dialog shows that lookups are loading, and then that there are none", async () => {
   const draw = (advancedLookups?: readonly []) => (
     <EmbeddedTextsProvider texts={texts}>
       <AdvancedLookupCompareView advancedLookups={advancedLookups} closeHandler={() => {}} />

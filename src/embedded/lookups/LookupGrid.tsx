@@ -3,13 +3,13 @@ import { useRowsInView } from "../controls/lists/useRowsInView.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import type { LookupEntry } from "./lookups.ts";
 
-/** The height of a row in the style sheet. */
+/** Must be the same as in the style sheet. */
 const ROW_PX = 24;
-/** The estimated height of the grid, which is used until it has been measured. */
+/** Used until the real height of the grid has been measured. */
 const ROOM_PX = 600;
 
 type Props = {
-  /** The name of the list for screen readers. */
+  /** For screen readers. */
   label: string;
   entries: readonly LookupEntry[];
 };

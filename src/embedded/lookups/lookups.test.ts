@@ -15,11 +15,11 @@ test.each([
   ["Jan Dec", []],
   // The end of one date and the start of the other don't form a word.
   ["20262", []],
-])("a pair of dates is found by every word in either of them: %j", (text, found) => {
+])("the search finds the pairs of dates that contain all words: %j", (text, found) => {
   expect(searchEntries(entries, text)).toEqual(found.map((index) => entries[index]));
 });
 
-test("a lookup that is unknown or has no dates is an empty one", () => {
+test("unknown lookups and those without dates have no entries", () => {
   const lookups = [{ id: 7, advancedLookupEntries: entries }, { id: "b" }];
   const ids = [7, "7", "b", "c", undefined];
   expect(ids.map((id) => entriesOf(lookups, id).length)).toEqual([3, 3, 0, 0, 0]);

@@ -1,13 +1,13 @@
 import { normalizeForSearch } from "../../shared/core/normalizeForSearch.ts";
 import { isSameId, type WidgetId } from "../host/HostApi.ts";
 
-/** A date, and the one with which it is compared, as the server writes them. */
+/** A date, and the date with which it is compared, as the server writes them: "25 Dec 2026". */
 export interface LookupEntry {
   readonly key: string;
   readonly value: string;
 }
 
-/** A table that defines with which other date each date is compared. */
+/** Defines which date each date is compared with. */
 export interface AdvancedLookup {
   readonly id: WidgetId;
   readonly advancedLookupEntries?: readonly LookupEntry[] | null;

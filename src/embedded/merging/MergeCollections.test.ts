@@ -33,7 +33,7 @@ test.each<[MergeType, string]>([
   ],
   ["different", "Amsterdam Antwerp Berlin Bremen Dublin Hamburg Lisbon Munich Porto Rotterdam"],
   ["sharedChecked", "Amsterdam Berlin Dublin Lisbon"],
-])("members are merged: %s", async (type, expected) => {
+])('the merge type "%s" creates a collection with the matching members', async (type, expected) => {
   const { state, sent } = await open("Capital Cities", "Ports", "Reporting to the Board");
   await state.exchange.load();
   state.chooseType(type);
@@ -45,7 +45,7 @@ test.each<[MergeType, string]>([
   expect(sent()?.map((entry) => entry.isChecked)).toEqual(isChecked);
 });
 
-test("what is merged can be saved and merged again", async () => {
+test("a merged collection can be saved, but not twice with the same name", async () => {
   const { state, list } = await open("Capital Cities", "Reporting to the Board");
   await state.exchange.load();
   state.chooseType("shared");
@@ -63,7 +63,7 @@ test("what is merged can be saved and merged again", async () => {
   expect(await (await save()).json()).toMatchObject({ alreadyExists: true });
 });
 
-test("collections that name who is left out make another one like them", async () => {
+test("merging collections that exclude members creates another one that excludes members", async () => {
   const { state } = await open("Not Rebuilt", "Open All Year");
   const loading = state.exchange.load();
   // This has no effect while the dialog is loading.
@@ -74,7 +74,7 @@ test("collections that name who is left out make another one like them", async (
   expect(state.merged).toMatchObject({ isExclude: true });
 });
 
-test("what the user has chosen outlasts what the server proposes later", async () => {
+test("the user's choice to exclude members stays when the server's proposal arrives", async () => {
   const { server, state } = await open("Not Rebuilt", "Open All Year");
   server.fail(PATH, { status: 0 });
   await state.exchange.load();
@@ -84,7 +84,7 @@ test("what the user has chosen outlasts what the server proposes later", async (
   expect(state).toMatchObject({ isExclude: false, exchange: { isReady: true } });
 });
 
-test("a refusal and failures keep what was chosen, and the page hears of what has failed", async () => {
+test("after a refusal or a failure, the choices stay, and the page also shows the failure", async () => {
   const { server, state, fireEvent } = await open("Capital Cities", "Ports");
   await state.exchange.load();
   state.chooseType("shared");
@@ -100,7 +100,7 @@ test("a refusal and failures keep what was chosen, and the page hears of what ha
   expect(await state.save()).toBe(true);
 });
 
-test("the next dashboard hears nothing of what was being merged in the last one", async () => {
+test("if another dashboard opens during a merge, the result is dropped", async () => {
   const { server, state, fireEvent } = await open("Capital Cities", "Ports");
   await state.exchange.load();
   const saveAndLeave = () => {
@@ -116,7 +116,7 @@ test("the next dashboard hears nothing of what was being merged in the last one"
   expect(fireEvent).not.toHaveBeenCalled();
 });
 
-test("what is merged while another dashboard is open belongs to that one", async () => {
+test("a merge that starts after another dashboard has opened belongs to that dashboard", async () => {
   const { state } = await open("Capital Cities", "Ports");
   await state.exchange.load();
   vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => "next" });
@@ -124,7 +124,7 @@ test("what is merged while another dashboard is open belongs to that one", async
   expect(state.merged).toBeDefined();
 });
 
-test("what the server is working on can't be changed meanwhile", async () => {
+test("the user can't change anything while the server is merging", async () => {
   const { state } = await open("Capital Cities", "Reporting to the Board");
   await state.exchange.load();
   const saving = state.save();
@@ -135,7 +135,7 @@ test("what the server is working on can't be changed meanwhile", async () => {
   expect(namesOf(state.merged)).toHaveLength(7);
 });
 
-test("what the server objects to at first can be merged as soon as it agrees", async () => {
+test("if the server first objects to the collections, the user can still merge them", async () => {
   const { server, state } = await open("Capital Cities", "Ports");
   server.fail(`${PATH}/validateCollections`, { status: 200, body: '{"message":"Being rebuilt."}' });
   await state.exchange.load();
@@ -143,7 +143,7 @@ test("what the server objects to at first can be merged as soon as it agrees", a
   expect(await state.save()).toBe(true);
 });
 
-test("collections of both kinds can't be merged", async () => {
+test("collections that include members can't be merged with those that exclude members", async () => {
   const { state } = await open("Capital Cities", "Not Rebuilt");
   await state.exchange.load();
   expect(state.exchange.message).toMatch(/“Capital Cities” and “Not Rebuilt”/);

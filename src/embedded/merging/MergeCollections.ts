@@ -19,7 +19,6 @@ export interface MergeTarget {
 }
 
 interface MergedEntry extends JsonObject {
-  /** The position in the list. */
   readonly index: number;
   readonly checked: boolean;
 }
@@ -49,12 +48,12 @@ export class MergeCollections {
     observeFields(this);
   }
 
-  /** The new collection lists the members to exclude, not those to include. */
+  /** Whether the new collection lists the members to exclude, not those to include. */
   get isExclude(): boolean {
     return this.chosenExclude ?? this.proposesExclude;
   }
 
-  /** Whether it matters which collections are checked. */
+  /** Whether the result depends on which collections are checked. */
   get needsChecks(): boolean {
     return this.mergeType === "sharedChecked";
   }
@@ -89,14 +88,14 @@ export class MergeCollections {
     });
   }
 
-  /** Ignores changes during a request. Keys still reach the controls below the loading mask. */
+  /** Ignores changes during a request, because the loading mask doesn't block the keyboard. */
   #change(change: Partial<Pick<this, "mergeType" | "entries" | "chosenExclude">>): void {
     if (!this.exchange.isLoading) Object.assign(this, change);
   }
 
   /**
-   * Returns the server's objection to the collections, if there is one. The user can still merge them,
-   * because the server may accept them by then.
+   * Returns the server's objection to the collections, if there is one. The user can still try to merge them,
+   * because the reason may be temporary.
    */
   async #validate(): Promise<string | undefined> {
     try {
@@ -111,8 +110,8 @@ export class MergeCollections {
   }
 
   /**
-   * Sends a request. If it fails, the host page also shows the reason. If the server refuses it, only the
-   * dialog does.
+   * If the request fails, the host page also shows the reason. If the server refuses it, only the dialog
+   * does.
    */
   async #request(
     path: readonly string[],

@@ -24,7 +24,7 @@ function openDialog(collections: readonly JsonObject[], onCalloutCancel = () => 
   );
 }
 
-test("collections have their names, whichever of its lists a page has taken them from", async () => {
+test("collections have their names, whichever field contains them", async () => {
   vi.stubGlobal("fetch", async () => Response.json({}));
   await openDialog([
     { name: "Ports" },
@@ -38,7 +38,7 @@ test("collections have their names, whichever of its lists a page has taken them
   }
 });
 
-test("the page saves what is merged once its window is closed, and nothing when that is cancelled", async () => {
+test("after saving, the page closes its window and gets the merged collection, but not after cancelling", async () => {
   const told: unknown[] = [];
   vi.stubGlobal("GlobalEvents", { fireEvent: (...event: unknown[]) => told.push(event) });
   vi.stubGlobal("fetch", async () => Response.json({ members: [] }));

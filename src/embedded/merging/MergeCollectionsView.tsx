@@ -93,10 +93,7 @@ export const MergeCollectionsView = observer(function MergeCollectionsView(props
   );
 });
 
-/**
- * Returns the name of a collection. Its field depends on the list from which the page has taken the
- * collection.
- */
+/** Pages take collections from different lists, which contain the name in different fields. */
 function nameOf({ name, collectionName, text, displayText, collection }: JsonObject): string {
   const names = [name, collectionName, text, displayText, toObject(collection).name];
   return names.map(readTextOrNumber).find(Boolean) ?? "";

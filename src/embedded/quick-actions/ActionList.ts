@@ -6,7 +6,7 @@ import { request } from "../host/request.ts";
 import { actionKinds } from "./actionKinds.ts";
 import { type DispatchedAction, type QuickAction, readQuickActions } from "./QuickAction.ts";
 
-/** At the root of the site, regardless of the address of the page. */
+/** Relative to the root of the site, not to the page. */
 const ADDRESS = "/api/quickactions/list";
 /** The group of actions that only run after others. The user can't choose them. */
 const HIDDEN = "hidden";
@@ -69,7 +69,6 @@ export class ActionList {
     );
   }
 
-  /** Returns the actions that must run after this one. */
   findFollowingActions({ actionStack = [] }: QuickAction): readonly QuickAction[] {
     return actionStack.flatMap(
       (key) => this.availableQuickActions.find((action) => action.key === key) ?? [],

@@ -10,7 +10,7 @@ import type { WidgetId } from "../host/HostApi.ts";
 
 /** An action in the open dashboard, as the server describes it. */
 export interface QuickAction {
-  /** The kind of action. */
+  /** The kind of action, such as "ADD_MEASURE". */
   readonly key: string;
   /** Distinguishes actions of the same kind. Its meaning depends on the kind. */
   readonly subKey?: string;
@@ -21,7 +21,9 @@ export interface QuickAction {
   /** The user must choose values first. */
   readonly isParameterized?: boolean;
   readonly isMultiSelect?: boolean;
-  /** The address that lists the values, and the one that gets the chosen ones. */
+  /**
+   * `apiFetch` is the address that returns the values, and `apiSubmit` gets those that the user has selected.
+   */
   readonly apiFetch?: string;
   readonly apiSubmit?: string;
   /** The keys of the actions that must run after this one. */
@@ -80,7 +82,7 @@ export const readDispatchedAction = readObject<DispatchedAction>(
 /** The widgets that quick actions have created, by their `profile`. */
 export type ProfileMap = Record<string, WidgetId>;
 
-/** What is currently open in the page. */
+/** The open dashboard and its widgets. */
 export interface QuickActionPage {
   readonly dashboardSessionId: string;
   readonly clientMode?: unknown;

@@ -37,7 +37,7 @@ const answers: Readonly<Record<string, object>> = {
 
 afterEach(() => vi.unstubAllGlobals());
 
-test("by the keyboard alone: type, Enter, two values, Escape, Enter", async () => {
+test("the user can select and run an action with the keyboard alone", async () => {
   const submitted: unknown[] = [];
   vi.stubGlobal("fetch", async (address: string, { body }: { body: string }) => {
     if (address === "/submit") submitted.push(JSON.parse(body).measures);
@@ -93,7 +93,7 @@ test("by the keyboard alone: type, Enter, two values, Escape, Enter", async () =
   expect(onClose).toHaveBeenCalledTimes(2);
 });
 
-test("a page may draw the picker with another host while it carries out what the page wants", async () => {
+test("the page may redraw the picker with another `hostApi` while an action is running", async () => {
   const submitted: unknown[] = [];
   vi.stubGlobal("fetch", async (address: string, { body }: { body: string }) => {
     if (address === "/submit") submitted.push(JSON.parse(body).measures);
@@ -117,7 +117,7 @@ test("a page may draw the picker with another host while it carries out what the
   expect(submitted).toEqual([[{ name: "Plan" }]]);
 });
 
-test("Escape leads out while an action without values is under way", async () => {
+test("Escape closes the picker while an action is running", async () => {
   vi.stubGlobal("fetch", async (address: string) =>
     address === "/slow" ? new Promise(() => {}) : Response.json(answers[address]),
   );
@@ -135,7 +135,7 @@ test("Escape leads out while an action without values is under way", async () =>
   expect(onClose).toHaveBeenCalledOnce();
 });
 
-test("a page that takes the picker away keeps the dashboard that is open", async () => {
+test("if the page removes the picker while a dashboard is loading, that dashboard doesn't open", async () => {
   let answer = (_: Response) => {};
   const opening = new Promise<Response>((resolve) => {
     answer = resolve;
@@ -157,7 +157,7 @@ test("a page that takes the picker away keeps the dashboard that is open", async
   expect(hostApi.openDashboardCallback).not.toHaveBeenCalled();
 });
 
-test("Escape leads out where the picker couldn't be loaded before it was opened", async () => {
+test("Escape closes the picker if its code could not be loaded", async () => {
   const load = vi.fn(() => Promise.reject<{ Picker: () => null }>(new TypeError()));
   const Picker = lazyView(load, "Picker");
   const onClose = vi.fn();

@@ -42,7 +42,7 @@ export const QuickActionPicker = observer(function QuickActionPicker(props: Prop
     hostApi.setMainPanelMasked?.(!dialogClosed);
     if (dialogClosed) return undefined;
     actions.open();
-    // If the page is wider than the screen, its centre may not be visible.
+    // The picker is in the centre of the page, which may be wider than the screen.
     box.current?.scrollIntoView({ block: "nearest", inline: "nearest" });
     return () => {
       actions.clear();
@@ -238,7 +238,6 @@ function isListOpen({ target }: KeyboardEvent): boolean {
   return target instanceof Element && target.ariaExpanded === "true";
 }
 
-/** Highlights the typed text in an option. */
 function highlightTyped({ label }: { label: string }, { inputValue }: { inputValue: string }) {
   const start = label.toLowerCase().indexOf(inputValue.trim().toLowerCase());
   const end = start + inputValue.trim().length;

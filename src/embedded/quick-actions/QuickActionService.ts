@@ -12,7 +12,7 @@ export interface Task {
   readonly hostApi: HostApi;
   /** The key and dimension of the last filter that was created by this series of actions. */
   readonly selectedKeyDimCreated: JsonObject | undefined;
-  /** Whether the user has closed the picker or chosen another action since. */
+  /** Whether the user has closed the picker or selected another action since. */
   readonly isAbandoned: () => boolean;
 }
 
@@ -94,7 +94,7 @@ export async function openDashboard(task: Task, [dashboard]: readonly Entry[]): 
   task.hostApi.openDashboardCallback?.({ responseText: JSON.stringify(answer) });
 }
 
-/** Creates a filter. If it already exists, it gets these members. */
+/** If the filter already exists, it gets these members. */
 export async function createFilter(
   task: Task,
   keyDimension: Entry | undefined,
@@ -130,7 +130,7 @@ export async function changeWidgetType(task: Task, [type]: readonly Entry[]): Pr
   task.hostApi.changeWidgetType?.(String(type?.widgetType), task.page.widgetId);
 }
 
-/** The name of the property is in a field of the action, and `subKey` is the name of that field. */
+/** `subKey` is the name of a field of the action. That field contains the name of the widget's property. */
 export async function updateWidgetProperty(task: Task): Promise<undefined> {
   const { subKey = "", value, ...fields } = task.action;
   const { dashboardSessionId, widgetId } = task.page;

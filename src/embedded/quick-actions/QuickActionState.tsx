@@ -20,7 +20,8 @@ interface Told {
 
 interface QuickActionContextValue extends Told {
   /**
-   * Used if the page has none of its own. It is here because the picker may be unmounted between two actions.
+   * Used if the page has no map of its own. This is not in the picker, which may be unmounted between two
+   * actions.
    */
   readonly profileMap: ProfileMap;
 }

@@ -105,7 +105,7 @@ afterEach(() => vi.unstubAllGlobals());
 
 const namesOf = (widget: Widget | undefined) => JSON.stringify(widget?.measures ?? widget);
 
-test("several values are sent at once, and the widget has them", async () => {
+test("several values are sent in one request, and the widget shows them", async () => {
   const { actions, onEnd, posts, widgets, widgetId } = picker;
   await picker.choose("Add Measures");
   await picker.pick("Visitors", "Returns");
@@ -116,7 +116,7 @@ test("several values are sent at once, and the widget has them", async () => {
   expect(namesOf(widgets.get(widgetId))).toMatch(/Visitors.*Returns/s);
 });
 
-test("a value that is taken back leaves the others to be sent, and none sends nothing", async () => {
+test("deselecting a value sends the remaining ones, but no request if none remain", async () => {
   const { actions, posts } = picker;
   await picker.choose("Add Measures");
   await picker.pick("Visitors");
@@ -127,7 +127,7 @@ test("a value that is taken back leaves the others to be sent, and none sends no
   expect(posts()).toEqual(["measures/list", "measures"]);
 });
 
-test("an action for which nobody is asked ends where nothing was chosen in advance", async () => {
+test("an action without user input ends if the page has selected no values", async () => {
   const { actions, onEnd, posts } = picker;
   const measures = actions.list.find({ key: "ADD_MEASURE" });
   if (measures) await actions.choose({ ...measures, isParameterized: false });
@@ -135,7 +135,7 @@ test("an action for which nobody is asked ends where nothing was chosen in advan
   expect(onEnd).toHaveBeenCalledOnce();
 });
 
-test("a new filter leads on to its members", async () => {
+test("after creating a filter, the user selects its members", async () => {
   const { actions, onEnd, filterBy } = picker;
   await picker.choose("Create Filter");
   await picker.pick("Segment");
@@ -152,7 +152,7 @@ test("a new filter leads on to its members", async () => {
   expect(filterBy("Segment")?.members).toMatchObject([{ name: first }, { name: second }]);
 });
 
-test("whoever has chosen all that was listed finds the next ones there", async () => {
+test("when all options in the list are selected, the next ones appear", async () => {
   const { actions } = picker;
   await picker.choose("Create Filter");
   await picker.pick("Customer");
@@ -162,7 +162,7 @@ test("whoever has chosen all that was listed finds the next ones there", async (
   expect(actions.shownOptions).toEqual(actions.options.slice(before.length, 2 * before.length));
 });
 
-test("the very name that is typed can be chosen, however many others have it in theirs", async () => {
+test("an option with exactly the typed name comes first", async () => {
   const { actions } = picker;
   await picker.choose("Create Filter");
   const [entry = {}] = actions.options.map((option) => option.entry);
@@ -172,7 +172,7 @@ test("the very name that is typed can be chosen, however many others have it in 
   expect(actions.shownOptions[0]?.label).toBe("Chair");
 });
 
-test("a gauge that gets another measure says so, and drops the scale of the one before", async () => {
+test("a gauge with a new measure gets its name, and loses the scale of the previous measure", async () => {
   const { hostApi, widgets } = picker;
   hostApi.selectWidget(3);
   await picker.choose("Add Measures");
@@ -191,7 +191,7 @@ const build: DispatchedAction = {
   groupBys: [{ keyName: "Store", dimName: "Region" }],
 };
 
-test("what the page starts runs unasked, and the next action by hand is free of its values", async () => {
+test("an action from the page runs without the user, and its values don't affect the user's next action", async () => {
   const { actions, onEnd, posts, widgets, hostApi } = picker;
   await actions.dispatch(build);
   await actions.dispatch(build);
@@ -223,10 +223,10 @@ test("what the page starts runs unasked, and the next action by hand is free of 
 
 test.each<[string, (widget: Widget) => Listed]>([
   ["ids", ({ id, title }) => ({ id, title })],
-  ["ids as numbers", ({ id, title }) => ({ id: Number(id), title })],
-  ["titles alone", ({ title }) => ({ title })],
+  ["numeric ids", ({ id, title }) => ({ id: Number(id), title })],
+  ["titles only", ({ title }) => ({ title })],
 ])(
-  "a page that chooses no other widget gets the new one changed, and later the remembered one, where it lists %s",
+  "if the page doesn't select the new widget, actions still change it: widgets are listed with %s",
   async (_, describe) => {
     const { actions, hostApi, listed, widgets, widgetId } = picker;
     listed.describe = describe;
@@ -250,7 +250,7 @@ test.each<[string, (widget: Widget) => Listed]>([
   },
 );
 
-test("null in what the page starts counts as left out", async () => {
+test("null in an action from the page counts as missing", async () => {
   const { actions, onEnd, widgets } = picker;
   const groupBys = [
     { keyName: "Product", dimName: null },
@@ -262,7 +262,7 @@ test("null in what the page starts counts as left out", async () => {
   expect(JSON.stringify([...widgets.values()][0]?.selectedBys)).toMatch(/Product.*Region/s);
 });
 
-test("who leaves while the page is still choosing a widget has nothing changed", async () => {
+test("if the picker is closed while the page is selecting a widget, nothing changes", async () => {
   const { actions, hostApi, posts } = picker;
   let goOn = () => {};
   hostApi.selectWidget.mockImplementation((_, done = () => {}) => {
@@ -276,7 +276,7 @@ test("who leaves while the page is still choosing a widget has nothing changed",
   expect(posts()).toEqual(["measures/list"]);
 });
 
-test("values that the server does not know are asked of the user", async () => {
+test("if the server doesn't know the value from the page, the user must select one", async () => {
   const { actions, onEnd, posts } = picker;
   await actions.dispatch({ key: "CHANGE_CUBE", cube: "Weather" });
   expect(posts()).toEqual(["cube/list"]);
@@ -296,15 +296,18 @@ test.each([
     "updateWidgetProperty",
     expect.objectContaining({ properties: { enableChartDataLabels: true } }),
   ],
-] as const)("%s: %s", async (action, value, operation, argument) => {
-  await picker.choose(action);
-  if (value) await picker.pick(value);
-  expect(picker.hostApi[operation].mock.calls[0]?.[0]).toEqual(argument);
-  expect(picker.onEnd).toHaveBeenCalledOnce();
-  expect(errors).not.toHaveBeenCalled();
-});
+] as const)(
+  'the action "%s" with the value "%s" calls %s of the page',
+  async (action, value, operation, argument) => {
+    await picker.choose(action);
+    if (value) await picker.pick(value);
+    expect(picker.hostApi[operation].mock.calls[0]?.[0]).toEqual(argument);
+    expect(picker.onEnd).toHaveBeenCalledOnce();
+    expect(errors).not.toHaveBeenCalled();
+  },
+);
 
-test("what is refused ends the run with a message, before anything else is changed", async () => {
+test("if the server refuses an action, the following ones don't run, and the user sees the reason", async () => {
   const { actions, server, posts, onEnd, hostApi } = picker;
   server.fail("api/quickactions/widget", { body: { errorMessage: "No room." } });
   await picker.choose("Build Comparison");
@@ -317,8 +320,8 @@ test("what is refused ends the run with a message, before anything else is chang
 
 test.each([
   ["with a reason", { errorMessage: "Not now." }, "Not now."],
-  ["without a word", "", "Unexpected"],
-])("a refusal that comes as an answer is one, too: %s", async (_, body, msg) => {
+  ["with an empty answer", "", "Unexpected"],
+])("a refusal with a success status ends the action with a message: %s", async (_, body, msg) => {
   const { server, hostApi, onEnd } = picker;
   await picker.choose("Change Cube");
   server.fail("api/quickactions/cube", { status: 200, body });
@@ -328,16 +331,16 @@ test.each([
   expect(onEnd).toHaveBeenCalledOnce();
 });
 
-test("an empty answer is no list without values", async () => {
+test("an empty answer to a request for values shows an error", async () => {
   picker.server.fail("api/quickactions/measures/list", { status: 200, body: "" });
   await picker.choose("Add Measures");
   expect(picker.actions.message).toBe("Unexpected");
 });
 
 test.each([
-  ["all of them", ["visit", "RETURNS"], ["measures/list", "measures"], []],
-  ["one that there is not", ["visit", "weather"], ["measures/list"], ["Visitors"]],
-])("values can be typed before they have come: %s", async (_, texts, posts, left) => {
+  ["all of them exist", ["visit", "RETURNS"], ["measures/list", "measures"], []],
+  ["one of them doesn't exist", ["visit", "weather"], ["measures/list"], ["Visitors"]],
+])("the user can type values while the list is loading: %s", async (_, texts, posts, left) => {
   const { actions } = picker;
   const loading = picker.choose("Add Measures");
   for (const text of texts) {
@@ -350,7 +353,7 @@ test.each([
   expect(actions.chosen.map(({ label }) => label)).toEqual(left);
 });
 
-test("a dashboard that comes after the picker was closed opens no more", async () => {
+test("a dashboard that loads after the picker was closed doesn't open", async () => {
   const { actions, hostApi } = picker;
   await picker.choose("Open Dashboard");
   const opening = picker.pick("Published / Returns Desk");
@@ -360,7 +363,7 @@ test("a dashboard that comes after the picker was closed opens no more", async (
   expect(hostApi.openDashboardCallback).not.toHaveBeenCalled();
 });
 
-test("values go to the widget for which they were offered, whichever the page chooses meanwhile", async () => {
+test("values change the widget for which they were listed, even if the page selects another one", async () => {
   const { actions, hostApi, widgets, widgetId } = picker;
   await picker.choose("Add Measures");
   hostApi.selectWidget(3);
@@ -369,7 +372,7 @@ test("values go to the widget for which they were offered, whichever the page ch
   expect([...widgets.keys()]).toEqual([widgetId]);
 });
 
-test("values that were offered for one dashboard are not sent for the next one", async () => {
+test("values that were listed for one dashboard are not sent for the next one", async () => {
   const { posts, onEnd } = picker;
   await picker.choose("Change Cube");
   vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => "next" });
@@ -378,7 +381,7 @@ test("values that were offered for one dashboard are not sent for the next one",
   expect(onEnd).toHaveBeenCalledOnce();
 });
 
-test("values that come after their action was left are dropped", async () => {
+test("values that load after the user has left the action are ignored", async () => {
   const { actions } = picker;
   const late = picker.choose("Add Measures");
   actions.clear();
@@ -387,7 +390,7 @@ test("values that come after their action was left are dropped", async () => {
   expect(actions.isLoading).toBe(false);
 });
 
-test("a list that could not be loaded is asked for at the next opening", async () => {
+test("if the list of actions failed to load, it is loaded again when the picker opens", async () => {
   const { server } = picker;
   const actions = new QuickActions({
     hostApi: {},

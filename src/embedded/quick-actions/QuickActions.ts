@@ -24,15 +24,15 @@ interface Step {
   /** The action with which the page has started the series. */
   readonly dispatchedAction?: DispatchedAction | undefined;
   readonly selectedKeyDimCreated?: Entry | undefined;
-  /** The widget that the action changes. If this is undefined, it is the one that is selected in the page. */
+  /** The widget that the action changes. By default, the one that is selected in the page. */
   readonly widgetId?: WidgetId | undefined;
   /** Whether the dashboard in which the series was started is still open. */
   readonly isOpen: () => boolean;
   /** The actions that must run next. */
   readonly pending: readonly QuickAction[];
   /**
-   * Actions that have already added others to `pending`. They don't do so again, which prevents an endless
-   * series.
+   * Actions that have already added others to `pending`. They must not do so again, or the series would never
+   * end.
    */
   readonly followed: readonly QuickAction[];
 }
@@ -40,7 +40,7 @@ interface Step {
 interface Settings {
   readonly hostApi: HostApi;
   readonly getPage: () => QuickActionPage;
-  /** Called when nothing is left to do. */
+  /** Called when the last action of a series has run, or if one of them fails. */
   readonly onEnd: () => void;
 }
 
@@ -59,10 +59,10 @@ export class QuickActions {
   readonly list = new ActionList();
   /** Undefined while the user is choosing an action. */
   step: Step | undefined = undefined;
-  /** The values for the current action. `chosen` are the selected ones. */
+  /** The values that the user can select for the current action. */
   options: readonly ValueOption[] = [];
   chosen: readonly ValueOption[] = [];
-  /** The typed text, which filters the options. */
+  /** Filters the options. */
   typed = "";
   isLoading = false;
   isSubmitting = false;
@@ -73,8 +73,8 @@ export class QuickActions {
   resetCount = 0;
   #dispatched: DispatchedAction | undefined;
   /**
-   * Texts that the user has confirmed while the options were still loading. `#isConfirmed` means that the
-   * user has then confirmed the whole choice.
+   * Texts that the user has confirmed while the options were still loading. `#isConfirmed` is true if the
+   * user has then also submitted them.
    */
   #typedAhead: readonly string[] = [];
   #isConfirmed = false;
@@ -131,7 +131,7 @@ export class QuickActions {
     if (!dispatchedAction) return;
     await this.list.load();
     const action = this.list.find(dispatchedAction);
-    // By now, the page may have closed the picker.
+    // By now, the page may have dispatched another action.
     if (!action || given !== this.#dispatched) return;
     const widgetId = this.#findRememberedWidget(dispatchedAction);
     await this.#start({ action, dispatchedAction, widgetId, pending: [], followed: [] });
@@ -198,7 +198,7 @@ export class QuickActions {
   }
 
   /**
-   * Loads the values for an action. If the page has already chosen some, they are sent without asking the
+   * Loads the values for an action. If the page has already selected some, they are sent without asking the
    * user.
    */
   async #loadOptions(step: Step, { fetch, label, findPresets }: ChoiceKind): Promise<void> {
@@ -219,7 +219,7 @@ export class QuickActions {
     const chosen = presets?.filter((entry) => entry !== undefined) ?? [];
     if (chosen.length > 0) return this.#submit(step, chosen);
     if (step.action.isParameterized) return this.#chooseTypedAhead();
-    // The user is not asked for values, and would therefore not see why there are none.
+    // The picker shows no list for this action, so the page must show the message.
     if (!message) return this.#startNext(step);
     reportFailure({ message });
     this.#end();

@@ -4,12 +4,12 @@ import type { DispatchedAction } from "./QuickAction.ts";
 import type { Entry, Task } from "./QuickActionService.ts";
 import * as service from "./QuickActionService.ts";
 
-/** An action whose values are chosen from a list. */
+/** An action for which the user selects values from a list. */
 export interface ChoiceKind {
   readonly fetch: (task: Task) => Promise<readonly Entry[]>;
-  /** The field with the name that users know. */
+  /** The field of a value that contains its name for the user. */
   readonly label: string;
-  /** Finds the values that the page has already chosen. */
+  /** Finds the values that the page has already selected. */
   readonly findPresets?: (
     entries: readonly Entry[],
     preset: DispatchedAction,
@@ -17,7 +17,7 @@ export interface ChoiceKind {
   readonly submit: (task: Task, chosen: readonly Entry[]) => Promise<void>;
 }
 
-/** An action without values. If it creates a widget, it returns its id. */
+/** An action without values. If it creates a widget, `perform` returns the widget's id. */
 interface PlainKind {
   readonly perform: (task: Task) => Promise<WidgetId | undefined>;
 }

@@ -4,9 +4,9 @@ import "../window/dialog-frame.css";
 import "./quick-expressions.css";
 
 type Props = {
-  /** The names of the expressions that can be used in the text beside this panel. */
+  /** The names of the expressions, such as "memberName". */
   data?: readonly string[];
-  /** Inserts an expression into that text. */
+  /** Inserts an expression, such as `{{memberName}}`, into the notification. */
   fieldUpdater: (token: string) => void;
 };
 

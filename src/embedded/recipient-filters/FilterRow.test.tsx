@@ -14,7 +14,7 @@ const texts = await loadEmbeddedTexts("english");
 test.each([
   { collectionSubType: "savedCollection", collection: { id: 3, name: "Strong" } },
   { collectionSubType: "dynamicFilter", name: "<em>Strong</em>" },
-])("a collection that nobody has described goes by its name: $collectionSubType", async (given) => {
+])("a filter without a description shows its name: $collectionSubType", async (given) => {
   const item = { ...given, type: "collection", keyDimText: "<em>Region</em>", displayText: null };
   const filters = new RecipientFilters({ initialFilterItemsArray: [item] } as never);
   await render(
@@ -25,7 +25,7 @@ test.each([
   await expect.element(page.getByRole("listitem")).toHaveTextContent(/^Region\s*Strong$/);
 });
 
-test("who asks for more contrast can read the members of a filter", async () => {
+test("if the user prefers more contrast, the members of a filter are readable", async () => {
   const features = [{ name: "prefers-contrast", value: "more" }];
   await cdp().send("Emulation.setEmulatedMedia", { features });
   onTestFinished(async () => {

@@ -11,9 +11,9 @@ type Kind = {
   className: string;
   titleClass: string;
   title: (item: FilterItem) => unknown;
-  /** Returns the names of the members or of the collection. */
+  /** Returns what the row shows below the title: the names of the members, or of the collection. */
   list: (item: FilterItem) => readonly unknown[];
-  /** The class of each of these names. */
+  /** The CSS class of each name below the title. */
   partClass?: string;
 };
 

@@ -8,7 +8,7 @@ import { FiltersDialogView } from "./FiltersDialogView.tsx";
 
 const texts = await loadEmbeddedTexts("english");
 
-test("who doesn't see the list hears what a window of the page has put there, each time", async () => {
+test("screen readers announce each filter that the user creates in a window of the page", async () => {
   const addDialog = vi.fn((_: { filterUpdateProxy?: FilterUpdateProxy }) => undefined);
   await render(
     <EmbeddedTextsProvider texts={texts}>

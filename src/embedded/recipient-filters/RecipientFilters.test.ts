@@ -37,7 +37,7 @@ function open(items: readonly FilterItem[], filterItemsCallback = vi.fn()) {
   return { filters, opened, filterItemsCallback, close: filters.exchange.open() };
 }
 
-test("of two filters of one dimension the chosen one is cleared and removed, and the page's list stays", async () => {
+test("clearing or removing a filter changes neither the other one for its dimension nor the page's list", async () => {
   const given = [north, south];
   const before = structuredClone(given);
   const { filters, filterItemsCallback } = open(given);
@@ -52,13 +52,13 @@ test("of two filters of one dimension the chosen one is cleared and removed, and
   expect(filterItemsCallback).toHaveBeenCalledExactlyOnceWith([north]);
 });
 
-test("filters of one kind are in the order of the names by which they are shown", () => {
+test("filters for the same dimension are sorted by the names that the user sees", () => {
   const strong = { collectionSubType: "savedCollection", collection: { name: "Strong" }, name: "" };
   const { filters } = open([strong, south, north]);
   expect(filters.sorted).toEqual([north, south, strong]);
 });
 
-test("what the page's dialogs report takes its own place in the list", () => {
+test("a filter that the user changes in a dialog of the page replaces the previous one", () => {
   const saved = { collectionSubType: "savedCollection", collection: { id: 3 }, name: "Ports" };
   const unsaved = { collectionSubType: "dynamicFilter", filterTreeFilter: { filterId: "" } };
   const { filters, opened } = open([north, south, saved, unsaved]);
@@ -77,7 +77,7 @@ test("what the page's dialogs report takes its own place in the list", () => {
 
 test.each<[string, FilterItem, FilterItem]>([
   [
-    "collections of two categories",
+    "collections in two categories",
     { collection: { id: 3, categoryId: 1 }, keyId: 1 },
     { collection: { id: "3", categoryId: -1 }, keyId: 1 },
   ],
@@ -87,11 +87,11 @@ test.each<[string, FilterItem, FilterItem]>([
     { collection: { id: 3, categoryId: 1 }, keyId: 1, dimId: 2 },
   ],
   [
-    "rules of two categories",
+    "dynamic filters in two categories",
     { filterTreeFilter: { filterId: 3, categoryId: 1 } },
     { filterTreeFilter: { filterId: 3, categoryId: 2 } },
   ],
-])("%s may have one number, and limit together who sees what", (_, before, added) => {
+])("%s with the same id are different filters", (_, before, added) => {
   const { filters, opened } = open([before]);
   filters.loadCollection();
   const load = opened[0]?.setIncludeInDynamicFilters as FilterUpdateProxy["setFilters"];
@@ -101,7 +101,7 @@ test.each<[string, FilterItem, FilterItem]>([
   expect(filters.items).toEqual([before]);
 });
 
-test("rules open as the server keeps them, but not over a page that has closed the dialog", async () => {
+test("a saved dynamic filter opens with the server's rules, unless the user has closed the dialog", async () => {
   const { server } = await openGrid("Grids", "Stores (Regular)", DATA_SET.strict);
   const rules = (filterId: number) => ({ filterTreeFilter: { filterId, categoryId: 1 } });
   const { filters, opened, close } = open([]);
@@ -123,7 +123,7 @@ test("rules open as the server keeps them, but not over a page that has closed t
   expect(opened).toHaveLength(1);
 });
 
-test("rules that were never saved open with their own formula", async () => {
+test("a dynamic filter that was never saved opens with its own rules", async () => {
   const { filters, opened } = open([]);
   const criteriaFormula = { nodeType: "Or", operands: [] };
   await filters.open({ dateSetupId: 5, filterTreeFilter: { criteriaFormula } });
@@ -133,7 +133,7 @@ test("rules that were never saved open with their own formula", async () => {
   });
 });
 
-test("chosen members limit all figures, each filter for itself", async () => {
+test("filters with selected members are created, changed and applied together", async () => {
   const page = await openGrid("Grids", "Stores (Regular)", DATA_SET.strict);
   const ireland = { members: [{ value: "R-1" }], memberHostCodes: ["R-1"] };
   let filterItems: readonly FilterItem[] = [{ keyId: 1, dimId: 1, ...ireland }];
@@ -182,7 +182,7 @@ test("chosen members limit all figures, each filter for itself", async () => {
   expect(await apply([{ ...region }, ports])).toEqual(["Rotterdam", "Antwerp"]);
 });
 
-test("a changed filter is told with its new members alone, also in the list that it is from", async () => {
+test("the request for a changed filter contains only the new members, also in the list of all filters", async () => {
   const ask = vi.fn(async (_address: string, _question: { body: URLSearchParams }) =>
     Response.error(),
   );
@@ -203,7 +203,7 @@ test("a changed filter is told with its new members alone, also in the list that
   expect(JSON.parse(body?.get("filterItems") ?? "")).toEqual([changed, store]);
 });
 
-test("a page hears that no filter was made where the line is lost in the middle of the answer", async () => {
+test("if the connection is lost during the answer, the page learns that no filter was created", async () => {
   const cut = new ReadableStream({
     start(answer) {
       answer.enqueue(new TextEncoder().encode('{"keyDim":'));
@@ -223,7 +223,7 @@ test("a page hears that no filter was made where the line is lost in the middle 
   expect(onFailureStart).toHaveBeenCalledOnce();
 });
 
-test("rules are about the dates on show, also when these change later", async () => {
+test("the rules of a filter apply to the dashboard's dates, even after these have changed", async () => {
   const { sid } = await openGrid("Grids", "Stores (Regular)", DATA_SET.strict);
   const send = async (path: string, fields: object) => {
     const headers = { "Content-Type": "application/json" };
@@ -255,26 +255,41 @@ const hidden = {
 const collection = { categoryId: 1 };
 
 test.each([
-  ["one with members is cleared first", { ...north }, {}, "clear"],
-  ["then it can go", { ...north, members: [] }, {}, "remove"],
-  ["so can one that came without any", { ...north, members: null }, {}, "remove"],
+  ["a filter with members can only be cleared", { ...north }, {}, "clear"],
+  ["a filter without members can be removed", { ...north, members: [] }, {}, "remove"],
+  ["a filter whose members are null can be removed", { ...north, members: null }, {}, "remove"],
   [
-    "one that can't be edited goes as a whole",
+    "a filter that can't be edited can be removed with its members",
     { ...north, permissions: { remove: true } },
     {},
     "remove",
   ],
   [
-    "one of which nothing is said",
+    "a filter whose permissions are null can be removed",
     { members: [], permissions: { remove: null, edit: null } },
     {},
     "remove",
   ],
-  ["one that has to stay", { members: [], permissions: { remove: false, edit: true } }, {}, ""],
-  ["a collection", { collection }, {}, "remove"],
-  ["a collection of a hidden category", { collection }, hidden, ""],
-  ["… of one that is shown", { collection: { categoryId: 2 } }, hidden, "remove"],
-  ["… while the dashboard is edited", { collection }, { ...hidden, isEditing: true }, "remove"],
+  [
+    "a filter without the permission to remove it stays",
+    { members: [], permissions: { remove: false, edit: true } },
+    {},
+    "",
+  ],
+  ["a collection can be removed", { collection }, {}, "remove"],
+  ["a collection in a hidden category can't be removed", { collection }, hidden, ""],
+  [
+    "a collection in a visible category can be removed",
+    { collection: { categoryId: 2 } },
+    hidden,
+    "remove",
+  ],
+  [
+    "while the dashboard is being edited, a collection in a hidden category can be removed",
+    { collection },
+    { ...hidden, isEditing: true },
+    "remove",
+  ],
 ])("%s", (_, item, page: Record<string, unknown>, allowed) => {
   const record = { get: (name: string) => page[name] };
   vi.stubGlobal("References", {

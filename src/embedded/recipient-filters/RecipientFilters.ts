@@ -163,8 +163,7 @@ export class RecipientFilters {
   }
 
   /**
-   * Adds a filter, or replaces the one with the same subject. If the filter is no longer selected, that one
-   * is removed.
+   * Adds a filter, or replaces its previous version. If the user has deselected the filter, it is removed.
    */
   #applyFilter(given: FilterItem, edited?: FilterItem): void {
     const before =
@@ -181,12 +180,11 @@ export class RecipientFilters {
   }
 }
 
-/** Returns the name that users know. */
+/** Returns the name for the user, without markup. */
 export function nameOf({ name, collection }: FilterItem): string {
   return removeEmphasisTags(String(name || collection?.name || ""));
 }
 
-/** Loads the current rules of a dynamic filter. */
 function fetchRules(
   { categoryId, filterId }: { categoryId?: unknown; filterId?: unknown },
   signal: AbortSignal,

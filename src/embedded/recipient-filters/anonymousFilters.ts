@@ -46,8 +46,8 @@ interface Options extends MembersRequest {
 }
 
 /**
- * Creates a filter with the chosen members, or changes the existing one for their dimension. Returns whether
- * this was successful.
+ * Creates a filter with the selected members, or changes the existing one for their dimension. Returns
+ * whether this was successful.
  */
 export async function applyAnonymousFilter(options: Options): Promise<boolean> {
   const { request = requestKeyDimMembers, hooks, inject, ...question } = options;
@@ -62,7 +62,7 @@ export async function applyAnonymousFilter(options: Options): Promise<boolean> {
 }
 
 /**
- * Requests the names of the chosen members. Never rejects: if the connection is lost, even in the middle of
+ * Requests the names of the selected members. Never rejects: if the connection is lost, even in the middle of
  * the answer, this returns an error response.
  */
 function requestKeyDimMembers(question: MembersRequest): Promise<Response> {
@@ -70,7 +70,7 @@ function requestKeyDimMembers(question: MembersRequest): Promise<Response> {
   const { sid, requestUrl, instanceId } = question.inject();
   const memberHostCodes = selectedHostCodes.map(({ hostCode }) => hostCode);
   const chosen = { ...appliedFilterItem, memberHostCodes, isExclude };
-  // The server also reads the selection from this list.
+  // Also replace the members in this list, because the server reads them there as well.
   const filterItems = Array.isArray(appliedFilterItems)
     ? appliedFilterItems.map((item) => (item === appliedFilterItem ? chosen : item))
     : null;

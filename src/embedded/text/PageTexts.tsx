@@ -2,7 +2,7 @@ import { type ReactNode, Suspense, use } from "react";
 import { EmbeddedTextsProvider } from "./EmbeddedTextsContext.tsx";
 import { loadPageTexts } from "./pageTexts.ts";
 
-/** Provides the texts of the page for the views inside. These appear when the texts have loaded. */
+/** Provides the texts of the page for the views inside, which appear when the texts have loaded. */
 export function PageTexts({ children }: { children: ReactNode }) {
   return (
     <Suspense>

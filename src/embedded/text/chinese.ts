@@ -123,7 +123,7 @@ export const chinese: Record<TextKey, string> = {
   ACTION: "操作",
   TYPE_TO_FIND_MORE: "输入以查找其余 {0} 项",
 
-  // Headers of dates
+  // Date headers
   DATE_OPTIONS: "日期",
   FILTER_OPTIONS: "筛选器",
   OPTION_NONE: "无",
@@ -141,7 +141,7 @@ export const chinese: Record<TextKey, string> = {
   DELIMITER_COLON: "冒号",
   DELIMITER_DOT: "点",
 
-  // Trends in the rows of a grid
+  // Sparklines
   SPARKLINE_SETUP: "设置迷你图",
   SPARKLINE_ANALYSIS_TYPE: "分析类型",
   SPARKLINE_TIME_SERIES: "时间序列",

@@ -121,7 +121,7 @@ export const english = {
   ACTION: "Action",
   TYPE_TO_FIND_MORE: "Type to find {0} more",
 
-  // Headers of dates
+  // Date headers
   DATE_OPTIONS: "Date Options",
   FILTER_OPTIONS: "Filter Options",
   OPTION_NONE: "None",
@@ -139,7 +139,7 @@ export const english = {
   DELIMITER_COLON: "Colon",
   DELIMITER_DOT: "Dot",
 
-  // Trends in the rows of a grid
+  // Sparklines
   SPARKLINE_SETUP: "Sparkline Setup",
   SPARKLINE_ANALYSIS_TYPE: "Analysis Type",
   SPARKLINE_TIME_SERIES: "Time Series",

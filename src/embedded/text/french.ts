@@ -124,7 +124,7 @@ export const french: Record<TextKey, string> = {
   ACTION: "Action",
   TYPE_TO_FIND_MORE: "Tapez pour les {0} autres",
 
-  // Headers of dates
+  // Date headers
   DATE_OPTIONS: "Date",
   FILTER_OPTIONS: "Filtres",
   OPTION_NONE: "Aucun",
@@ -142,7 +142,7 @@ export const french: Record<TextKey, string> = {
   DELIMITER_COLON: "Deux-points",
   DELIMITER_DOT: "Point",
 
-  // Trends in the rows of a grid
+  // Sparklines
   SPARKLINE_SETUP: "Configurer le minigraphique",
   SPARKLINE_ANALYSIS_TYPE: "Type d’analyse",
   SPARKLINE_TIME_SERIES: "Série chronologique",

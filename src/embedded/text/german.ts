@@ -124,7 +124,7 @@ export const german: Record<TextKey, string> = {
   ACTION: "Aktion",
   TYPE_TO_FIND_MORE: "Tippen zeigt {0} weitere",
 
-  // Headers of dates
+  // Date headers
   DATE_OPTIONS: "Datum",
   FILTER_OPTIONS: "Filter",
   OPTION_NONE: "Keine",
@@ -142,7 +142,7 @@ export const german: Record<TextKey, string> = {
   DELIMITER_COLON: "Doppelpunkt",
   DELIMITER_DOT: "Punkt",
 
-  // Trends in the rows of a grid
+  // Sparklines
   SPARKLINE_SETUP: "Minidiagramm einrichten",
   SPARKLINE_ANALYSIS_TYPE: "Art der Analyse",
   SPARKLINE_TIME_SERIES: "Zeitreihe",

@@ -124,7 +124,7 @@ export const japanese: Record<TextKey, string> = {
   ACTION: "アクション",
   TYPE_TO_FIND_MORE: "入力で残り {0} 件を検索",
 
-  // Headers of dates
+  // Date headers
   DATE_OPTIONS: "日付",
   FILTER_OPTIONS: "フィルター",
   OPTION_NONE: "なし",
@@ -142,7 +142,7 @@ export const japanese: Record<TextKey, string> = {
   DELIMITER_COLON: "コロン",
   DELIMITER_DOT: "ピリオド",
 
-  // Trends in the rows of a grid
+  // Sparklines
   SPARKLINE_SETUP: "スパークラインの設定",
   SPARKLINE_ANALYSIS_TYPE: "分析の種類",
   SPARKLINE_TIME_SERIES: "時系列",

@@ -15,7 +15,7 @@ export function readPageLanguage(): string {
 
 let loading: Promise<EmbeddedTexts> | undefined;
 
-/** Returns the page's own texts, and ours for all missing keys. */
+/** Returns the host page's own texts, and ours for all missing keys. */
 export function loadPageTexts(): Promise<EmbeddedTexts> {
   loading ??= mergePageTexts();
   return loading;
@@ -30,7 +30,7 @@ async function mergePageTexts(): Promise<EmbeddedTexts> {
   return filled;
 }
 
-/** Some pages have no table of texts, but a service that returns single ones. */
+/** Some pages have no table of texts, but a function that returns a single text. */
 function readTextsFromService(texts: object): Readonly<Record<string, string | null>> {
   const service = globalThis.orvane?.util?.Locale;
   if (!service?.getResource) return {};
@@ -39,7 +39,7 @@ function readTextsFromService(texts: object): Readonly<Record<string, string | n
   );
 }
 
-/** For code outside of views. Returns an empty text if the key is unknown. */
+/** Returns a text for code outside of views, or an empty one if the key is unknown. */
 export function getResourceText(key: string): string {
   return globalThis.RESOURCES?.[key] ?? "";
 }

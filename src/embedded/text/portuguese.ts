@@ -124,7 +124,7 @@ export const portuguese: Record<TextKey, string> = {
   ACTION: "Ação",
   TYPE_TO_FIND_MORE: "Digite para ver mais {0}",
 
-  // Headers of dates
+  // Date headers
   DATE_OPTIONS: "Data",
   FILTER_OPTIONS: "Filtros",
   OPTION_NONE: "Nenhum",
@@ -142,7 +142,7 @@ export const portuguese: Record<TextKey, string> = {
   DELIMITER_COLON: "Dois-pontos",
   DELIMITER_DOT: "Ponto",
 
-  // Trends in the rows of a grid
+  // Sparklines
   SPARKLINE_SETUP: "Configurar minigráfico",
   SPARKLINE_ANALYSIS_TYPE: "Tipo de análise",
   SPARKLINE_TIME_SERIES: "Série temporal",

@@ -124,7 +124,7 @@ export const spanish: Record<TextKey, string> = {
   ACTION: "Acción",
   TYPE_TO_FIND_MORE: "Escriba para ver {0} más",
 
-  // Headers of dates
+  // Date headers
   DATE_OPTIONS: "Fecha",
   FILTER_OPTIONS: "Filtros",
   OPTION_NONE: "Ninguno",
@@ -142,7 +142,7 @@ export const spanish: Record<TextKey, string> = {
   DELIMITER_COLON: "Dos puntos",
   DELIMITER_DOT: "Punto",
 
-  // Trends in the rows of a grid
+  // Sparklines
   SPARKLINE_SETUP: "Configurar minigráfico",
   SPARKLINE_ANALYSIS_TYPE: "Tipo de análisis",
   SPARKLINE_TIME_SERIES: "Serie temporal",

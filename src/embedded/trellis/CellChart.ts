@@ -18,10 +18,7 @@ export class CellChart {
   readonly #taskQueue: TaskQueue;
   #view: ChartView | undefined;
   #height = 0;
-  /**
-   * True when the chart has been created again for its first new data. From then on, it draws new data
-   * itself.
-   */
+  /** Whether the page's chart can draw new data itself. For its first new data, it must be created again. */
   #isSettled = false;
   #config: JsonObject | undefined;
   #drawn: JsonObject | undefined;
@@ -38,7 +35,7 @@ export class CellChart {
     this.scheduleDraw();
   }
 
-  /** Adapts the chart to its data and to the size of the cell, as soon as it is its turn. */
+  /** Adapts the chart to its data and to the size of the cell, when the task queue reaches it. */
   scheduleDraw(): void {
     this.#cancel();
     this.#cancel = this.#taskQueue.add(() => this.#draw());
@@ -53,7 +50,7 @@ export class CellChart {
   #draw(): void {
     const config = this.#config;
     const height = this.#settings.findHeight();
-    // The cell is hidden. `fit` is called again when it becomes visible.
+    // The cell is hidden. `scheduleDraw` is called again when it becomes visible.
     if (!config || height <= 0) return;
     const isNew = config !== this.#drawn;
     const isKept = this.#view && height === this.#height && (!isNew || this.#isSettled);
@@ -79,8 +76,8 @@ export class CellChart {
 }
 
 /**
- * Returns a copy with another height. The page may modify the copy, but not the widget's record. The height
- * from the server may be that of a separate chart.
+ * Returns a copy with the height of the cell, because the server may have sent the height of a separate
+ * chart. The page may modify the copy, but not the original.
  */
 function withHeight(config: JsonObject, height: number): JsonObject {
   const copy = structuredClone(config);

@@ -50,7 +50,7 @@ export function TrellisChartContainer({ widgetRecord, ...others }: Props) {
   );
 }
 
-/** `_answers` is only there so that `useMemo` reads the record again after each answer. */
+/** `_answerCount` is only there so that `useMemo` reads the record again after each answer. */
 function readRecord(record: WidgetRecord, _answers: number) {
   return {
     trellisChart: record.get("trellisChart"),
@@ -61,7 +61,7 @@ function readRecord(record: WidgetRecord, _answers: number) {
 type TrellisProps = Props & {
   trellisChart: Readonly<Record<string, unknown>>;
   properties: unknown;
-  /** The dashboard has a dynamic layout. When this changes, all charts are created again. */
+  /** Whether the dashboard has a dynamic layout. When this changes, all charts are created again. */
   isDynamic: boolean;
 };
 

@@ -10,17 +10,20 @@ const texts = await loadEmbeddedTexts("english");
 test.each([
   ["the server's legend", [{ name: 2026 }, { name: 2025 }, null], [[{ series: [{ name: "A" }] }]]],
   ["the charts", null, [[{ series: [{ name: 2026 }] }, null], [{ series: [{ name: 2025 }] }]]],
-])("series that are called by their year are named from %s", async (_, trellisLegend, matrix) => {
-  await render(
-    <EmbeddedTextsProvider texts={texts}>
-      <TrellisLegend trellisLegend={trellisLegend} trellisMatrix={matrix} />
-    </EmbeddedTextsProvider>,
-  );
-  const names = page.getByRole("listitem").elements();
-  expect(names.map(({ textContent }) => textContent)).toEqual(["2026", "2025"]);
-});
+])(
+  "the legend contains series whose names are numbers, read from %s",
+  async (_, trellisLegend, matrix) => {
+    await render(
+      <EmbeddedTextsProvider texts={texts}>
+        <TrellisLegend trellisLegend={trellisLegend} trellisMatrix={matrix} />
+      </EmbeddedTextsProvider>,
+    );
+    const names = page.getByRole("listitem").elements();
+    expect(names.map(({ textContent }) => textContent)).toEqual(["2026", "2025"]);
+  },
+);
 
-test("series of one name have their own colours, and are named once for all charts", async () => {
+test("the legend lists series with the same name but different colours, each once for all charts", async () => {
   const series = [
     { name: "Sales", color: "rgb(1, 2, 3)" },
     { name: "Sales", color: "rgb(4, 5, 6)" },

@@ -46,7 +46,7 @@ const layOut = (given: JsonObject, properties: JsonObject = {}) => {
   };
 };
 
-test("empty entries leave gaps, and each row still has its values and its name once", () => {
+test("empty cells stay empty, and each row shows its axis labels and its title once", () => {
   const before = structuredClone(trellisChart);
   const { cells, labels, columns, rows } = layOut(trellisChart);
   expect(columns).toBe("min-content repeat(3, 1fr)");
@@ -72,10 +72,10 @@ test("empty entries leave gaps, and each row still has its values and its name o
 });
 
 test.each([
-  ["an inverted chart", { isChartInverted: true }, {}],
+  ["inverted charts", { isChartInverted: true }, {}],
   ["hidden value axes", { hideYAxis: true }, {}],
   ["too many value axes", {}, { hasTooManyYAxis: true }],
-])("%s: nothing is shared, and axes keep their names", (_, properties, management) => {
+])("value axes are not shared, and keep their titles: %s", (_, properties, management) => {
   const trellisAxisManagement = { ...trellisChart.trellisAxisManagement, ...management };
   const { cells, labels, columns } = layOut({ ...trellisChart, trellisAxisManagement }, properties);
   expect(columns).toBe("repeat(3, 1fr)");
@@ -84,21 +84,21 @@ test.each([
 });
 
 test.each([
-  ["none", undefined],
-  ["one by itself", { title: { text: "Sales" } }],
-])("value axes are only changed where the server lists them: %s", (_, yAxis) => {
+  ["no axis", undefined],
+  ["a single axis", { title: { text: "Sales" } }],
+])("value axes are not changed if the server doesn't send a list: %s", (_, yAxis) => {
   const { cells } = layOut({ trellisMatrix: [[{ name: "a", yAxis }]] });
   expect(cells[0]?.chartConfig.yAxis).toEqual(yAxis);
 });
 
-test("charts stand apart where each has a legend of its own", () => {
+test("if each chart has its own legend, there is more space between the charts", () => {
   expect(layOut(trellisChart).settings.spacing).toBe(4);
   const trellisChartConfig = { ...config, enableSharedLegend: false };
   const { settings } = layOut(trellisChart, { trellisChartConfig });
   expect(settings).toMatchObject({ spacing: 7, hasOwnLegends: true, hasSharedLegend: false });
 });
 
-test("new data always show, as high as the cell, in the same chart from their second change on", () => {
+test("a chart is created again for its first new data and for another height, and otherwise redrawn", () => {
   vi.useFakeTimers();
   const log: string[] = [];
   let height = 100;

@@ -40,20 +40,23 @@ const look = ({ mode, entries, checked }: WidgetLinking) => ({
 test.each([
   ["a map of sets", data.sourceMap],
   ["an object", { 1: [2, 3] }],
-])("a source begins with whom it filters, from %s", (_, sourceMap) => {
-  const offered = [2, 10, 3, 11, 4, 5];
-  const expected = { mode: LINKING_MODE.source, offered, checked: [2, 3] };
-  expect(look(new WidgetLinking({ items, sourceMap }, 1))).toEqual(expected);
-});
+])(
+  "the widgets that a source filters are checked at the start, if the page passes %s",
+  (_, sourceMap) => {
+    const offered = [2, 10, 3, 11, 4, 5];
+    const expected = { mode: LINKING_MODE.source, offered, checked: [2, 3] };
+    expect(look(new WidgetLinking({ items, sourceMap }, 1))).toEqual(expected);
+  },
+);
 
-test("nothing is linked where the page tells nothing of it", () => {
+test("without links from the page, no widget is checked", () => {
   const bare = [1, 2].map((id) => ({ id, widgetId: id, canBeSource: true, subscriptions: null }));
   const linking = new WidgetLinking({ items: bare, sourceMap: null }, 1);
   linking.chooseMode(LINKING_MODE.source);
   expect(look(linking)).toEqual({ mode: LINKING_MODE.source, offered: [2], checked: [] });
 });
 
-test("an id is the same as a number and as a text", () => {
+test("ids match whether they are numbers or texts", () => {
   const mixed = [item(1, { isSource: true }), item(2, { widgetId: "2", subscriptions: ["1"] })];
   const sourceMap = new Map([["1", new Set([2])]]);
   const source = new WidgetLinking({ items: mixed, sourceMap }, "1");
@@ -62,7 +65,7 @@ test("an id is the same as a number and as a text", () => {
   expect(look(follower)).toEqual({ mode: LINKING_MODE.filtered, offered: [1], checked: [1] });
 });
 
-test("who follows others is offered no tab that is left without a source", () => {
+test("a filtered widget can be linked to possible sources, and tab groups without any are hidden", () => {
   const linking = new WidgetLinking(data, 2);
   expect(look(linking)).toEqual({ mode: LINKING_MODE.filtered, offered: [1, 5], checked: [1] });
   linking.setChecked(linking.entries);
@@ -71,7 +74,7 @@ test("who follows others is offered no tab that is left without a source", () =>
   expect(linking.checked).toEqual([]);
 });
 
-test("what is checked stays when the mode is chosen that it was checked in", () => {
+test("selecting the current mode again keeps the checked widgets", () => {
   const linking = new WidgetLinking(data, 1);
   linking.setChecked(linking.entries);
   linking.chooseMode(LINKING_MODE.source);
@@ -80,9 +83,9 @@ test("what is checked stays when the mode is chosen that it was checked in", () 
 
 test.each([
   { name: "a source", widgetId: 1, widgetIds: [2, 3] },
-  { name: "a follower", widgetId: 3, widgetIds: [1, 2] },
-  { name: "one that is both, which can't be sent", widgetId: 2, widgetIds: undefined },
-])("what was linked stays so when $name is saved as it was", async ({ widgetId, widgetIds }) => {
+  { name: "a filtered widget", widgetId: 3, widgetIds: [1, 2] },
+  { name: "a widget with both roles, which sends no request,", widgetId: 2, widgetIds: undefined },
+])("saving $name without changes keeps its links", async ({ widgetId, widgetIds }) => {
   const { server, sid } = await openGrid(
     "Linked Widgets",
     "Choose a Region or Store",
@@ -104,9 +107,9 @@ test.each([
 });
 
 test.each([
-  ["came", false],
-  ["was lost", true],
-])("links that a save has ended can be saved again, if its answer %s", async (_, isLost) => {
+  ["with an answer", false],
+  ["after a lost answer", true],
+])("links that were replaced by a save can be saved again: %s", async (_, isLost) => {
   const { server, sid } = await openGrid("Linked Widgets", "Choose a Region or Store");
   if (isLost)
     server.fail("viewer/api/dashboards/*/widgets/*/widget-linking", { status: 0, isDone: true });
@@ -121,7 +124,7 @@ test.each([
   expect(sent).toMatchObject([{ widgetIds: [1] }, { widgetIds: [3] }]);
 });
 
-test("what was saved counts, though the page fails to show one of its widgets", async () => {
+test("links are saved even if the page fails to show one of the changed widgets", async () => {
   const { sid, widgetId } = await openGrid("Linked Widgets", "Choose a Region or Store");
   const reportError = vi.fn();
   vi.stubGlobal("reportError", reportError);

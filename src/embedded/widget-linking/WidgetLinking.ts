@@ -18,14 +18,14 @@ export interface LinkingItem {
   readonly isTab: boolean;
   /** The id of the tab group that contains the item. */
   readonly parentId?: WidgetId | undefined;
-  /** The ids of the widgets that filter this one. */
+  /** The ids of the widgets that filter this item. */
   readonly subscriptions: readonly WidgetId[];
 }
 
 type Nullable<Fields> = { readonly [Name in keyof Fields]?: Fields[Name] | null };
 
 export interface WidgetLinkingData {
-  /** The page leaves out all fields that an item doesn't have. */
+  /** Fields may be missing or null, and then count as empty. */
   readonly items: readonly (Pick<LinkingItem, "id" | "widgetId"> & Nullable<LinkingItem>)[];
   /**
    * The widgets that each source filters. Either a `Map`, or an object with the ids of the sources as names.
@@ -59,7 +59,7 @@ export interface LinkingEntry extends CheckItem {
  */
 export class WidgetLinking {
   readonly #items: readonly LinkingItem[];
-  /** The widgets that this one filters. */
+  /** The widgets that the dialog's widget filters. */
   readonly #followers: readonly WidgetId[];
   readonly #widgetId: WidgetId;
   /** The links as the page has described them. Undefined as soon as the server may have others. */
@@ -101,7 +101,7 @@ export class WidgetLinking {
         parentId: this.#items.find((item) => isSameId(item.id, parentId))?.id,
         checked: includesId(this.#linked, widgetId),
       }));
-    // Called twice, because a tab group may only contain another one that has just been removed.
+    // Called twice, because a tab group may have contained only another tab group that was empty.
     return withoutEmptyTabs(withoutEmptyTabs(entries));
   }
 
@@ -122,7 +122,7 @@ export class WidgetLinking {
 
   /** Returns whether the links were saved. The page then updates all widgets that they have changed. */
   async save(dashboardSid: string): Promise<boolean> {
-    // A request can only contain one role of the widget, and would remove the links of the other one.
+    // A request can only contain one of the widget's two roles, and would remove the links of the other role.
     if (this.#hasBothRoles && this.#isUnchanged) return true;
     const path = ["api", "dashboards", dashboardSid, "widgets", this.#widgetId, "widget-linking"];
     const body = {

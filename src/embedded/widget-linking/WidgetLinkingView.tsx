@@ -64,7 +64,7 @@ const LinkedWidgets = observer(function LinkedWidgets({ linking }: { linking: Wi
     linking.mode === LINKING_MODE.source
       ? texts.WIDGET_LINKING_TARGETS
       : texts.WIDGET_LINKING_SOURCES;
-  // Keep the first entries, because the list would start again with new ones.
+  // Keep the first entries. If their ids changed, the list would lose the user's selection.
   const [entries] = useState(linking.entries);
   return (
     <>

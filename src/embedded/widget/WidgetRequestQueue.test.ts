@@ -27,7 +27,7 @@ afterEach(() => vi.unstubAllGlobals());
 
 const makeQueue = () => new WidgetRequestQueue("./DataHandler.ashx", (isBusy) => busy.push(isBusy));
 
-test("requests leave one by one, and the widget is busy once", async () => {
+test("requests are sent one after the other, and the widget is busy until the last answer", async () => {
   const queue = makeQueue();
   const sort = [{ property: "a b" }];
   const first = queue.addRequestToQueue({ action: "update", widgetId: 12, sort, text: "1 + 1" });
@@ -44,7 +44,7 @@ test("requests leave one by one, and the widget is busy once", async () => {
   expect(busy).toEqual([true, false]);
 });
 
-test("a widget is only busy with what it can't be used during", async () => {
+test("quiet requests don't make the widget busy", async () => {
   const queue = makeQueue();
   const tick = queue.addRequestToQueue({ action: "tick" }, { isQuiet: true });
   expect(busy).toEqual([]);
@@ -61,12 +61,12 @@ test("a widget is only busy with what it can't be used during", async () => {
 
 test.each([
   ["a refusal", Response.json({ errorMessage: "No <b>" }, { status: 500 }), "No <b>"],
-  ["a refusal that looks like a success", Response.json({ message: "No", id: null }), "No"],
+  ["a refusal with a success status", Response.json({ message: "No", id: null }), "No"],
   ["an empty answer", new Response(""), "Unexpected"],
-  ["a hotspot's page", new Response("<html>"), "Unexpected"],
-  ["a host that gives up", new Response("<html>", { status: 504 }), "Unexpected"],
-  ["a lost line", new TypeError("Failed to fetch"), "No server"],
-])("%s is told once, and the next request goes out", async (_, given, message) => {
+  ["the sign-in page of a public Wi-Fi", new Response("<html>"), "Unexpected"],
+  ["a proxy's timeout", new Response("<html>", { status: 504 }), "Unexpected"],
+  ["a lost connection", new TypeError("Failed to fetch"), "No server"],
+])("%s shows one message, and the next request is sent", async (_, given, message) => {
   const queue = makeQueue();
   const first = queue.addRequestToQueue({ action: "first" });
   const second = queue.addRequestToQueue({ action: "second" });
@@ -78,7 +78,7 @@ test.each([
   expect(busy).toEqual([true, false]);
 });
 
-test("a window that explains a refusal itself does so in place of the page", async () => {
+test("a window that shows failures itself gets the reason instead of the page", async () => {
   const explain = vi.fn();
   const refused = makeQueue().addRequestToQueue({ action: "header" }, { explain });
   sent[0]?.answer(Response.json({ message: "Too long." }));
@@ -91,7 +91,7 @@ test.each([
   { action: "resetUserColumnSize" },
   { action: "collapserow", pathsToUpdateTrackingOn: [[]] },
   { action: "expandrow", pathsToUpdateTrackingOn: [[]] },
-])("a server may answer anything to what it only keeps: $action", async (request) => {
+])("a request that only stores a display setting accepts any answer: $action", async (request) => {
   const queue = makeQueue();
   const answers = [new Response("true"), new Response("")];
   for (const [index, given] of answers.entries()) {
@@ -111,7 +111,7 @@ test.each([
   new Response("", { status: 500 }),
   new Response("", { status: 444 }),
 ])(
-  "a dashboard that has opened since gets no request, answer or message, and stays on the page",
+  "after another dashboard has opened, old requests are dropped without a message or a sign-in",
   async (given) => {
     const assign = vi.fn();
     vi.stubGlobal("location", { assign });
@@ -129,7 +129,7 @@ test.each([
   },
 );
 
-test("a dashboard that has opened since waits for nothing that the last one has asked for", async () => {
+test("requests of the next dashboard don't wait for those of the previous one", async () => {
   const queue = makeQueue();
   const old = ["first", "second"].map((action) => queue.addRequestToQueue({ action }));
   vi.stubGlobal("RuntimeConfig", { getSID: () => "8" });

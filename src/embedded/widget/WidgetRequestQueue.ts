@@ -5,14 +5,14 @@ import { dashboardOpenCheck, getSid } from "../host/page.ts";
 import { findRefusalReason, parseAnswer, REQUEST_TIMEOUT_MS } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
-/** An action of the data handler, with its fields in the order in which they are sent. */
+/** A request to the server's data handler, with its fields in the order in which they are sent. */
 export interface HandlerRequest {
   readonly action: string;
   readonly [field: string]: unknown;
 }
 
 export interface RequestOptions {
-  /** The widget stays usable while the request is running, and shows itself what is still loading. */
+  /** The widget stays usable during the request, and shows itself which parts are still loading. */
   readonly isQuiet?: boolean | undefined;
   /** Shows the user why the request has failed. By default, the host page does so. */
   readonly explain?: ((reason: string) => void) | undefined;
@@ -25,7 +25,10 @@ interface Entry extends RequestOptions {
   settle(answer: JsonObject | undefined): void;
 }
 
-/** Sends the requests of a widget one after the other, because each one builds on those before. */
+/**
+ * Sends the requests of a widget one after the other, because each one may depend on the result of the
+ * previous one.
+ */
 export class WidgetRequestQueue {
   readonly #address: string;
   readonly #setBusy: (isBusy: boolean) => void;
@@ -109,8 +112,8 @@ async function send(address: string, entry: Entry): Promise<JsonObject | undefin
 }
 
 /**
- * Whether the request only stores a display setting: a column's width, or which rows are expanded. The server
- * may answer anything to these.
+ * Whether the request only stores a display setting: a column's width, or which rows are expanded. Servers
+ * may answer such a request with anything.
  */
 function isLayoutRequest({ action, pathsToUpdateTrackingOn }: HandlerRequest): boolean {
   const isWidth = action === "userColumnResized" || action === "resetUserColumnSize";

@@ -75,7 +75,7 @@ function makeApi(record: WidgetRecord, queue: WidgetRequestQueue): WidgetApi {
   };
 }
 
-/** The key and dimension of the members that the widget shows now. */
+/** Returns the key and dimension of the members that the widget shows, as fields of a request. */
 function pathFieldsOf(record: WidgetRecord) {
   const { keyId, dimId, byType, sbtCollectionId } = toObject(
     record.getPath("context.selectedFirstBy"),

@@ -33,17 +33,17 @@ type Props = {
    */
   part: string;
   title: string;
-  /** False for small dialogs whose only field needs no title. */
+  /** False for small dialogs with a single field that explains itself. */
   hasHeader?: boolean;
   /** Reads and saves the dialog's data. Without it, set `isLoading`, `message` and `onRetry` instead. */
   exchange?: Exchange;
   /** While this is true, the user can't change anything in the dialog. */
   isLoading?: boolean;
-  /** The reason for the last failure, shown above the buttons. */
+  /** The reason for the last failure, which is shown above the buttons. */
   message?: string | undefined;
   /** Called when the user wants to repeat what has failed. */
   onRetry?: (() => void) | undefined;
-  /** The buttons: first the one that confirms, then the `LeaveButton`. A list of choices has none. */
+  /** The buttons: first the one that confirms, then the `CancelButton`. A list of choices has none. */
   footer?: ReactNode;
   /**
    * Called when the user presses Enter outside of an open list. Undefined while there is nothing to confirm.
@@ -53,7 +53,8 @@ type Props = {
   onClose: () => void;
   /**
    * Everything that the user can enter, as one value, for example a list of the state's fields. After a
-   * change, the user is asked before it is lost: by Escape, by the `LeaveButton`, or when the page is closed.
+   * change, the user is asked before it is lost: by Escape, by the `CancelButton`, or when the page is
+   * closed.
    */
   draft?: unknown;
   children: ReactNode;
@@ -62,12 +63,13 @@ type Props = {
 const DialogContext = createContext({
   leave: () => {},
   confirm: () => {},
-  /** Asks the user a question, which may contain simple markup. Only Yes returns true. */
+  /** Asks the user a question, which may contain simple markup. Returns true only for "Yes". */
   ask: async (_question: string) => false,
 });
 
 /**
- * Lets the content of a dialog close, confirm or ask the user. For example, a double click can also confirm.
+ * Returns functions with which the content of a dialog can close it, confirm it or ask the user. For example,
+ * a double click can also confirm.
  */
 export const useDialog = () => useContext(DialogContext);
 
@@ -99,7 +101,7 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
     const { current } = dialog;
     keepFocusVisibility(() => current?.focus());
     return () => {
-      // Another dialog may have taken the focus.
+      // Don't take the focus from another dialog that has opened meanwhile.
       const { activeElement, body: nowhere } = document;
       const isFree = activeElement === nowhere || current?.contains(activeElement);
       // Otherwise, Safari would show the focus ring even after a tap.
@@ -109,7 +111,8 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
     };
   }, []);
   useEffect(() => {
-    // Loading may have added the first field, so focus it now, unless the user is already busy elsewhere.
+    // Loading may have added the first field, so focus it now, unless the user is already working in the
+    // dialog or elsewhere.
     const isHere = isFocusLost() || dialog.current?.contains(document.activeElement);
     if (!isLoading && !work.hasBegun && isHere) focusFirst(body.current);
   }, [isLoading, work]);
@@ -122,7 +125,7 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
     if (!isLoading) onConfirm?.();
   };
   const leave = async () => {
-    // A save continues after the dialog is closed.
+    // A running save continues after the dialog is closed, so its changes aren't lost.
     if (!exchange.isSaving && work.hasChanges) {
       if (!(await messages.askToDiscard())) return;
       // The host page may only hide its window, so the changes must be dropped here.
@@ -150,7 +153,7 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
   };
   const onKeyDown = (event: KeyboardEvent) => {
     const isForNothing = isMissed(event);
-    // The question handles its own keys. The page's window must not get them either.
+    // While a question is open, its message box handles the keys. The page's window must not get them either.
     if (messages.box) return event.stopPropagation();
     if (isHandled(event)) return;
     if (event.key === "Escape") {

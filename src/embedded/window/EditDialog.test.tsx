@@ -41,7 +41,7 @@ async function openDialog(
   return { onClose, write, unmount };
 }
 
-test("what can't be read can't be saved, until another attempt brings it", async () => {
+test("a dialog whose data could not be loaded can't be saved until a retry succeeds", async () => {
   const read = vi.fn(async () => {});
   read.mockRejectedValueOnce({ message: "No line." });
   const { onClose, write } = await openDialog(read);
@@ -56,9 +56,9 @@ test("what can't be read can't be saved, until another attempt brings it", async
 });
 
 test.each([
-  ["before the dialog could take it", ""],
-  ["while the dialog began to take it", "nce"],
-])("Enter confirms nothing after a choice that was typed %s", async (_, taken) => {
+  ["while the dialog was loading", ""],
+  ["partly while the dialog was loading", "nce"],
+])("Enter doesn't save right after a search that was typed %s", async (_, taken) => {
   let answer = () => {};
   const reading = new Promise<void>((resolve) => {
     answer = resolve;
@@ -79,7 +79,7 @@ test.each([
   await expect.poll(() => write.mock.calls.length).toBe(1);
 });
 
-test("a page can have its window follow a finger on the title", async () => {
+test("a finger that drags the title fires pointer events, so that the page can move its window", async () => {
   await openDialog(async () => {});
   const title = page.getByText("Regions").element();
   const heard: string[] = [];
@@ -92,14 +92,14 @@ test("a page can have its window follow a finger on the title", async () => {
   expect(heard).not.toContain("pointercancel");
 });
 
-test("who waits for a slow server can leave with the mouse", async () => {
+test("the user can cancel with the mouse while the server is slow", async () => {
   const { onClose } = await openDialog(() => new Promise(() => undefined));
   await expect.element(page.getByRole("status")).toBeVisible();
   await page.getByRole("button", { name: "Cancel" }).click();
   expect(onClose).toHaveBeenCalledOnce();
 });
 
-test("whoever leaves while it saves isn't asked, and hears from the page of a refusal", async () => {
+test("leaving a dialog while it saves needs no confirmation, and the page shows a later refusal", async () => {
   const fireEvent = vi.fn();
   vi.stubGlobal("GlobalEvents", { fireEvent });
   let refuse = (_: object) => {};
@@ -121,7 +121,7 @@ test("whoever leaves while it saves isn't asked, and hears from the page of a re
   vi.unstubAllGlobals();
 });
 
-test("a window that takes its time to close is closed once, whatever comes meanwhile", async () => {
+test("a window that is slow to close is closed only once, and saves only once", async () => {
   let finish = () => {};
   const write = vi.fn(async () => {});
   write.mockReturnValueOnce(
@@ -150,7 +150,7 @@ test("a window that takes its time to close is closed once, whatever comes meanw
   expect(write).toHaveBeenCalledTimes(2);
 });
 
-test("a click on a window that fades out doesn't save again, however late the busy page hears it", async () => {
+test("a click on a window that is fading out doesn't save again, even if a busy page handles it late", async () => {
   let finish = () => {};
   const write = vi.fn(async () => {});
   write.mockReturnValueOnce(
@@ -175,7 +175,7 @@ test("a click on a window that fades out doesn't save again, however late the bu
   expect(write).toHaveBeenCalledOnce();
 });
 
-test("a dialog without fields hears the keys, also after another attempt", async () => {
+test("a dialog without fields gets the keys, also after a retry", async () => {
   const read = vi.fn(async () => {});
   read.mockRejectedValueOnce({ message: "No line." });
   const { onClose } = await openDialog(read, <p>Nothing to enter.</p>);
@@ -196,7 +196,7 @@ test("Escape closes an open list first, then the dialog", async () => {
   expect(onClose).toHaveBeenCalledOnce();
 });
 
-test("who types a choice that isn't there confirms nothing by Enter", async () => {
+test("Enter doesn't save while a list has no option for the typed text", async () => {
   const { write } = await openDialog(async () => {});
   await userEvent.keyboard("Frankreich");
   await expect.element(page.getByText(texts.MEMBER_SEARCH_NO_RESULTS).first()).toBeVisible();
@@ -224,7 +224,7 @@ function NameDialog({ onClose, write }: { onClose: () => void; write?: () => Pro
   );
 }
 
-test("whatever way leads out, what was written is given up only when its writer agrees", async () => {
+test("Escape, the Cancel button and closing the page ask the user before unsaved input is lost", async () => {
   const onClose = vi.fn();
   const onPageKey = vi.fn();
   await render(
@@ -264,7 +264,7 @@ test("whatever way leads out, what was written is given up only when its writer 
   expect(isPageFree()).toBe(true);
 });
 
-test("dialogs in a form of the page send nothing, and their choices are their own", async () => {
+test("dialogs inside a form of the page don't submit it, and have separate radio buttons", async () => {
   const form = document.body.appendChild(document.createElement("form"));
   const onSubmit = vi.fn((event: Event) => event.preventDefault());
   form.append(document.createElement("button"));
@@ -281,7 +281,7 @@ test("dialogs in a form of the page send nothing, and their choices are their ow
   form.remove();
 });
 
-test("the page stays where it is when it gets the keyboard back", async () => {
+test("the page doesn't scroll when a closed dialog returns the focus to it", async () => {
   const place = document.body.appendChild(document.createElement("div"));
   place.innerHTML = `<button>Edit</button><p style="height: 3000px"></p><div style="position: fixed"></div>`;
   const opener = place.querySelector("button");

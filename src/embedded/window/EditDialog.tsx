@@ -15,9 +15,12 @@ type Props = {
   confirm?: string;
   confirmClass?: string;
   cancelClass?: string;
-  /** The user's input is valid and can be saved. */
+  /** Whether the user's input is valid. */
   canSave?: boolean;
-  /** The user can save even if the dialog's data could not be loaded, because it only offers more choices. */
+  /**
+   * Whether the user can save even if the dialog's data could not be loaded. True if the data only offers
+   * more choices.
+   */
   canSaveUnread?: boolean;
   /**
    * Everything that the user can enter, as one value. After a change, the user is asked before the dialog
@@ -28,7 +31,10 @@ type Props = {
   draft: unknown;
   /** Returns whether the data has been saved, so that the window can close. */
   onSave: () => Promise<boolean>;
-  /** Closes the window after saving, if the page must do more then. By default, `onClose` is called. */
+  /**
+   * Closes the window after saving, if the page must also do something else then. By default, `onClose` is
+   * called.
+   */
   onDone?: () => void;
   onClose: () => void;
   children: ReactNode;

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { Exchange } from "./Exchange.ts";
 
-test("what is being saved isn't sent again, though there is something else to read meanwhile", async () => {
+test("data that is being saved isn't sent again, even if the dialog loads other data meanwhile", async () => {
   const exchange = new Exchange(async () => {});
   await exchange.load();
   let finish = () => {};

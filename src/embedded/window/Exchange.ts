@@ -10,7 +10,10 @@ type Work = () => Promise<unknown>;
  */
 type Read = (signal: AbortSignal) => Promise<void> | Promise<string | undefined>;
 
-/** The page's window may fade out. Clicks during this time were meant for the dialog before it closed. */
+/**
+ * The page's window may fade out. Clicks during this time are ignored, because the user made them before the
+ * window closed.
+ */
 const FADING_MS = 300;
 
 /** Loads and saves the data of a dialog, with the loading state and the error messages. */
@@ -23,9 +26,11 @@ export class Exchange {
   message: string | undefined = undefined;
   /** The dialog is closed, or the page is about to close it. Saving continues. */
   isClosed = false;
-  /** True from the click on the save button until the dialog is closed. Not observable. */
+  /**
+   * True from the click on the save button until the dialog is closed. Not observable, because no view shows
+   * it.
+   */
   isFinishing = false;
-  /** The user's unsaved input. */
   readonly work = new UnfinishedWork();
   readonly #read: Read | undefined;
   #isFinal = false;
@@ -35,7 +40,7 @@ export class Exchange {
   #lastSave: Promise<unknown> = Promise.resolve();
   #lastTurn: Promise<unknown> = Promise.resolve();
 
-  /** Without `read`, there is nothing to load. */
+  /** Without `read`, the dialog has nothing to load. */
   constructor(read?: Read) {
     this.#read = read;
     this.isReady = !read;
@@ -72,7 +77,7 @@ export class Exchange {
     this.#abortReading();
   }
 
-  /** Call when the user wants to leave. The page may still keep the dialog open. */
+  /** Closes the dialog at the user's request. The page may still keep its window open. */
   leave(close: () => void): void {
     this.isClosed = true;
     close();
@@ -84,8 +89,8 @@ export class Exchange {
   }
 
   /**
-   * Saves, and then closes the dialog, unless the user has left it meanwhile. Ignores further calls until
-   * this is done. Returns whether it was saved.
+   * Saves, and then closes the dialog, unless the user has already left it. Ignores further calls until this
+   * is done. Returns whether it was saved.
    */
   async runAndClose(
     act: () => Promise<boolean>,
@@ -103,7 +108,7 @@ export class Exchange {
     try {
       if (!(await act())) return false;
       if (!this.isClosed) close();
-      // The page may keep the dialog open.
+      // The page may keep the dialog open. This content then counts as saved.
       work.markSaved(draft);
       this.#finishedAt = performance.now();
       return true;
@@ -125,7 +130,7 @@ export class Exchange {
     return this.#lastRead;
   }
 
-  /** Loads again, because there is other data to load. The answer to the previous request is ignored. */
+  /** Loads again, because the dialog now needs other data. The answer to the previous request is ignored. */
   reload(): Promise<unknown> {
     this.#abortReading();
     this.isReady = false;
@@ -140,7 +145,9 @@ export class Exchange {
     return saving;
   }
 
-  /** Like `save`, but waits for earlier work instead of failing, so that the change isn't lost. */
+  /**
+   * Like `save`, but waits for running requests instead of returning false, so that the change isn't lost.
+   */
   saveWhenReady(write: Work): Promise<boolean> {
     return this.#runWhenReady(() => this.save(write));
   }

@@ -7,7 +7,7 @@ import type { Messages } from "../../shared/ui/Messages.ts";
 import { Button } from "../controls/Button.tsx";
 import "./message-box.css";
 
-/** A message or a question, in the small size that suits large screens. */
+/** Shows a message or a question, in the small size that suits large screens. */
 export const MessageBox = observer(function MessageBox({ messages }: { messages: Messages }) {
   const { box, closeBox } = messages;
   const id = useId();

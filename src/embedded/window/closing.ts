@@ -1,15 +1,12 @@
 import { createContext, isValidElement } from "react";
 import { toObject } from "../../shared/core/json.ts";
 
-/**
- * The function that closes the window. Some pages pass it only to the state around a view, and not to the
- * view itself.
- */
+/** The function that closes the window of the views inside. Some pages pass it only to the outer view. */
 export const CloseContext = createContext<(() => void) | undefined>(undefined);
 
 /**
- * Finds the function that closes a view's window: a method of the window, or one of several callbacks. For a
- * state, it also searches the properties of the view inside.
+ * Finds the function that closes a view's window: a method of the window, or one of several callbacks. If
+ * there is none, the properties of the view inside are searched, too.
  */
 export function findCloseHandler(properties: object): (() => void) | undefined {
   const { hostContainer, getParentContainer, children, ...others } = toObject(properties);

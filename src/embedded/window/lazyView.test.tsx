@@ -24,7 +24,7 @@ function makePart(failures: number) {
   return { load, View: lazyView(load, "Content") };
 }
 
-test("a part that can't be loaded says so, is asked for again, and is there for all then", async () => {
+test("a view that can't be loaded offers a retry, and then appears at once wherever it is shown", async () => {
   const { load, View } = makePart(2);
   const { unmount } = await show(<View />);
   const retry = page.getByRole("button", { name: "Try Again" });
@@ -38,7 +38,7 @@ test("a part that can't be loaded says so, is asked for again, and is there for 
   expect(load).toHaveBeenCalledTimes(3);
 });
 
-test("a window closes while its view is still on its way", async () => {
+test("a window can be closed while its view is still loading", async () => {
   const onClose = vi.fn();
   const View = lazyView(() => new Promise<{ Content: typeof Content }>(() => {}), "Content");
   await show(<View onClose={onClose} />);
@@ -47,7 +47,7 @@ test("a window closes while its view is still on its way", async () => {
   expect(onClose).toHaveBeenCalledTimes(2);
 });
 
-test("a part that a stalled line holds back offers to try again, and is shown once it comes", async () => {
+test("a view that loads too slowly offers a retry, and appears as soon as it has loaded", async () => {
   let arrive = () => {};
   const View = lazyView(
     () =>
@@ -65,7 +65,7 @@ test("a part that a stalled line holds back offers to try again, and is shown on
   await expect.element(page.getByText("Here")).toBeVisible();
 });
 
-test("a window without its view closes, also if the state around that is missing", async () => {
+test("a window can be closed if the state around its view could not be loaded", async () => {
   const hostContainer = {
     close: vi.fn(),
     onCalloutCancel() {
@@ -82,7 +82,7 @@ test("a window without its view closes, also if the state around that is missing
   expect(hostContainer.close).toHaveBeenCalledOnce();
 });
 
-test("a window closes without its view, also if only the state around that knows how", async () => {
+test("a window can be closed if its view could not be loaded and only the state knows how to close it", async () => {
   const onClose = vi.fn();
   const [State, View] = [makePart(0).View, makePart(1).View];
   await show(
@@ -120,7 +120,7 @@ const NoteView = lazyView(
   ({ note }) => [note],
 );
 
-test("a dialog begins anew with other values, but not with those that it is saving", async () => {
+test("a dialog starts again with other values, but not with those that it is saving", async () => {
   const onClose = vi.fn();
   const saved: string[] = [];
   const draw = (text: string) => (
@@ -146,7 +146,7 @@ test("a dialog begins anew with other values, but not with those that it is savi
   expect(saved).toEqual(["Three"]);
 });
 
-test("a page that keeps a dialog open may show later what was saved, and the user goes on", async () => {
+test("a dialog that the page keeps open ignores its own saved values, but starts again with others", async () => {
   const onClose = vi.fn();
   const draw = (text: string) => (
     <EmbeddedTextsProvider texts={texts}>
@@ -165,7 +165,7 @@ test("a page that keeps a dialog open may show later what was saved, and the use
   await expect.element(field).toHaveValue("Another");
 });
 
-test("a window that its user has left while it saves shows what the page draws there next", async () => {
+test("a dialog that the user left while it was saving starts again with the page's next values", async () => {
   const onSave = vi.fn(() => new Promise(() => {}));
   const onClose = vi.fn();
   const draw = (text: string) => (

@@ -15,8 +15,9 @@ import "./lazy-view.css";
 type PropsOf<View> = View extends ComponentType<infer Props extends object> ? Props : never;
 
 /**
- * Creates a view whose code is loaded when it is first drawn. `name` is its export in the module. `startsOf`
- * returns the properties that are initial values: if they change, the view starts again.
+ * Creates a view whose code is loaded when it is first drawn. `name` is its export in the module.
+ * `getInitialValues` returns the properties that the user then edits: if the page passes others, the view
+ * starts again.
  */
 export function lazyView<Module, Name extends keyof Module>(
   load: () => Promise<Module>,
@@ -48,7 +49,7 @@ class ViewLoader<Props> {
   async load(): Promise<void> {
     if (this.View || this.isLoading) return;
     this.isLoading = true;
-    // Not affected by the timeout below, so that a late view still appears.
+    // The timeout below doesn't stop this, so that a late view still appears.
     const fetched = this.#fetch().then((View) => {
       this.View = View;
     });
@@ -78,8 +79,8 @@ const PartView = observer(function PartView<Props extends object>(given: PartVie
   const onClose = findCloseHandler(properties) ?? closeAround;
   useEffect(() => void load(), [load]);
   if (View) {
-    // Only a state with a view inside passes the function on. A view that is only a part of a window must not
-    // close it.
+    // Only the views inside a state (`views.ts`) may close its window. All other nested views are just parts
+    // of the window.
     return (
       <CloseContext value={toObject(properties).children ? onClose : undefined}>
         <WorkContext value={work}>

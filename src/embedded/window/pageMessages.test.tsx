@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { makeMessageBox } from "./pageMessages.tsx";
 
-test("a message that follows another one is heard too, and Enter answers it", async () => {
+test("a message that replaces another one gets the focus, and Enter closes it", async () => {
   const field = document.body.appendChild(document.createElement("input"));
   field.focus();
   const messages = makeMessageBox();

@@ -5,7 +5,7 @@ import type { HostRecord } from "../host/HostApi.ts";
 import { widgetIdOf } from "../host/widgets.ts";
 import type { Exchange } from "./Exchange.ts";
 
-/** The properties in which pages pass ids. They identify what a view is about. */
+/** The properties in which pages pass ids. They identify the widget or dashboard that a view is about. */
 const SUBJECT_PROPERTIES = [
   "dashboardSid",
   "sid",
@@ -17,7 +17,7 @@ const SUBJECT_PROPERTIES = [
   "dimId",
 ];
 
-/** Shared by all views in a window. */
+/** The state that all views in a window share. */
 interface WindowWork {
   /**
    * Set by the dialog in the window. While it is saving, the page may already pass the saved values. The

@@ -1,6 +1,8 @@
 import { useEffect, useRef } from "react";
 
-/** Calls `onLeave` when the view has been unmounted for good. `onLeave` must not change between renders. */
+/**
+ * Calls `onUnmount` when the view has been unmounted for good. `onUnmount` must not change between renders.
+ */
 export function useUnmount(onLeave: () => void): void {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => {

@@ -13,7 +13,7 @@ import type { ChartInput, Scene, SceneDrag, Target } from "./scene.ts";
 import type { Box } from "./shapes.ts";
 import { WheelDrag } from "./WheelDrag.ts";
 
-/** Shared by all charts of a page, because it remembers the widths of texts. */
+/** All charts of a page share this function, because it caches the widths of texts. */
 let sharedMeasure: ChartInput["measure"] | undefined;
 
 export interface ChartHandlers {
@@ -28,10 +28,7 @@ export type Drawing = Omit<ChartInput, "measure">;
 export class Chart {
   readonly element = document.createElement("div");
   readonly #svg = document.createElementNS("http://www.w3.org/2000/svg", "svg");
-  /**
-   * An invisible element over an upright scrollbar. A drag there moves the scrollbar, even if drags elsewhere
-   * in the chart scroll the page.
-   */
+  /** An invisible element over a vertical scrollbar. A drag there scrolls the chart, never the page. */
   #scrollbarHandle: HTMLElement | undefined;
   readonly #painter = new Painter(this.#svg);
   readonly #gestures = new GestureRecognizer({
@@ -47,18 +44,17 @@ export class Chart {
   #drawing: Drawing | undefined;
   #scene: Scene | undefined;
   #isListening = false;
-  /** The position of a tap whose click has not arrived yet. */
+  /** Set when the user taps the chart, until the browser fires the `click` event of this tap. */
   #tapped: Position | undefined;
 
-  /** `before` is the scene of the chart that this one replaces. Its scroll position is kept. */
+  /** If this chart replaces another one, pass the scene of the other one to keep its scroll position. */
   constructor(container: Element, handlers: ChartHandlers = {}, before?: Scene) {
     this.#handlers = handlers;
     this.#scene = before;
     sharedMeasure ??= measureOnCanvas();
     this.#measure = sharedMeasure;
-    // Absolutely positioned: otherwise, the chart would keep its container from shrinking. By default, one
-    // finger acts on the chart, and two fingers zoom the page. The positions of texts are calculated for
-    // `ltr`.
+    // `position:absolute` lets the container shrink. By default, one finger acts on the chart, and two
+    // fingers zoom the page. The positions of texts are calculated for `direction:ltr`.
     this.element.style.cssText =
       "position:absolute;direction:ltr;touch-action:var(--zoomed-touch, var(--chart-touch, pinch-zoom));pointer-events:var(--chart-pointers, auto)";
     this.#svg.style.display = "block";
@@ -69,18 +65,18 @@ export class Chart {
   }
 
   draw(drawing: Drawing): void {
-    // The dragged shapes are about to be replaced.
+    // End all drags, because the shapes that they move are about to be replaced.
     this.#gestures.abandonDrag();
     this.#wheelDrag.end();
     this.#resize(drawing);
     this.#drawing = drawing;
     const before = this.#scene;
-    // If `compose` throws, taps must not find anything of the previous scene.
+    // If `composeChart` throws an error, taps must not find anything in the previous scene.
     this.#scene = undefined;
     this.#show(composeChart({ ...drawing, measure: this.#measure }, before));
   }
 
-  /** Undefined if the chart can't be drawn. */
+  /** Undefined if the last drawing failed. */
   get scene(): Scene | undefined {
     return this.#scene;
   }
@@ -92,7 +88,7 @@ export class Chart {
   }
 
   #resize({ width, height }: Drawing): void {
-    // Even if the size is the same, setting it again would make the browser lay out all texts.
+    // Setting the same size again would make the browser lay out all texts.
     if (width === this.#drawing?.width && height === this.#drawing.height) return;
     this.#svg.setAttribute("width", String(width));
     this.#svg.setAttribute("height", String(height));
@@ -106,7 +102,7 @@ export class Chart {
     // Add the drawing to the page only when it is complete. That is faster than adding each of its elements.
     if (!this.#svg.parentNode) this.element.prepend(this.#svg);
     this.#placeScrollbarHandle(scene.scrollbarArea);
-    // Listen only if the chart can scroll. Browsers wait for a wheel listener before they scroll the page.
+    // Listen only if the chart can scroll, because a wheel listener delays the scrolling of the page.
     this.element.onwheel = scene.startWheelDrag ? this.#onWheel : null;
   }
 
@@ -123,7 +119,7 @@ export class Chart {
 
   /** Called when a font has loaded, because it changes the widths of texts. */
   #redraw(): void {
-    // Without a scene, drawing has failed before, and would fail again.
+    // Without a scene, the last drawing failed, and the next one would fail as well.
     if (this.#drawing && this.#scene) this.draw(this.#drawing);
   }
 
@@ -136,7 +132,10 @@ export class Chart {
     this.#gestures.press(this.#toPointerInput(event));
   }
 
-  /** Adds the other listeners at the first touch. That takes some time, and most charts are never touched. */
+  /**
+   * Called at the first touch. Most charts are never touched, and adding the listeners to all of them would
+   * take time.
+   */
   #addListeners(): void {
     this.#isListening = true;
     const { element } = this;
@@ -155,15 +154,15 @@ export class Chart {
   #toPointerInput(event: PointerEvent): PointerInput {
     const { pointerId: id, pointerType, timeStamp: time, clientX, clientY } = event;
     const { left, top, width } = this.element.getBoundingClientRect();
-    // The page may show the chart enlarged, but positions are those of the original size.
+    // If a style enlarges the chart, convert the position to the original size.
     const scale = width / this.element.offsetWidth || 1;
     const place = { x: (clientX - left) / scale, y: (clientY - top) / scale };
     return { id, time, isMouse: pointerType === "mouse", ...place };
   }
 
   /**
-   * Called at the click, which is the last event of a tap. If the tap were reported earlier, the click would
-   * hit what it has opened.
+   * Called on `click`, the last event of a tap. An earlier call could open a dialog that then receives this
+   * click.
    */
   #reportTap(): void {
     const target = this.#tapped && this.#scene?.find(this.#tapped);
@@ -175,7 +174,8 @@ export class Chart {
     const { deltaX, deltaY, ctrlKey } = event;
     const { touchAction } = getComputedStyle(this.element);
     const by = { x: -deltaX, y: -deltaY };
-    // With Ctrl, the wheel zooms the page. Without Ctrl, it scrolls the page wherever a drag would do so.
+    // Leave the event to the browser if it zooms the page (with Ctrl), or if a drag in this direction would
+    // scroll the page.
     if (ctrlKey || touchAction === "manipulation") return;
     if (isMostlyVertical(by) && touchAction.includes("pan-y")) return;
     if (this.#wheelDrag.move(by)) event.preventDefault();

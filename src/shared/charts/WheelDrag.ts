@@ -7,7 +7,7 @@ import { type Drag, isMostlyVertical, type Position } from "./gestures.ts";
 const WHEEL_END_MS = 150;
 const START: Position = { x: 0, y: 0 };
 
-/** Turns the events of a wheel or trackpad into drags, such as those of a finger on the screen. */
+/** Turns the events of a wheel or trackpad into a drag, as if a finger moved on the screen. */
 export class WheelDrag {
   readonly #start: (by: Position) => Drag | undefined;
   #drag: Drag | undefined;
@@ -19,13 +19,13 @@ export class WheelDrag {
     this.#start = start;
   }
 
-  /** Returns whether this movement has an effect. */
+  /** Returns false if the chart can't scroll in this direction. The page should then scroll. */
   move(by: Position): boolean {
-    // Start again when the direction is reversed. Otherwise, users who went beyond the end of a list would
-    // first have to go back all the way.
+    // Start a new drag when the user turns back. Otherwise, after scrolling past the end of the members, the
+    // user would first have to scroll back by the same distance.
     const turnsBack = by.x * this.#last.x + by.y * this.#last.y < 0;
-    // Few movements start quite straight. If the user turns out to scroll across the row of members, not
-    // along it, the page scrolls instead.
+    // The first movements are often not straight. If the main direction changes, end the drag, so that the
+    // page can scroll instead.
     const turnsAcross = isMostlyVertical(sum(this.#at, by)) !== isMostlyVertical(this.#at);
     if (turnsBack || turnsAcross) this.end();
     this.#drag ??= this.#start(by);

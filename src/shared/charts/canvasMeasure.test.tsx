@@ -4,7 +4,7 @@ import { render } from "vitest-browser-react";
 import { measureOnCanvas } from "./canvasMeasure.ts";
 import { fontOf } from "./text.ts";
 
-test("labels have room also for who needs more space between letters", async () => {
+test("the measured width includes the letter spacing that the user has set", async () => {
   const font = fontOf("sans-serif", 11);
   await render(
     <>

@@ -1,14 +1,17 @@
 import type { Font, MeasureText } from "./text.ts";
 
-/** If more texts than this are stored, all are dropped. Most of them belong to charts that are gone. */
+/**
+ * With more texts than this, the cache is cleared. Most of its texts belong to charts that are no longer
+ * shown.
+ */
 const MAX_CACHED_TEXTS = 5000;
 
-/** Returns a function that measures texts on a canvas, and remembers their widths. */
+/** The returned function measures texts on a canvas, and caches their widths. */
 export function measureOnCanvas(): MeasureText {
   const context = document.createElement("canvas").getContext("2d");
   const widths = new Map<string, Map<string, number>>();
   let known = 0;
-  // Users can set a larger letter spacing in their browser. By default, this is "normal".
+  // Users can increase the letter spacing in their browser. The default is "normal", which counts as 0.
   const { fontSize, letterSpacing } = getComputedStyle(document.documentElement);
   const spacing = (Number.parseFloat(letterSpacing) || 0) / Number.parseFloat(fontSize);
 

@@ -10,7 +10,7 @@ import { fontFor, shorten } from "./text.ts";
 import { theme } from "./theme.ts";
 import { roundUpStep } from "./ticks.ts";
 
-/** More shades would look the same, and each one needs its own shape. */
+/** The number of colours in a scale. More would look the same, and each colour needs its own shape. */
 const SHADES = 64;
 
 const BAR = { height: 8, widest: 240, share: 0.6 } as const;
@@ -22,7 +22,7 @@ const MIN_TITLE_WIDTH = 60;
 /** Lower charts have no colour bar, because they need all their height for the points. */
 const MIN_CHART_HEIGHT = 140;
 
-/** Assigns colours to the values of points. */
+/** Converts the `colorValue` of points into colours. */
 export interface ColorScale extends Range {
   readonly stops: GradientStops;
   readonly ticks: readonly number[];
@@ -52,7 +52,7 @@ function colorValueRange({ series = [] }: ChartOptions): Range | undefined {
   return rangeOf(values);
 }
 
-/** Ends that the options don't set are round numbers, so that they are easy to read. */
+/** Returns `min` and `max` of the options. If one is missing, it is a round number beyond all data. */
 function endsOf({ min, max }: ColorAxisOptions, data: Range): Range {
   const step = roundUpStep((data.max - data.min) / 4);
   const ends = {
@@ -61,12 +61,12 @@ function endsOf({ min, max }: ColorAxisOptions, data: Range): Range {
   };
   const isOpen = min == null && max == null;
   if (ends.min < ends.max && !(isOpen && data.min === data.max)) return ends;
-  // A single value gets the middle colour. If all values are beyond the ends that the options set, these ends
-  // are ignored.
+  // Extend the range of a single value on both sides, so that this value has the middle colour. If all data
+  // are outside of the range from the options, ignore the options.
   return isOpen ? { min: data.min - 1, max: data.min + 1 } : endsOf({}, data);
 }
 
-/** Returns undefined if there is no colour axis, or no point has a `colorValue`. */
+/** Returns undefined if there is no colour axis, or if no point has a `colorValue`. */
 export function colorScaleOf(options: ChartOptions): ColorScale | undefined {
   const { colorAxis } = options;
   const stops = colorAxis?.stops ?? [];
@@ -92,12 +92,11 @@ function hasColorBar({ options, height }: ChartInput): boolean {
   return options.legend?.enabled !== false && height >= MIN_CHART_HEIGHT;
 }
 
-/** Returns the height of the colour scale below the chart, or 0 if there is none. */
+/** Returns 0 if the chart has no colour bar. */
 export function colorBarHeight(input: ChartInput, scale: ColorScale | undefined): number {
   return scale && hasColorBar(input) ? BAR.height + theme.textSize + GAP * 3 : 0;
 }
 
-/** Draws the colour bar below the chart, with its title and labels. */
 export function drawColorBar(input: ChartInput, scale: ColorScale | undefined): Shape[] {
   const { options, width, height, measure, locale = "en" } = input;
   if (!scale || !hasColorBar(input)) return [];

@@ -57,7 +57,7 @@ const namedColors = new Map([
   ["purple", "#800080"],
 ]);
 
-/** Reads the names above, `#rgb` and `#rrggbb` (also without `#`), `rgb()` and `rgba()`. */
+/** Supports `#rgb` and `#rrggbb` (also without `#`), `rgb()`, `rgba()` and the basic names of CSS. */
 export function parseColor(given: string): Rgb | undefined {
   const color = namedColors.get(given.toLowerCase()) ?? given;
   const hex = /^#?([\da-f]{3}|[\da-f]{6})$/i.exec(color)?.[1];
@@ -73,8 +73,8 @@ export function parseColor(given: string): Rgb | undefined {
 }
 
 /**
- * Returns one colour that stands for a gradient: the darkest, because lighter ones only imitate reflected
- * light. Plain colours are returned unchanged.
+ * Returns the darkest colour of a gradient, because the lighter ones only imitate reflected light. Plain
+ * colours are returned unchanged.
  */
 export function toSolidColor(color: Color): string {
   if (typeof color === "string") return color;
@@ -104,7 +104,7 @@ export function contrastOf(one: Rgb, other: Rgb): number {
   return (Math.max(first, second) + 0.05) / (Math.min(first, second) + 0.05);
 }
 
-/** Returns the colour for text on this background: white if it is readable, otherwise black. */
+/** Returns white if it is readable on this background, otherwise black. */
 export function getTextColorOn(color: string): string {
   const rgb = parseColor(color);
   return rgb && contrastOf(rgb, PAPER) >= MIN_TEXT_CONTRAST ? WHITE : BLACK;
@@ -116,7 +116,9 @@ export function isPale(color: string): boolean {
   return rgb !== undefined && contrastOf(rgb, PAPER) < MIN_SHAPE_CONTRAST;
 }
 
-/** Returns the wanted text colour if it is readable on the background, otherwise black or white. */
+/**
+ * Returns the wanted colour if text in this colour is readable on the background, otherwise black or white.
+ */
 export function getReadableColor(wanted: string, background: string): string {
   const [text, behind] = [parseColor(wanted), parseColor(background)];
   if (!text || !behind) return wanted;

@@ -6,7 +6,7 @@ function twoDigits(value: number): string {
 
 const names = new Map<string, string>();
 
-/** Returns the name of the date's month or weekday. Names are stored, because formatting them is slow. */
+/** Returns "March" or "Thu", for example. Names are cached, because formatting them is slow. */
 function nameOfDatePart(
   date: Date,
   locale: string,
@@ -17,7 +17,7 @@ function nameOfDatePart(
   const key = `${locale} ${part} ${width} ${place}`;
   let text = names.get(key);
   if (text === undefined) {
-    // Otherwise, texts in Persian would have the months of the Persian calendar.
+    // Otherwise, Persian texts would contain the months of the Persian calendar.
     const options = { [part]: width, calendar: "gregory", timeZone: "UTC" };
     text = date.toLocaleDateString(locale, options);
     names.set(key, text);
@@ -55,7 +55,7 @@ function reorderForLocale(format: string, locale: string): string {
   });
 }
 
-/** Formats a time value in UTC, with a format such as "%e %b %Y". */
+/** Formats a time value as a UTC date. `format` has placeholders such as "%e %b %Y". */
 export function formatTime(time: number, format: string, locale: string): string {
   const date = new Date(time);
   if (Number.isNaN(date.getTime())) return "";

@@ -33,9 +33,9 @@ function tapAt(time: number, x = 0): Step[] {
 }
 
 test.each<[string, Step[], string]>([
-  ["a quick tap", tapAt(0), "tap"],
+  ["a quick tap is reported", tapAt(0), "tap"],
   [
-    "a finger held for long",
+    "a long touch is not a tap",
     [
       ["press", 0, 0],
       ["release", 300, 0],
@@ -43,7 +43,7 @@ test.each<[string, Step[], string]>([
     "",
   ],
   [
-    "a trembling finger",
+    "a tap counts even if the finger trembles",
     [
       ["press", 0, 0],
       ["move", 10, 6],
@@ -51,12 +51,12 @@ test.each<[string, Step[], string]>([
     ],
     "tap",
   ],
-  ["a double tap", [...tapAt(0), ...tapAt(150)], "tap"],
-  ["two taps in a hurry", [...tapAt(0), ...tapAt(80)], "tap tap"],
-  ["two taps in peace", [...tapAt(0), ...tapAt(600)], "tap tap"],
-  ["quick taps on two places", [...tapAt(0), ...tapAt(150, 90)], "tap tap"],
+  ["the second tap of a double tap is ignored", [...tapAt(0), ...tapAt(150)], "tap"],
+  ["two taps with a very short pause both count", [...tapAt(0), ...tapAt(80)], "tap tap"],
+  ["two taps with a long pause both count", [...tapAt(0), ...tapAt(600)], "tap tap"],
+  ["two quick taps at different positions both count", [...tapAt(0), ...tapAt(150, 90)], "tap tap"],
   [
-    "a drag",
+    "a drag reports its movements and its end",
     [
       ["press", 0, 0],
       ["move", 10, 20],
@@ -66,7 +66,7 @@ test.each<[string, Step[], string]>([
     "move move end",
   ],
   [
-    "a drag that the system takes over",
+    "a drag is cancelled if the browser takes it over",
     [
       ["press", 0, 0],
       ["move", 10, 20],
@@ -75,7 +75,7 @@ test.each<[string, Step[], string]>([
     "move cancel",
   ],
   [
-    "a second finger during a drag",
+    "a second finger cancels the drag, and all movements until both are lifted are ignored",
     [
       ["press", 0, 0],
       ["move", 10, 20],
@@ -90,7 +90,7 @@ test.each<[string, Step[], string]>([
   expect(play(steps)).toBe(expected);
 });
 
-test("a click counts, however long the button was held", () => {
+test("a mouse click counts however long the button is held", () => {
   const click: Step[] = [
     ["press", 0, 0],
     ["release", 300, 0],

@@ -2,7 +2,7 @@ import { TAP_TOLERANCE_PX } from "../core/tremble.ts";
 
 /** A longer touch is not a tap. */
 const MAX_TAP_MS = 250;
-/** Two taps with a pause in this range are a double tap. The second one is ignored. */
+/** Two taps with a pause in this range are a double tap. The second tap is ignored. */
 const DOUBLE_TAP_MS = { min: 100, max: 500 };
 
 export interface Position {
@@ -31,13 +31,13 @@ type State =
   | { readonly name: "idle" }
   | { readonly name: "pressed"; readonly at: Position; readonly since: number }
   | { readonly name: "dragging"; readonly drag: Drag | undefined }
-  /** Several fingers are on the chart. All are ignored until the last one is lifted. */
+  /** Several fingers are on the chart. All of them are ignored until the last one is lifted. */
   | { readonly name: "several" };
 
 export interface PointerInput extends Position {
   readonly id: number;
   readonly time: number;
-  /** A click counts however long the button was pressed, unlike a tap with a finger. */
+  /** A mouse click counts however long the button is held. A long touch is not a tap. */
   readonly isMouse?: boolean;
 }
 
@@ -91,7 +91,7 @@ export class GestureRecognizer {
     if (this.#fingers.size === 0) this.#state = { name: "idle" };
   }
 
-  /** Call when the dragged shapes no longer exist. The finger may then move on without effect. */
+  /** Call when the dragged shapes no longer exist. Further movements of the finger then have no effect. */
   abandonDrag(): void {
     if (this.#state.name !== "dragging") return;
     this.#state.drag?.cancel();

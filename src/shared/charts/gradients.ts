@@ -3,7 +3,7 @@ import type { GradientColor } from "./options.ts";
 
 const SVG = "http://www.w3.org/2000/svg";
 
-/** Ids must be unique in the whole page, not only in one drawing. */
+/** Numbers the gradients of all drawings, because ids must be unique in the whole page. */
 let count = 0;
 
 function createSvgElement(
@@ -15,7 +15,7 @@ function createSvgElement(
   return made;
 }
 
-/** Splits "rgba(…)" into a colour and an opacity, which are separate attributes of a stop. */
+/** Splits "rgba(…)" into a colour and an opacity, which are separate attributes in SVG. */
 function makeStop(offset: number, color: string): Element {
   const parts = /^rgba\(\s*([^,]+),([^,]+),([^,]+),\s*([^)]+)\)/i.exec(color);
   return createSvgElement("stop", {
@@ -41,7 +41,7 @@ function makeGradient(id: string, color: GradientColor): Element {
   return made;
 }
 
-/** The gradients of one drawing. Each is defined only once. */
+/** Adds gradients to a drawing, each of them only once. */
 export class Gradients {
   readonly #drawing: Element;
   readonly #ids = new Map<string, string>();
@@ -50,7 +50,9 @@ export class Gradients {
     this.#drawing = drawing;
   }
 
-  /** Returns the colour as a value for `fill` or `stroke`. Defines a gradient when it is first used. */
+  /**
+   * Returns a value for `fill` or `stroke`: the colour itself, or "url(#chart-gradient-1)" for a gradient.
+   */
   toPaint(color: Color): string {
     if (typeof color === "string") return color;
     const key = JSON.stringify(color);

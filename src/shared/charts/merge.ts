@@ -7,7 +7,7 @@ function isPlainObject(value: unknown): value is Tree {
 }
 
 function assemble(entries: Iterable<readonly [string, unknown]>): Tree {
-  // Keys come from outside. Even for "__proto__", `fromEntries` creates a plain field.
+  // Keys come from outside, and one of them may be "__proto__". `fromEntries` creates a plain field for it.
   return Object.fromEntries(entries);
 }
 
@@ -20,7 +20,8 @@ function mergeValue(base: unknown, over: unknown): unknown {
 }
 
 /**
- * Merges two trees without changing them. If both have a value, the second one is used. Lists are not merged.
+ * Merges two objects at all levels, without changing them. If both have a value, that of `overrides` is used.
+ * Lists are replaced, not merged.
  */
 export function mergeDeep<Base extends object, Over extends object>(
   base: Base,
@@ -43,7 +44,10 @@ function addMissing(value: unknown, defaults: unknown): unknown {
   return assemble(filled);
 }
 
-/** Adds missing values from the defaults, also within lists. Null doesn't count as missing. */
+/**
+ * Returns a copy in which all missing values have their defaults, also within lists. Null doesn't count as
+ * missing.
+ */
 export function addDefaults<Given extends object>(
   given: Given,
   ...defaults: readonly object[]

@@ -5,7 +5,10 @@ import { theme } from "./theme.ts";
 
 const MAX_LINES = 5;
 
-/** Shows the title in place of a chart without axes. Returns undefined if there is no title. */
+/**
+ * Returns a scene that shows only the title of the chart, for example "No data". Returns undefined if there
+ * is no title.
+ */
 export function composeMessage(input: ChartInput): Scene | undefined {
   const { width, height, measure, options } = input;
   const { text, style } = options.title ?? {};

@@ -1,7 +1,4 @@
-/**
- * The options that describe a chart. All are optional. Those that the engine doesn't read are not listed
- * here.
- */
+/** All options that the chart engine reads. Each of them may be missing. */
 export interface ChartOptions {
   readonly chart?: FrameOptions;
   readonly title?: TitleOptions;
@@ -16,9 +13,12 @@ export interface ChartOptions {
   readonly aspectRatioMap?: { readonly [form: string]: number };
 }
 
-/** Colours points by their `colorValue`, and explains the colours below the chart. */
+/**
+ * With a colour axis, the `colorValue` of a point determines its colour. A colour bar below the chart shows
+ * the scale.
+ */
 export interface ColorAxisOptions {
-  /** Positions from 0 to 1, with their colours. */
+  /** Colours at positions from 0 to 1: `[[0, "red"], [1, "green"]]`. */
   readonly stops?: GradientStops;
   readonly min?: number | null;
   readonly max?: number | null;
@@ -28,7 +28,7 @@ export interface ColorAxisOptions {
 }
 
 export interface LegendOptions {
-  /** With false, the colours of the colour axis are not explained. */
+  /** With false, the colour bar is hidden. */
   readonly enabled?: boolean;
 }
 
@@ -38,7 +38,9 @@ export interface FrameOptions {
   readonly backgroundColor?: string;
   readonly plotBackgroundColor?: string;
   readonly style?: TextStyle;
-  /** Top, right, bottom, left. `spacingTop` and the other fields for one side override it. */
+  /**
+   * `[top, right, bottom, left]`, in pixels. The fields for one side, such as `spacingTop`, have priority.
+   */
   readonly spacing?: readonly number[];
   readonly spacingTop?: number;
   readonly spacingRight?: number;
@@ -48,11 +50,11 @@ export interface FrameOptions {
   readonly marginRight?: number;
   readonly marginBottom?: number;
   readonly marginLeft?: number;
-  /** With "x", a drag along the x axis selects a range. With "xy", a drag selects a box. */
+  /** "x": a drag selects a range of the main axis. "xy": a drag selects a box. */
   readonly zoomType?: string;
   /** Whether a drag scrolls the members. True by default. */
   readonly panning?: boolean;
-  /** With "semi-circle", a gauge is half a circle instead of a whole one. */
+  /** With "semi-circle", a gauge is half a circle. By default, it is a full circle. */
   readonly secondaryShape?: string;
 }
 
@@ -77,8 +79,8 @@ export interface AxisLabelOptions {
   /** In degrees. Ignored if the axis is vertical. */
   readonly rotation?: number;
   /**
-   * The distance in pixels from the axis down to the baseline of its labels. If the axis is vertical, it is
-   * measured from the tick.
+   * The distance in pixels from the axis down to the baseline of its labels. On a vertical axis, each label
+   * is this far below its tick.
    */
   readonly y?: number;
   readonly style?: TextStyle;
@@ -109,7 +111,7 @@ export interface AxisOptions {
   readonly plotBands?: readonly PlotBand[];
 }
 
-/** The main axis, which shows members, dates or plain numbers. It is vertical in an inverted chart. */
+/** The main axis shows members, dates or numbers. In an inverted chart, it is vertical. */
 export interface MemberAxisOptions extends AxisOptions {
   readonly type?: string;
   readonly categories?: readonly string[];
@@ -124,7 +126,7 @@ export interface MemberAxisOptions extends AxisOptions {
   readonly selectedPath?: readonly MemberPathStep[];
   readonly categoryEncodedHostCodes?: readonly (string | null)[];
   readonly categoryMemberPaths?: readonly (readonly MemberPathStep[])[];
-  /** With a scrollbar, the axis shows only as many members as fit. */
+  /** With a scrollbar, the axis shows only as many members as fit. The user can scroll to the others. */
   readonly scrollbar?: { readonly enabled?: boolean };
   /** The largest share of the chart's width that labels can take, from 0 to 1. */
   readonly forceAxisLabelWidthCapPercentage?: number;
@@ -135,8 +137,8 @@ export interface MemberAxisOptions extends AxisOptions {
 
 export interface ValueAxisOptions extends AxisOptions {
   /**
-   * With false, the axis starts exactly at `min`. In the same way, `autoMax` fixes `max`, and
-   * `autoTickInterval` fixes `tickInterval`.
+   * With false, the axis starts exactly at `min`. In the same way, `autoMax: false` fixes `max`, and
+   * `autoTickInterval: false` fixes `tickInterval`.
    */
   readonly autoMin?: boolean;
   readonly autoMax?: boolean;
@@ -144,7 +146,7 @@ export interface ValueAxisOptions extends AxisOptions {
   readonly scaleAtZero?: boolean;
   /** The wanted number of ticks. The actual number may differ, so that their values are round. */
   readonly tickAmount?: number;
-  /** The free room before and after the data, as a share of their range. */
+  /** The empty space before the data, as a share of their range: 0.05 adds 5 %. */
   readonly minPadding?: number;
   readonly maxPadding?: number;
   readonly allowDecimals?: boolean;
@@ -233,11 +235,10 @@ export interface DataLabelOptions {
   readonly style?: TextStyle;
 }
 
-/** Options of pies, doughnuts and funnels. */
 interface PartsDefaults {
   /** Where the first slice starts, in degrees clockwise from the top. */
   readonly startAngle?: number;
-  /** The diameter of a doughnut's hole, such as "30%" of the pie. */
+  /** The diameter of the hole in a doughnut, in percent of the pie: "30%". */
   readonly innerSize?: string;
   /** The width and height of a funnel's narrow end, in percent of the funnel: "25%". */
   readonly neckWidth?: string;
@@ -245,7 +246,7 @@ interface PartsDefaults {
 }
 
 interface GaugeDefaults {
-  /** The inner radius of a ring, such as "85%" of the outer one. */
+  /** The inner radius of a ring, in percent of the outer one: "85%". */
   readonly innerRadius?: string;
 }
 
@@ -306,7 +307,7 @@ export interface PointRecord {
   readonly isSum?: boolean;
   /** Determines the colour of the point if the chart has a colour axis. */
   readonly colorValue?: number | null;
-  /** Where a block starts and ends on both axes. */
+  /** The start and end of a block on both axes. */
   readonly xmin?: number;
   readonly xmax?: number;
   readonly ymin?: number;
@@ -324,7 +325,8 @@ export interface PointRecord {
 }
 
 /**
- * Coordinates are shares of the coloured shape. Linear gradients can also have `[x1, y1, x2, y2]` in pixels.
+ * The coordinates of a gradient are shares of the coloured shape, from 0 to 1. A linear gradient can also
+ * have coordinates in pixels: `[x1, y1, x2, y2]`.
  */
 export type GradientColor = LinearGradient | RadialGradient;
 

@@ -2,7 +2,10 @@ import { type Box, overlap } from "./shapes.ts";
 
 export interface Ranked {
   readonly box: Box;
-  /** If two labels overlap, the one with the higher rank is shown. With equal ranks, the earlier one is. */
+  /**
+   * If two labels overlap, the one with the higher rank is shown. If their ranks are equal, the earlier one
+   * is shown.
+   */
   readonly rank?: number | undefined;
 }
 

@@ -5,8 +5,8 @@ import { type Font, fontOf } from "./text.ts";
 const SVG = "http://www.w3.org/2000/svg";
 
 /**
- * Matches Arabic and Hebrew letters. A text with such a name runs from right to left, so that a number after
- * the name is on its left.
+ * Matches Arabic and Hebrew letters. Texts with such letters run from right to left, so that a number after a
+ * name appears to the left of the name.
  */
 const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufefc]/;
 
@@ -33,16 +33,16 @@ const attributeNames = {
 type Tag = keyof typeof attributeNames;
 type Values = readonly (string | number | undefined)[];
 
-/** How an element should look. */
+/** An element that the drawing should contain. */
 interface Description {
   readonly tag: Tag;
-  /** The values of its attributes, in the order of `parts`. Undefined attributes are not set. */
+  /** The values of the attributes, in the order of `attributeNames`. Undefined ones are not set. */
   readonly values: Values;
   readonly text?: string;
   readonly children?: readonly Description[];
 }
 
-/** An element in the page. Its current values are stored, so that only changes are written. */
+/** An element in the page, with its current values. They show which attributes have to be changed. */
 interface PaintedElement {
   readonly tag: Tag;
   readonly element: Element;
@@ -75,7 +75,8 @@ export class Painter {
     if (shape.kind === "frame") {
       const { left, top, width, height } = shape.frame;
       return {
-        // A nested `svg` element with the same coordinates clips what is outside of it.
+        // A nested `svg` element clips everything outside of its box. The `viewBox` keeps the coordinates of
+        // the chart.
         tag: "svg",
         values: [left, top, width, height, `${left} ${top} ${width} ${height}`],
         children: shape.shapes.map(this.#describe),
@@ -88,7 +89,9 @@ export class Painter {
   };
 }
 
-/** Writes several texts into one `text` element, because browsers lay that out much faster. */
+/**
+ * Writes several texts into one `text` element, because browsers lay out one element much faster than many.
+ */
 function describeTexts(look: TextLook, texts: readonly PlacedText[], usual: Font): Description {
   const rotation = texts[0]?.rotation ?? 0;
   if (texts.some((text) => (text.rotation ?? 0) !== rotation))

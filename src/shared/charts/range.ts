@@ -4,8 +4,8 @@ export interface Range {
 }
 
 /**
- * Ignores NaN. Returns undefined if no numbers are left. Charts call this very often, so it uses an index,
- * which is faster than an iterator.
+ * Ignores NaN. Returns undefined if no numbers are left. The loop uses an index, because iterators are
+ * slower, and charts call this function very often.
  */
 export function rangeOf(values: readonly number[]): Range | undefined {
   let min = Number.POSITIVE_INFINITY;

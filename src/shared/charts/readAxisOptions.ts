@@ -56,8 +56,8 @@ const readInterval: Reader<number> = (given) => {
 };
 
 /**
- * Returns readers for the options of any axis. `readLabel` reads the labels of plot lines and bands, which
- * may have more fields than the engine uses.
+ * `readLabel` reads the labels of plot lines and bands. Callers provide it, because some need more fields
+ * than the engine.
  */
 function axisReaders(readLabel: Reader<PlotLabelOptions>): ReadersOf<AxisOptions> {
   const marking = markingReaders(readLabel);
@@ -110,7 +110,7 @@ function axisReaders(readLabel: Reader<PlotLabelOptions>): ReadersOf<AxisOptions
   };
 }
 
-/** An unreadable name becomes an empty text. If it were left out, the other members would move. */
+/** An unreadable name becomes "". If it were left out, all following names would be at the wrong points. */
 const readNames = readPositionalList(readTextOrNumber, "");
 
 const readGroup: Reader<CategoryGroup> = readLooseObject<CategoryGroup>({

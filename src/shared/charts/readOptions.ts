@@ -37,7 +37,7 @@ export const readAlign = readOneOf("left", "center", "right");
 export const readVerticalAlign = readOneOf("top", "middle", "bottom");
 export const readNumbers = readList(readNumber);
 
-/** Texts, lines and gaps can't be larger than this. Larger values are ignored. */
+/** Larger font sizes, line widths and distances are ignored. */
 const MAX_PX = 200;
 
 export const readPixels: Reader<number> = (given) => {
@@ -54,7 +54,9 @@ const readFontSize: Reader<string | number> = (given) => {
 /** Matches hexadecimal colours, with or without "#". */
 const HEX_COLOR = /^#?([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i;
 
-/** No colour, or one that depends on the colours around a label. */
+/**
+ * These words are accepted as well. "none" means no colour, the others depend on the background of the label.
+ */
 const COLOR_WORDS: readonly string[] = ["none", "contrast", "harmonize"];
 
 /** Refuses unknown colours, because browsers would draw them black. */
@@ -193,7 +195,7 @@ export const seriesDefaultsReaders: ReadersOf<SeriesDefaults> = {
   dataLabels: readDataLabels,
 };
 
-/** `data` is missing here, because the caller may need more fields of the points than the engine. */
+/** Without a reader for `data`, because callers may need more fields of the points than the engine. */
 export const seriesReaders: Omit<ReadersOf<SeriesOptions>, "data"> = {
   ...seriesDefaultsReaders,
   type: readText,

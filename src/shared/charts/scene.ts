@@ -4,7 +4,7 @@ import type { Range } from "./range.ts";
 import type { Box, Shape } from "./shapes.ts";
 import type { MeasureText } from "./text.ts";
 
-/** What the user has hidden, by the index of the series: the whole series, or points by their indexes. */
+/** The hidden points by the index of their series: "all", or the indexes of single points. */
 export type HiddenPoints = ReadonlyMap<number, "all" | ReadonlySet<number>>;
 
 export interface ChartInput {
@@ -14,7 +14,10 @@ export interface ChartInput {
   readonly measure: MeasureText;
   readonly locale?: string | undefined;
   readonly hidden?: HiddenPoints | undefined;
-  /** The index of the member to show. The chart scrolls to it at first, and whenever it changes. */
+  /**
+   * The index of a member that must be visible. The chart scrolls to this member at first, and whenever the
+   * index changes.
+   */
   readonly focus?: number | undefined;
 }
 
@@ -27,26 +30,27 @@ export type Target =
       readonly x: number;
       readonly y: number;
     }
-  /** The name of a member at its axis. `index` is that of the member. */
+  /** The name of a member at the main axis. `index` is the index of the member. */
   | { readonly kind: "member"; readonly index: number; readonly x: number; readonly y: number }
   | { readonly kind: "band"; readonly band: PlotBand };
 
 /** A chart that is ready to be drawn. All types of charts have this interface. */
 export interface Scene {
   readonly shapes: readonly Shape[];
-  /** Returns what the user sees at this position. */
+  /** Returns what a tap at this position selects. */
   find(at: Position): Target | undefined;
   /**
-   * Starts a drag that has moved from one position to another. Returns undefined if it has no effect there.
+   * Called when a finger has moved from one position to another. Returns undefined if a drag has no effect
+   * there.
    */
   startDrag?(from: Position, to: Position): SceneDrag | undefined;
-  /** Starts a drag with a wheel or a trackpad. `by` is the first movement. */
+  /** Called for a wheel or a trackpad. `by` is the first movement. */
   readonly startWheelDrag?: ((by: Position) => SceneDrag | undefined) | undefined;
-  /** The area of an upright scrollbar. A drag there never scrolls the page. */
+  /** The area of a vertical scrollbar. A drag there never scrolls the page. */
   readonly scrollbarArea?: Box | undefined;
 }
 
-/** Each method returns what the chart shows from now on. */
+/** Each method returns the scene that the chart then shows. */
 export interface SceneDrag {
   move(to: Position): Scene;
   end(at: Position): DragResult;
@@ -66,5 +70,8 @@ export interface Selection extends Range {
   readonly across?: Range;
 }
 
-/** Composes a chart. The scroll position of the previous scene is kept. The options are never changed. */
+/**
+ * Turns options into a scene, without changing them. If there is a previous scene, its scroll position is
+ * kept.
+ */
 export type ComposeChart = (input: ChartInput, before?: Scene) => Scene;

@@ -39,12 +39,12 @@ export interface TextLook {
   readonly halo?: string;
 }
 
-/** Returns no shape if the width is 0. `write` is then not called. */
+/** Returns no shape if the width is 0. `getPath` is then not called. */
 export function strokePath(write: () => string, stroke: string, strokeWidth: number): Shape[] {
   return strokeWidth > 0 ? [{ kind: "path", d: write(), stroke, strokeWidth }] : [];
 }
 
-/** Texts with the same look. */
+/** Texts with the same font and colour. */
 interface TextsShape extends TextLook {
   readonly kind: "texts";
   readonly texts: readonly PlacedText[];
@@ -60,7 +60,7 @@ interface FrameShape {
 /** Plain data from which `Painter` creates SVG elements. */
 export type Shape = PathShape | TextsShape | FrameShape;
 
-/** Moves a thin line to the middle of a pixel. Elsewhere, it would be blurred. */
+/** Returns the middle of the nearest pixel. Elsewhere, a thin line would be blurred. */
 export function snapToPixel(position: number): number {
   return Math.round(position - 0.5) + 0.5;
 }
@@ -70,10 +70,12 @@ export function centredBaseline(y: number, font: Font): number {
   return Math.round((y + font.size * 0.36) * 10) / 10;
 }
 
-/** The results of `formatPixel`, by tenths of a pixel. Charts write the same numbers very often. */
+/**
+ * Caches the results of `formatPixel`, by tenths of a pixel, because charts need the same numbers very often.
+ */
 const writtenPixels = new Array<string | undefined>(20_000);
 
-/** Writes a length or position with at most one decimal. */
+/** Returns a text with at most one decimal, such as "12.5". */
 export function formatPixel(pixel: number): string {
   const tenths = Math.round(pixel * 10);
   if (!(tenths >= 0 && tenths < writtenPixels.length)) return String(tenths / 10);
@@ -102,7 +104,6 @@ export function bottom(box: Box): number {
   return box.top + box.height;
 }
 
-/** Returns an SVG path. */
 export function boxPath({ left, top, width, height }: Box): string {
   return `M${left} ${top}h${width}v${height}h${-width}z`;
 }

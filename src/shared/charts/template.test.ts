@@ -12,11 +12,11 @@ test.each([
   ["{point.name:.1f}", "North"],
   ["a{point.none}b{point.other:.1f}c", "abc"],
   ["{point.y:%e %b}{#if point.y}{}!", "!"],
-])("%s is filled in as %s", (template, text) => {
+])("the template %j becomes %j", (template, text) => {
   expect(fillTemplate(template, { point }, { locale: "en" })).toBe(text);
 });
 
-test("numbers are written as in the texts around them", () => {
+test("numbers are formatted for the user's language, and shortened on an axis", () => {
   expect(fillTemplate("{point.y:,.1f}", { point }, { locale: "de" })).toBe("12.345,7");
   expect(formatValues([-0.00003, 1], "en")).toEqual(["0", "1"]);
   expect(formatValues([-0], "en")).toEqual(["0"]);
@@ -31,6 +31,6 @@ test.each([
   // The last value is the fixed end of an axis, which may be rounded.
   [[0, 500, 1234.57], "{value:,.0f} €", ["0 €", "500 €", "1,235 €"]],
   [[2.5], "{value:.0f}", ["3"]],
-])("ticks at %j are told as they are, whatever a pattern rounds: %s", (values, format, texts) => {
+])("the values %j with the template %j become %j", (values, format, texts) => {
   expect(formatValues(values, "en", format)).toEqual(texts);
 });

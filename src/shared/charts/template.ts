@@ -11,7 +11,7 @@ export interface TemplateContext {
 
 export interface TemplateSettings {
   readonly locale: string;
-  /** Formats values for which the template has no pattern. */
+  /** Formats values whose placeholder has no pattern, such as "{value}". */
   readonly write?: (value: unknown) => string;
 }
 
@@ -26,7 +26,7 @@ function valueAt(context: unknown, path: string): unknown {
 }
 
 /**
- * Formats a number with a pattern. For example, ",.1f" means one decimal, and separators between thousands.
+ * The pattern ",.1f" means one decimal, and separators between thousands. Returns "" for an unknown pattern.
  */
 function formatByPattern(pattern: string, value: number, locale: string): string {
   const [, comma, decimals = "0"] = /^(,?)(?:\.(\d+))?f$/.exec(pattern) ?? [];
@@ -40,7 +40,7 @@ function formatByPattern(pattern: string, value: number, locale: string): string
   return numberFormat(locale, format).format(value);
 }
 
-/** Writes all digits without separators, because the number may be a year. */
+/** Keeps all digits, and adds no separators, because the number may be a year. */
 function formatUngrouped(value: unknown, locale: string): string {
   // Whole numbers need no formatter, which would be slow for thousands of points.
   if (typeof value !== "number" || Number.isSafeInteger(value)) return String(value);
@@ -79,7 +79,7 @@ function withNeededDecimals(template: string, values: readonly number[]): string
   );
 }
 
-/** Formats the values of an axis. With a template, each value is inserted into it. */
+/** Shortens large numbers: "20K". A template such as "{value} €" can add a unit. */
 export function formatValues(
   values: readonly number[],
   locale: string,
@@ -94,8 +94,8 @@ export function formatValues(
 }
 
 /**
- * Returns the axis format for labels that show values. If the axis shows shares, its format may have a
- * percent sign. The labels then have no format, because their values are not shares.
+ * Returns the template of an axis for labels that show values. If the axis shows shares in percent, returns
+ * undefined, because values have no percent sign.
  */
 export function templateForValueLabels(
   given: string | undefined,
@@ -104,7 +104,7 @@ export function templateForValueLabels(
   return areShares && given?.includes("%") ? undefined : given;
 }
 
-/** Formats a number with all its digits. */
+/** Never shortens the number: "1,250,000" instead of "1.25M". */
 export function formatInFull(value: number, locale: string, template = "{value}"): string {
   const { format } = numberFormat(locale, { maximumFractionDigits: MAX_DECIMALS });
   return fillTemplate(
@@ -114,7 +114,7 @@ export function formatInFull(value: number, locale: string, template = "{value}"
   );
 }
 
-/** Formats a single number like the values of an axis. */
+/** Formats a single value like the labels of an axis. */
 export function formatValue(value: number, locale: string, template?: string): string {
   return formatValues([value], locale, template).join("");
 }

@@ -11,16 +11,16 @@ test.each([
   ["Germany South", 9, "Germany…"],
   ["Germany", 0, "…"],
   ["A 🏠 B", 4, "A…"],
-])("%j shortened to %d letters is %j", (text, width, expected) => {
+])("%j shortened to %d letters becomes %j", (text, width, expected) => {
   expect(shorten(text, width, font, measure)).toBe(expected);
 });
 
-test("a text is broken between words, and shortened on its last line", () => {
+test("a long text is broken between words, and shortened on the last line", () => {
   expect(wrap("one two three four", 8, 2, font, measure)).toEqual(["one two", "three f…"]);
   expect(wrap("incomprehensible rest", 8, 2, font, measure)).toEqual(["incompr…", "rest"]);
 });
 
-test("a number for a name is written as it is, and shortened like any other", () => {
+test("a number that is used as a name is shortened like a text", () => {
   const name = 20262027 as unknown as string;
   expect(wrap(name, 8, 2, font, measure)).toEqual(["20262027"]);
   expect(wrap(name, 5, 1, font, measure)).toEqual(["2026…"]);
@@ -30,11 +30,11 @@ test.each([
   ["%Y-%m-%d %H:%M", "2026-03-05 07:09"],
   ["%e %b %y, 100 %%", "5 Mar 26, 100 %"],
   ["%B %Q", "March %Q"],
-])("the date format %j", (format, expected) => {
+])("a date with the format %j becomes %j", (format, expected) => {
   expect(formatTime(Date.UTC(2026, 2, 5, 7, 9), format, "en")).toBe(expected);
 });
 
-test("a date has the months of its own calendar in every language", () => {
+test("Persian dates have the months of the Gregorian calendar", () => {
   expect(formatTime(Date.UTC(2026, 9, 5), "%e %b %Y", "fa")).toBe("5 اکتبر 2026");
 });
 
@@ -44,11 +44,11 @@ test.each([
   ["%a %e %b %Y %H:%M", "木 2026年3月5日 07:09"],
   ["%B %d, %Y", "2026年3月05日"],
   ["%Y/%m", "2026/03"],
-])("the date format %j in Japanese", (format, expected) => {
+])("a Japanese date with the format %j becomes %j", (format, expected) => {
   expect(formatTime(Date.UTC(2026, 2, 5, 7, 9), format, "ja")).toBe(expected);
 });
 
-test("overlaying takes lists whole, filling in completes them; neither changes what it is given", () => {
+test("mergeDeep replaces lists, addDefaults completes them, and neither changes its arguments", () => {
   const server = Object.freeze({ a: { b: 1 }, list: Object.freeze([{ x: 1 }]), none: null });
   const defaults = Object.freeze({
     a: { b: 2, c: 3 },
@@ -70,7 +70,7 @@ test("overlaying takes lists whole, filling in completes them; neither changes w
   });
 });
 
-test("a hostile key stays a mere field", () => {
+test('merging a "__proto__" key doesn\'t change the prototype', () => {
   const merged = mergeDeep({}, JSON.parse('{"__proto__": {"isAdmin": true}}'));
   expect(Reflect.get(merged, "isAdmin")).toBeUndefined();
 });

@@ -14,7 +14,7 @@ export type MeasureText = (text: string, font: Font) => number;
 
 const ELLIPSIS = "…";
 const LINE_HEIGHT = 1.3;
-/** A shortened text keeps its ending if that takes up no more than this share of the width. */
+/** A shortened text keeps its ending if the ending needs no more than this share of the width. */
 const LONGEST_ENDING = 0.6;
 
 export function fontOf(family: string, size: number, style: TextStyle = {}): Font {
@@ -30,7 +30,7 @@ export function fontOf(family: string, size: number, style: TextStyle = {}): Fon
   };
 }
 
-/** Returns the font of the chart in this size. The style can override both. */
+/** Returns the font of the chart in this size. `style` can override both the font and the size. */
 export function fontFor(
   { options }: { readonly options: ChartOptions },
   size: number,
@@ -44,7 +44,7 @@ export function lineHeight(font: Font): number {
 }
 
 /**
- * Shortens a text until it fits. Keeps the ending if there is room, so that similar texts stay
+ * Shortens a text until it fits. Keeps `ending` if there is room, so that similar texts remain
  * distinguishable.
  */
 export function shorten(
@@ -73,7 +73,7 @@ export function shorten(
   return start.trimEnd() + end;
 }
 
-/** Breaks a text between words into at most this number of lines. The last line is shortened if necessary. */
+/** Breaks a text between words into at most `maxLines` lines. The last line is shortened if necessary. */
 export function wrap(
   text: string,
   width: number,

@@ -1,4 +1,4 @@
-/** The default colours and sizes. Pages can set `--chart-selection`. */
+/** The default colours and sizes. Pages can change the colour of selections with `--chart-selection`. */
 export const theme = {
   family: "sans-serif",
   textSize: 11,

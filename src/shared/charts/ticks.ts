@@ -13,7 +13,9 @@ export function roundUpStep(step: number): number {
   return removeRoundingError(factor * power);
 }
 
-/** Returns how many steps the value is from zero. Rounding errors are removed from whole numbers. */
+/**
+ * Returns `value / step`. If only a rounding error is missing to a whole number, returns the whole number.
+ */
 function countSteps(value: number, step: number): number {
   const steps = value / step;
   const whole = Math.round(steps);
@@ -31,8 +33,8 @@ export function stepsRoundedUp(value: number, step: number): number {
 }
 
 /**
- * Returns the multiples of a step in this range. If there is one on each pixel or more, returns only the ends
- * of the range.
+ * Returns the multiples of `step` in this range. If there were more than one on each pixel, returns only the
+ * ends of the range.
  */
 export function ticksWithin({ min, max }: Range, step: number, length: number): readonly number[] {
   const first = stepsRoundedUp(min, step);

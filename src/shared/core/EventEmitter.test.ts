@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { EventEmitter } from "./EventEmitter.ts";
 
-test("all listeners run in their order, none after its end, and each may veto", () => {
+test("listeners are called in order until they are removed, and each of them can veto the event", () => {
   const events = new EventEmitter<{ told: [number] }>();
   const heard: string[] = [];
   const ended = new AbortController();
@@ -18,7 +18,7 @@ test("all listeners run in their order, none after its end, and each may veto", 
   expect(heard).toEqual(["first 1", "once 1", "last 1", "first 3", "last 3"]);
 });
 
-test("a listener that is taken away meanwhile hears no more, and one that fails stops no other", () => {
+test("a listener that is removed during an event isn't called, and a failing one doesn't stop the others", () => {
   const reported = vi.spyOn(console, "error").mockReturnValue();
   const events = new EventEmitter<{ told: [] }>();
   const heard: string[] = [];

@@ -5,7 +5,10 @@ export type EventMap = { [name: string]: unknown[] };
 
 type Listener<Arguments extends unknown[]> = (...given: Arguments) => unknown;
 
-/** Wraps a listener, so that one that was added twice can be removed once. */
+/**
+ * An object of its own for each call of `on`. If the same function was added twice, only one of them is
+ * removed.
+ */
 interface Entry {
   readonly listener: Listener<never>;
 }
@@ -39,7 +42,7 @@ export class EventEmitter<Known extends EventMap> {
     return remove;
   }
 
-  /** Returns false if a listener returned false, which vetoes the sender's next step. */
+  /** Returns false if a listener has vetoed the event by returning false. */
   fireEvent<Name extends keyof Known>(name: Name, ...given: Known[Name]): boolean {
     let isVetoed = false;
     for (const entry of this.#entries(name)) {

@@ -1,4 +1,7 @@
-/** Gives each new request a signal, and aborts the one of the previous request. */
+/**
+ * Lets only the latest request continue. `nextSignal` returns the signal for a new request, and aborts the
+ * previous one.
+ */
 export class LatestRequest {
   #current: AbortController | undefined;
 

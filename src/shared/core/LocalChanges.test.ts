@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { LocalChanges } from "./LocalChanges.ts";
 
-test("answers in any order have what was done since each was asked for, and nothing twice", () => {
+test("each answer gets the changes made since its request, and none of them twice", () => {
   const changes = new LocalChanges<readonly string[]>();
   const rename = (from: string, to: string) =>
     changes.add((names) => names.map((name) => (name === from ? to : name)));
@@ -12,7 +12,7 @@ test("answers in any order have what was done since each was asked for, and noth
   changes.add((names) => names.filter((name) => name !== "gone"));
   const third = changes.trackFromNow();
 
-  // Another user has created a new "stock" meanwhile.
+  // By now, another user has created a new "stock".
   expect(third(["shop", "stock"])).toEqual(["shop", "stock"]);
   expect(second(["store", "gone", "stock"])).toEqual(["shop", "stock"]);
   expect(first(["gone", "stock"])).toEqual(["shop"]);

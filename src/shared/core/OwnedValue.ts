@@ -1,8 +1,8 @@
 import { observeFields } from "./observeFields.ts";
 
 /**
- * A value that belongs to one owner object, such as a selection among the rows of an answer. It is undefined
- * as soon as another object has replaced the owner.
+ * A value that is only valid for its current owner object. For example, the selection in an answer becomes
+ * undefined when the next answer replaces it.
  */
 export class OwnedValue<Value> {
   readonly #owner: () => unknown;

@@ -1,4 +1,4 @@
-/** Encodes the text as UTF-8 first: `btoa` alone throws on characters beyond Latin-1. */
+/** Encodes the text as UTF-8 first, because `btoa` throws on characters outside of Latin-1. */
 export function encodeBase64(text: string): string {
   return bytesToBase64(new TextEncoder().encode(text));
 }

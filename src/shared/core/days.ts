@@ -17,8 +17,8 @@ export function isNight(): boolean {
 }
 
 /**
- * Identifies the server's current figures by the device's date. Figures loaded at night count as different
- * ones, because the server is still working on them.
+ * Returns a text that changes when the server may have new figures. At night, the server is still calculating
+ * them, so the text is "2026-03-02 at night" until the morning, and then "2026-03-02".
  */
 export function getFiguresVersion(): string {
   const now = new Date();
@@ -26,24 +26,24 @@ export function getFiguresVersion(): string {
   return isNight() ? `${today} at night` : today;
 }
 
-/** The day in a server's date, whose time and time zone are ignored. Empty if there is none. */
+/** Reads the day of a server's date, and ignores its time and time zone. Returns "" if there is none. */
 export function readDay(text: unknown): Day {
   const [, year, month, day] = /^(\d+)\D(\d+)\D(\d+)/.exec(String(text)) ?? [];
   return year && month && day ? toDay(year, month, day) : "";
 }
 
-/** The server's date format. It has no time zone, which could shift it to the previous day. */
+/** Returns "2026-03-02T00:00:00". With a time zone, the server could shift the date to the previous day. */
 export function toServerDate(day: Day): string {
   return day && `${day}T00:00:00`;
 }
 
-/** The month counts from 1. */
+/** January is 1. */
 export function splitDay(day: Day): readonly [year: number, month: number, day: number] {
   const [year = 0, month = 0, date = 0] = day.split("-").map(Number);
   return [year, month, date];
 }
 
-/** 0 is Sunday. */
+/** Sunday is 0. */
 export function weekdayOf(day: Day): number {
   return new Date(`${day}T00:00:00Z`).getUTCDay();
 }
@@ -53,7 +53,9 @@ export function daysOfMonth(year: number, month: number): readonly Day[] {
   return Array.from({ length: count }, (_, index) => toDay(year, month, index + 1));
 }
 
-/** The days of a month on which a week can end or, without `isEnd`, begin. */
+/**
+ * Returns the days of the month on which weeks end. If `isEnd` is false, returns those on which weeks begin.
+ */
 export function listWeekBoundaries(
   year: number,
   month: number,

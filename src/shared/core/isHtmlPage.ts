@@ -1,6 +1,6 @@
 /**
- * True for an HTML page, which hosts and proxies send instead of the requested data. XML doesn't count,
- * because some servers use it to confirm a request.
+ * Whether an answer is an HTML page, which proxies and web hosts may send instead of the data. XML doesn't
+ * count, because some servers confirm requests with it.
  */
 export function isHtmlPage(text: string): boolean {
   const isXml = /^\s*<(\?xml|\w+ xmlns=)/i.test(text) && !/<html/i.test(text);

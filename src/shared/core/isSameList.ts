@@ -1,4 +1,4 @@
-/** Compares the items by identity, in order. */
+/** Whether both lists contain the same objects in the same order. */
 export function isSameList(one: readonly unknown[], other: readonly unknown[]): boolean {
   return one.length === other.length && one.every((item, index) => item === other[index]);
 }

@@ -1,20 +1,20 @@
 /** An object from the server's JSON. Its fields may have any type. */
 export type JsonObject = { readonly [name: string]: unknown };
 
-/** False for arrays and null. */
+/** Returns false for arrays and null. */
 export function isObject(value: unknown): value is JsonObject {
   return typeof value === "object" && value !== null && !Array.isArray(value);
 }
 
 /**
- * Returns an empty object for anything without fields, so that they can be read without a check. Lists are
- * returned as they are.
+ * Returns an empty object for null, texts and numbers, so that callers can read fields without a check. Lists
+ * are returned unchanged.
  */
 export function toObject(value: unknown): JsonObject {
   return typeof value === "object" && value !== null ? (value as JsonObject) : {};
 }
 
-/** Returns an empty list for anything else. The type of the items is not checked. */
+/** Returns an empty list if the value is no list. Doesn't check the type of the items. */
 export function toList<Item>(value: unknown): readonly Item[] {
   return Array.isArray(value) ? value : [];
 }
@@ -47,9 +47,12 @@ export function withoutNulls<T extends object>(given: T): T {
   return Object.fromEntries(entries) as T;
 }
 
-/** Does the same at all levels. Lists keep their items, and so their positions. */
+/**
+ * Removes null fields at all levels. Null items stay in their lists, because the positions of the other items
+ * may matter.
+ */
 export function withoutNestedNulls<T>(given: T): T {
-  // Copying thousands of members is slow, and few answers contain nulls.
+  // Only copy data that contains nulls. Few answers do, and copying thousands of members is slow.
   return hasNestedNull(given) ? removeNestedNulls(given) : given;
 }
 

@@ -11,14 +11,17 @@ export function decodeUri(encoded: string): string | undefined {
   }
 }
 
-/** Removes what mail and chat programs put around a copied address: "<https://…>". */
+/**
+ * Removes spaces, invisible characters and the brackets that mail and chat programs put around a copied
+ * address: "<https://…>".
+ */
 export function cleanAddress(written: string): string {
   return removeInvisibleCharacters(written)
     .trim()
     .replace(/^<(.*)>$/, "$1");
 }
 
-/** Returns undefined for an invalid address. Some browsers lack `URL.canParse`. */
+/** Returns undefined for an invalid address. Older browsers lack `URL.canParse`. */
 export function toUrl(address: string, base?: string): URL | undefined {
   try {
     return new URL(address, base);
@@ -27,7 +30,9 @@ export function toUrl(address: string, base?: string): URL | undefined {
   }
 }
 
-/** Accepts only schemes that can't run a script. */
+/**
+ * Whether the link can be opened without a risk. Other schemes, such as "javascript:", could run a script.
+ */
 export function isSafeLink(address: string): boolean {
   return safeProtocols.has(toUrl(address)?.protocol ?? "");
 }

@@ -6,7 +6,10 @@ const write =
     // biome-ignore lint/suspicious/noConsole: the only place that writes to the console.
     console[level](...entries);
 
-/** The log for support. Never pass a password, a session id or a share key. */
+/**
+ * Writes to the console. Users can send its content to support, so never log a password, a session id or a
+ * share key.
+ */
 export const log = {
   trace: write("trace"),
   debug: write("debug"),

@@ -12,7 +12,7 @@ test.each([
   ["パン", "ﾊﾟﾝ"],
   ["strasse 1/2", "Hauptstraße ½"],
   ["كتاب", "كِتَاب"],
-  // As typed on Persian and Egyptian keyboards, or without special characters.
+  // Typed on Persian and Egyptian keyboards, or without special characters.
   ["علی", "علي"],
   ["کتابخانه", "كتاب\u200cخانه"],
   ["القاهره", "القاهرة"],
@@ -36,6 +36,6 @@ test.each([
   ["パン", "バン"],
   ["ปี", "ปู"],
   ["कि", "कुल"],
-])("where marks are no accents, %j is another word than %j", (typed, text) => {
+])("a search for %j doesn't find %j, because the marks are not accents", (typed, text) => {
   expect(makeSearchFilter(typed)(text)).toBe(false);
 });

@@ -53,13 +53,17 @@ export function normalizeInput(typed: string): string {
   return text.trim() || text;
 }
 
-/** Normalises a new name, unless it equals an existing one: that one is to be replaced. */
+/**
+ * Normalises a new name. If it equals an existing name, returns it unchanged, because the user wants to
+ * replace that entry.
+ */
 export function normalizeNewName(names: readonly string[], typed: string): string {
   return names.includes(typed) ? typed : normalizeInput(typed);
 }
 
 /**
- * Normalises a search. Removes a full stop at its end, which dictation adds, and iPhones after two spaces.
+ * Normalises a search. Removes a full stop at its end, because dictation adds one, and iPhones add one after
+ * two spaces.
  */
 export function normalizeSearchInput(typed: string): string {
   const text = normalizeInput(typed);
@@ -91,7 +95,8 @@ let collator: Intl.Collator | undefined;
 
 /** Sorts "É" next to "E", and 9 before 10. */
 export function compareNames(one: string, other: string): number {
-  // Browsers take long to create a collator, and the sign-in page, which loads this file, doesn't need it.
+  // Created at the first call, because this takes browsers long. The sign-in page loads this file, but
+  // doesn't sort names.
   collator ??= new Intl.Collator(undefined, { numeric: true });
   return collator.compare(one, other);
 }

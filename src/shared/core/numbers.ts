@@ -1,8 +1,8 @@
 import { removeInvisibleCharacters, toAsciiDigits } from "./normalizeForSearch.ts";
 
-/** The digits of a number that are still exact after calculations with fractions. */
+/** The number of digits that are still exact after calculations with fractions. */
 const SAFE_DIGITS = 14;
-/** Numbers from here on may be abbreviated, as in "12K". */
+/** From this value on, numbers may be abbreviated, as in "12K". */
 const LONG_NUMBER = 10_000;
 /** Numbers beyond these limits are written like "2E-9". */
 const TINY_NUMBER = 1e-6;
@@ -18,8 +18,8 @@ export function removeRoundingError(value: number): number {
 const formats = new Map<string, Intl.NumberFormat>();
 
 /**
- * Cached, because creating a format is far slower than using it. A value that rounds to zero is written as
- * "0", not "-0".
+ * Returns a cached format, because creating one is far slower than using it. Values that round to zero are
+ * written as "0", not "-0".
  */
 export function numberFormat(
   locale: string | undefined,
@@ -39,7 +39,7 @@ function countDecimals(value: number): number {
   return decimals;
 }
 
-/** Gives all numbers as many decimals as the most precise one needs. */
+/** Writes all numbers with as many decimals as the most precise one needs. */
 function formatUnabbreviated(values: readonly number[], locale: string): string[] {
   const decimals = Math.max(...values.map(countDecimals), 0);
   const digits = { minimumFractionDigits: decimals, maximumFractionDigits: decimals };
@@ -47,8 +47,8 @@ function formatUnabbreviated(values: readonly number[], locale: string): string[
 }
 
 /**
- * Rounds the values to this many digits after the first digit of their smallest difference. A single value is
- * compared with 0.
+ * Rounds the values, but not so far that they become equal. With one digit, 1234.567 and 1234.789 become
+ * 1234.57 and 1234.79. A single value is compared with 0.
  */
 function roundToDifferences(values: readonly number[], digits: number): readonly number[] {
   const from = values.length === 1 ? [0, ...values] : values;
@@ -64,7 +64,7 @@ function roundToDifferences(values: readonly number[], digits: number): readonly
   return values.map(round);
 }
 
-/** The decimals that numbers shown side by side need, so that rounding doesn't distort them. */
+/** Returns how many decimals numbers need so that they still differ when they are shown side by side. */
 export function neededDecimals(values: readonly number[]): number {
   return Math.max(...roundToDifferences(values, 1).map(countDecimals), 0);
 }
@@ -78,7 +78,8 @@ function formatAbbreviated(values: readonly number[], locale: string): string[] 
   const rounded = roundToDifferences(values, 2);
   const compact = { notation: "compact", maximumFractionDigits: MAX_DECIMALS } as const;
   const short = rounded.map(numberFormat(locale, compact).format);
-  // A single number keeps its digits: written in full, as in German, a rounded one would look exact.
+  // Round a single number only to an integer. German doesn't abbreviate thousands, and 12,345 written as
+  // "12.300" would look exact.
   const full = formatUnabbreviated(values.length > 1 ? rounded : values.map(Math.round), locale);
   return maxLength(full) <= maxLength(short) ? full : short;
 }
@@ -89,7 +90,7 @@ function formatAbbreviated(values: readonly number[], locale: string): string[] 
  */
 export function formatNumbers(values: readonly number[], locale: string): string[] {
   const largest = Math.max(...values.map(Math.abs));
-  // The values may be calculated: a third has endless decimals.
+  // Calculated values may have endless decimals, such as 1/3.
   const rounded = roundToDifferences(values, 3);
   const isTiny = largest > 0 && largest < TINY_NUMBER;
   const isTooFine = rounded.some(
@@ -113,7 +114,7 @@ export function toHalfWidth(text: string): string {
   );
 }
 
-/** A number in a text that a user typed, pasted or sees. */
+/** A number that was found in a text. */
 export interface ParsedNumber {
   /** Without separators between thousands, such as "-1234.50". */
   readonly plain: string;
@@ -124,17 +125,22 @@ export interface ParsedNumber {
 /** A point after letters belongs to the unit, as in "Rs.500". */
 const NUMBER_WITH_UNIT = /^((?:\p{L}[.,]|[^\d.,])*)([.,]?\d(?:.*\d)?[.,]?)(\D*)$/u;
 /**
- * Digits in groups of thousands, all with the same separator. A tab is none, because it separates the cells
- * of a spreadsheet.
+ * Groups of three digits, always with the same separator, as in "1 234 567". A tab doesn't count, because it
+ * separates the cells of a spreadsheet.
  */
 const GROUPED_DIGITS = /^[1-9]\d{0,2}([.,'’٬\p{Zs}])\d{3}(?:\1\d{3})*$/u;
-/** Arabic and Persian keyboards write this, whatever decimal sign the page uses. */
+/**
+ * The decimal sign of Arabic and Persian keyboards. Users may type it whatever the language of the page is.
+ */
 export const ARABIC_DECIMAL_SIGN = "٫";
 /** The signs around a number, where "_" stands for its digits: "+5", "-5" or "(5)". */
 const POSITIVE_SIGN = /^\+?_$/;
 const NEGATIVE_SIGN = /^(?:[-−–]_|\(_\))$/;
 
-/** Returns undefined if the number is ambiguous, such as "0,500" where the decimal sign is a point. */
+/**
+ * Returns undefined if the text contains no number, or an ambiguous one, such as "0,500" where the decimal
+ * sign is a point.
+ */
 export function parseNumber(text: string, decimalSign: string): ParsedNumber | undefined {
   const narrowed = toHalfWidth(text).trim().replace(ARABIC_DECIMAL_SIGN, decimalSign);
   const [, before = "", digits = "", after = ""] = NUMBER_WITH_UNIT.exec(narrowed) ?? [];
@@ -161,12 +167,13 @@ export function toDecimalString(value: number): string {
   return numberFormat("en-US", { maximumFractionDigits: 20, useGrouping: false }).format(value);
 }
 
-/** The sign between thousands that goes with this decimal sign. */
 export function thousandsSeparatorFor(decimalSign: string): string {
   return decimalSign === "," ? "." : ",";
 }
 
-/** Adds signs between thousands to a plain number, and uses this decimal sign. */
+/**
+ * Adds thousands separators: "-1234.5" becomes "-1,234.5" or, with a comma as the decimal sign, "-1.234,5".
+ */
 export function groupThousands(plain: string, decimalSign = "."): string {
   const [whole = "", ...decimals] = plain.split(".");
   // A leading zero means that the user has deleted the first digit and is about to type another. Until then,

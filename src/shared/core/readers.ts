@@ -1,7 +1,7 @@
 import { isSameList } from "./isSameList.ts";
 import { isObject, type JsonObject } from "./json.ts";
 
-/** Converts a value from outside to the expected type. Returns undefined if that is impossible. */
+/** Converts data from outside to the expected type. Returns undefined if that is impossible. */
 export type Reader<Value> = (given: unknown) => Value | undefined;
 
 export const readText: Reader<string> = (given) => (typeof given === "string" ? given : undefined);
@@ -11,21 +11,21 @@ export const readBoolean: Reader<boolean> = (given) =>
 
 export const readJsonObject: Reader<JsonObject> = (given) => (isObject(given) ? given : undefined);
 
-/** Reads a date and time, as JSON writes them. */
+/** Reads a date and time, such as "2026-03-02T09:30:00Z". */
 export const readDateTime: Reader<Date> = (given) => {
   const moment = new Date(readText(given) ?? "");
   return Number.isNaN(moment.getTime()) ? undefined : moment;
 };
 
-/** Also accepts a number, such as a code made of digits. */
+/** Converts numbers to text, because servers may send a code that consists of digits as a number. */
 export const readTextOrNumber: Reader<string> = (given) =>
   typeof given === "number" ? String(given) : readText(given);
 
-/** Keeps the type, because the id is sent back to the server. */
+/** Doesn't convert numbers to text, because the id must be sent back to the server unchanged. */
 export const readId: Reader<number | string> = (given) =>
   typeof given === "number" ? given : readText(given);
 
-/** Also accepts a number written as a text (strict: `texts`). */
+/** Also accepts texts such as "12.5", because servers send most numbers as texts (strict: `texts`). */
 export const readNumber: Reader<number> = (given) => {
   const amount = typeof given === "string" && given.trim() !== "" ? Number(given) : given;
   return Number.isFinite(amount) ? (amount as number) : undefined;
@@ -61,14 +61,14 @@ export function readMap<Value>(read: Reader<Value>): Reader<MapOf<Value>> {
   };
 }
 
-/** Requires a reader for each field, which the compiler checks. */
+/** A reader for each field of a type. The compiler reports missing ones. */
 export type ReadersOf<Shape> = {
   readonly [Name in keyof Shape]-?: Reader<NonNullable<Shape[Name]>>;
 };
 
 type ValueOf<Read> = Read extends Reader<infer Value> ? Value : never;
 
-/** The type that these readers return. Only the needed fields are sure to exist. */
+/** The type of the object that these readers return. Only the required fields are sure to exist. */
 type ReadResult<Readers, Needed extends keyof Readers> = {
   readonly [Name in Needed]: ValueOf<Readers[Name]>;
 } & {
@@ -76,7 +76,7 @@ type ReadResult<Readers, Needed extends keyof Readers> = {
 };
 
 /**
- * Reads each field separately. An invalid field counts as missing, and without a needed field, the result is
+ * Reads each field separately. Invalid fields count as missing. Without a required field, the result is
  * undefined.
  */
 export function readObject<
@@ -103,7 +103,7 @@ export function readObject<Shape extends object>(
   };
 }
 
-/** Returns the original object if nothing in it has changed. */
+/** Returns the original object if the readers change nothing. */
 function applyReaders(
   given: JsonObject,
   readers: readonly (readonly [string, Reader<unknown>])[],
@@ -121,8 +121,8 @@ function applyReaders(
 }
 
 /**
- * Reads these fields of an object and leaves all others as they are, because other code reads them or sends
- * them back.
+ * Reads these fields, and leaves all others unchanged, because other code reads them or sends them back to
+ * the server.
  */
 export function readLooseObject<Shape extends object>(
   readers: ReadersOf<Shape>,
@@ -147,7 +147,7 @@ export function readEither<One, Other>(
   return (given) => one(given) ?? other(given);
 }
 
-/** Reads a list in which positions matter. Items that can't be read become `none`. */
+/** Reads a list without changing the positions of its items. Those that can't be read become `none`. */
 export function readPositionalList<Value, None>(
   read: Reader<Value>,
   none: None,

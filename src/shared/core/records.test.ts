@@ -24,7 +24,7 @@ function textStorage() {
   };
 }
 
-test("fields convert what comes from outside and keep what they were not given", () => {
+test("merging data converts the values of known fields, and leaves missing fields unchanged", () => {
   const person = new Person({ name: true, isTall: true, size: "1", extra: "ignored" });
   expect(person.toSaved()).toEqual({ name: "nobody", isTall: true, size: 0, tags: undefined });
   person.merge({ name: 42 });
@@ -33,7 +33,7 @@ test("fields convert what comes from outside and keep what they were not given",
   expect(person).toMatchObject({ name: "Ada", isTall: true, size: 1, tags: undefined });
 });
 
-test("readers follow a field, computed ones too", () => {
+test("observers notice a changed field and the values calculated from it", () => {
   const person = new Person({ name: "Ada" });
   const greetings: string[] = [];
   const stop = autorun(() => greetings.push(person.greeting));
@@ -43,7 +43,7 @@ test("readers follow a field, computed ones too", () => {
   expect(greetings).toEqual(["Hello Ada", "Hello Grace"]);
 });
 
-test("a store keeps the saved fields, and a damaged record does not hide the others", () => {
+test("a store writes only the saved fields, and skips a damaged record when it reads the others", () => {
   const storage = textStorage();
   const shelf = new RecordStore(storage, "people");
   const person = new Person({ name: "Ada", key: "secret" }, "1");

@@ -35,22 +35,25 @@ export function json<Value>(): Field<Value | undefined> {
   return field((given) => (withoutNestedNulls(given) ?? undefined) as Value | undefined);
 }
 
-/** A JSON object. Anything else counts as not sent. */
+/** A JSON object. Any other value is read as undefined. */
 export function object<Value extends object>(): Field<Value | undefined> {
   return field((given) => (isObject(given) ? (withoutNestedNulls(given) as Value) : undefined));
 }
 
-/** A JSON object that keeps its nulls: the code that reads it handles them. */
+/** A JSON object in which nulls are not removed, because the code that reads it expects them. */
 export function rawObject<Value extends object>(): Field<Value | undefined> {
   return field((given) => (isObject(given) ? (given as Value) : undefined));
 }
 
-/** A JSON list without null items. Nulls within its items are removed, too. */
+/** A JSON list. Null items are removed, and so are nulls within the other items. */
 export function list<Item>(): Field<readonly Item[] | undefined> {
   return field((given) => withoutNestedNulls(readRawList<Item>(given)));
 }
 
-/** A JSON list whose items are unchanged, because they are sent back to the server. */
+/**
+ * A JSON list. Null items are removed, but the others stay unchanged, because they are sent back to the
+ * server.
+ */
 export function rawList<Item>(): Field<readonly Item[] | undefined> {
   return field(readRawList<Item>);
 }
@@ -68,7 +71,7 @@ interface RecordMethods<Values> {
   readonly recordId: string;
   get<Name extends keyof Values>(name: Name): Values[Name];
   set<Name extends keyof Values>(name: Name, value: Values[Name]): void;
-  /** Takes over the declared fields that the object has. The others stay unchanged. */
+  /** Sets the fields that the data contains. The others stay unchanged. */
   merge(given: object): void;
   toSaved(): Partial<Values>;
 }

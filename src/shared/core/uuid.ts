@@ -1,4 +1,4 @@
-/** `crypto.randomUUID` is missing on http pages. */
+/** Does the same as `crypto.randomUUID`, which is missing on http pages. */
 export function uuid(): string {
   const bytes = crypto.getRandomValues(new Uint8Array(16));
   bytes[6] = ((bytes[6] ?? 0) & 0x0f) | 0x40;

@@ -1,6 +1,6 @@
 const TIMEOUT_MS = 15_000;
 
-/** Rejects after a timeout, because a stalled connection reports no error. */
+/** Rejects after a timeout, because browsers report no error if a connection has stalled. */
 export function withTimeout<Value>(coming: Promise<Value>): Promise<Value> {
   const lost = new Promise<never>((_, reject) => {
     setTimeout(() => reject(new Error("The line has stalled")), TIMEOUT_MS);

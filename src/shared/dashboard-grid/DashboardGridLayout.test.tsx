@@ -67,11 +67,11 @@ function placeOf(title: string): readonly number[] {
   const cell = cellOf(title).getBoundingClientRect();
   const grid = document.querySelector(".embedded-grid-layout")?.getBoundingClientRect();
   const distances = [cell.left - (grid?.left ?? 0), cell.top - (grid?.top ?? 0)];
-  // Rounded, because a held cell follows the finger, which is not exact.
+  // Rounded, because a held cell follows the finger, whose position is not exact.
   return distances.map((distance) => Math.round((10 * distance) / UNIT) / 10);
 }
 
-test("its owner is told of each step, and at the end of the new layout", async () => {
+test("calls the page's callbacks for each step of a drag, and `onLayoutChange` at its end", async () => {
   const { calls } = await showGrid();
   await hand.fingerOn(cellOf("Sales")).drag([10, 90], [10 + UNIT, 90 + UNIT]);
   const handle = cellOf("Margin").querySelector(".embedded-resizable-handle-se");
@@ -90,7 +90,7 @@ test("its owner is told of each step, and at the end of the new layout", async (
     ]);
 });
 
-test("what was moved last lies above a larger cell, and can be taken up again", async () => {
+test("a cell that was moved onto a larger one is on top, and can be dragged again", async () => {
   const large = { ...margin, x: 2, w: 4, h: 4 };
   await showGrid({ layout: [sales, large], overlappingWidgets: true });
   await hand.fingerOn(cellOf("Sales")).drag([10, 90], [10 + 3 * UNIT, 90 + UNIT]);
@@ -100,43 +100,59 @@ test("what was moved last lies above a larger cell, and can be taken up again", 
   await expect.poll(uppermost).toBe(cellOf("Sales"));
 });
 
-test("a tap on a cell is the start of a drag that never comes", async () => {
+test("after a tap on a cell, only `onDragStart` is called", async () => {
   const { calls } = await showGrid();
   await hand.fingerOn(cellOf("Sales")).drag([10, 90], [11, 91]);
   expect(calls).toEqual(["onDragStart | Sales 0,0 2x2 | Sales 0,0 2x2"]);
 });
 
 test.each<[string, Partial<GridSettings>, number[]]>([
-  ["goes anywhere", {}, [3, 4]],
-  ["stays within bounds", { isBounded: true, autoSize: false, style: { height: 180 } }, [3, 1]],
+  ["can move anywhere", {}, [3, 4]],
   [
-    "leaves bounds that others keep",
+    "stays within the bounds of the grid",
+    { isBounded: true, autoSize: false, style: { height: 180 } },
+    [3, 1],
+  ],
+  [
+    "leaves the bounds if its layout item allows this",
     { isBounded: true, layout: [{ ...sales, isBounded: false }] },
     [3, 4],
   ],
   ["stops at the last row", { maxRows: 5 }, [3, 3]],
-  ["moves by as much as is seen", { transformScale: 2 }, [2, 2]],
-  ["stays under the finger when scaled", { style: { scale: 2, transformOrigin: "0 0" } }, [4, 4]],
-  ["stays in a grid without dragging", { isDraggable: false }, [0, 0]],
-  ["stays, as it is static", { layout: [{ ...sales, static: true }] }, [0, 0]],
   [
-    "moves, as its own word counts",
+    "moves as far as the pointer in a grid that the page has enlarged",
+    { transformScale: 2 },
+    [2, 2],
+  ],
+  [
+    "stays under the finger if the grid is scaled",
+    { style: { scale: 2, transformOrigin: "0 0" } },
+    [4, 4],
+  ],
+  ["doesn't move if the grid forbids dragging", { isDraggable: false }, [0, 0]],
+  ["doesn't move if it is static", { layout: [{ ...sales, static: true }] }, [0, 0]],
+  [
+    "moves if only its layout item allows dragging",
     { isDraggable: false, layout: [{ ...sales, isDraggable: true }] },
     [3, 4],
   ],
-  ["stays when it is held by a part that doesn't drag", { draggableCancel: ".host-cell" }, [0, 0]],
   [
-    "stays when it is not held by its handle",
+    "doesn't move if the user holds a part that can't be dragged",
+    { draggableCancel: ".host-cell" },
+    [0, 0],
+  ],
+  [
+    "doesn't move if the user holds it beside its handle",
     { layout: [{ ...sales, draggableHandle: "input" }] },
     [0, 0],
   ],
-])("a cell that is dragged %s", async (_, settings, place) => {
+])("a dragged cell %s", async (_, settings, place) => {
   await showGrid(settings);
   await hand.fingerOn(cellOf("Sales")).drag([10, 90], [30, 90], [10 + 3 * UNIT, 90 + 4 * UNIT]);
   await expect.poll(() => placeOf("Sales")).toEqual(place);
 });
 
-test("the pointer tells by which part a cell can be dragged", async () => {
+test("the cursor shows by which part the user can drag a cell", async () => {
   await showGrid({ layout: [{ ...sales, draggableHandle: "b" }, margin] });
   const cursorOver = async (element: Element) => {
     await userEvent.hover(element);
@@ -146,7 +162,7 @@ test("the pointer tells by which part a cell can be dragged", async () => {
   expect(await cursorOver(cellOf("Sales"))).toBe("auto");
 });
 
-test("a cell goes as far as told where browsers leave out what the page has enlarged", async () => {
+test("in a zoomed page, a cell stays under the finger and moves by one column per key", async () => {
   mockIgnoredZoom();
   const layout = [{ ...sales, draggableHandle: "b" }, margin];
   await showGrid({ layout, style: { zoom: 2.5 } });
@@ -158,7 +174,7 @@ test("a cell goes as far as told where browsers leave out what the page has enla
   await expect.poll(() => placeOf("Sales")).toEqual([1, 0]);
 });
 
-test("a held cell goes back when another breakpoint comes into force", async () => {
+test("a held cell returns to its position when the breakpoint changes", async () => {
   const { calls, redraw } = await showGrid({ breakpoint: "desktop" });
   const finger = hand.fingerOn(cellOf("Sales"));
   await finger.press([10, 90]);
@@ -171,7 +187,7 @@ test("a held cell goes back when another breakpoint comes into force", async () 
   expect(placeOf("Sales")).toEqual([0, 3]);
 });
 
-test("a cell that is taken away while it is held leaves nothing behind", async () => {
+test("the placeholder disappears if a cell is removed while the user drags it", async () => {
   const { calls, redraw } = await showGrid();
   const finger = hand.fingerOn(cellOf("Sales"));
   await finger.press([10, 90]);
@@ -183,7 +199,7 @@ test("a cell that is taken away while it is held leaves nothing behind", async (
   await finger.lift();
 });
 
-test("a cell stays in the hand while what it is held by is drawn anew", async () => {
+test("the user can continue a drag after the pressed element was replaced", async () => {
   const { redraw } = await showGrid();
   const finger = hand.fingerOn(cellOf("Sales"));
   await finger.press([10, 10]);
@@ -199,7 +215,7 @@ test("a cell stays in the hand while what it is held by is drawn anew", async ()
   await expect.poll(() => placeOf("Sales")).toEqual([0, 4]);
 });
 
-test("another hand gets nothing while a cell is held", async () => {
+test("while the user drags a cell, a second finger can't drag another one", async () => {
   await showGrid();
   const finger = hand.fingerOn(cellOf("Sales"));
   await finger.press([10, 90]);
@@ -212,7 +228,7 @@ test("another hand gets nothing while a cell is held", async () => {
   expect(placeOf("Margin")).toEqual([4, 0]);
 });
 
-test("a cell goes back when the mouse that held it was let go unseen", async () => {
+test("a cell returns to its position if the mouse button was released outside of the window", async () => {
   // The simulated pointer can't be captured.
   const capture = vi.spyOn(Element.prototype, "setPointerCapture").mockReturnValue();
   await showGrid();
@@ -228,7 +244,7 @@ test("a cell goes back when the mouse that held it was let go unseen", async () 
   capture.mockRestore();
 });
 
-test("a cell stays under the finger while the page scrolls", async () => {
+test("a dragged cell stays under the finger while the page scrolls", async () => {
   await showGrid({ style: { marginBlock: 900 } });
   scrollTo(0, 700);
   const finger = hand.fingerOn(cellOf("Sales"));
@@ -240,7 +256,7 @@ test("a cell stays under the finger while the page scrolls", async () => {
   await expect.poll(() => placeOf("Sales")).toEqual([1, 2]);
 });
 
-test("keys go through the cells as these stand, not in the order in which they came", async () => {
+test("the Tab key reaches the cells in the order of their positions", async () => {
   const { redraw } = await showGrid({ layout: [{ ...sales, y: 2 }, margin] });
   const focused = () => document.activeElement?.closest(".host-cell")?.textContent?.trim();
   await hand.press("Tab");
@@ -252,7 +268,7 @@ test("keys go through the cells as these stand, not in the order in which they c
   expect(focused()).toBe("Margin");
 });
 
-test("its element has the height of its cells, and what its owner gives it", async () => {
+test("the grid is as high as its cells, and has the class, height and ref that the page sets", async () => {
   const innerRef = { current: null as HTMLElement | null };
   const layout = [{ ...sales, h: 4 }, margin];
   const { redraw } = await showGrid({
@@ -268,7 +284,7 @@ test("its element has the height of its cells, and what its owner gives it", asy
   expect(innerRef.current?.offsetHeight).toBe(300);
 });
 
-test("what is dropped on the grid takes a place there, and leaves none behind outside", async () => {
+test("a link dropped on the grid gets a position there, and its placeholder disappears", async () => {
   const dropped: string[] = [];
   const onDrop = (layout: GridItems, { i }: LayoutItem, { dataTransfer }: DragEvent) =>
     dropped.push(i, textOf(layout), dataTransfer?.getData("text/uri-list") ?? "");
@@ -295,7 +311,7 @@ test("what is dropped on the grid takes a place there, and leaves none behind ou
   await expect.poll(() => document.querySelector(".embedded-grid-placeholder")).toBeNull();
 });
 
-test("a great many cells follow another width, and first those that are seen", async () => {
+test("if hundreds of cells get another width, the visible ones are drawn first", async () => {
   const titles = Array.from({ length: 240 }, (_, index) => `Store ${index}`);
   const layout = titles.map((i, index) => ({
     i,
@@ -325,7 +341,7 @@ test("a great many cells follow another width, and first those that are seen", a
   expect(Math.max(...steps.map(({ size }) => size))).toBeLessThan(50);
 });
 
-test("each breakpoint keeps its places, and gets them from a wider one at first", async () => {
+test("each breakpoint keeps its own layout, which is first derived from a wider one", async () => {
   const onBreakpointChange = vi.fn();
   const onLayoutChange = vi.fn();
   const draw = (width: number) => (
@@ -367,7 +383,7 @@ test("each breakpoint keeps its places, and gets them from a wider one at first"
   expect(Object.keys(layouts)).toEqual(["tablet", "phone"]);
 });
 
-test("a cell without a place in the layout has one of its own", async () => {
+test("a cell that the layout doesn't contain is at the position in its `data-grid`", async () => {
   await render(
     <DashboardGridLayout {...shape}>
       <div key="Sales" data-grid={{ x: 3, y: 1, w: 2, h: 2 }}>

@@ -27,7 +27,8 @@ const EMPTY_RECT: PixelRect = { left: 0, top: 0, width: 0, height: 0 };
 
 /**
  * Arranges cells in columns and rows. The user can drag and resize them if the settings allow it. A cell that
- * can't be resized has no CSS `position`, so that a widget in it can fill the whole page.
+ * can't be resized has no CSS `position`. Otherwise, a widget in the cell could not be enlarged to the whole
+ * page.
  */
 export function DashboardGridLayout(settings: GridSettings) {
   const { className, style, innerRef, autoSize = true, isDroppable, children } = settings;
@@ -44,7 +45,7 @@ export function DashboardGridLayout(settings: GridSettings) {
     setMoved([...moved.filter((key) => key !== heldItem.i), heldItem.i]);
   }
   const highest = Math.max(0, ...cells.map(({ props }) => Number(props.style?.zIndex) || 0));
-  /** The cell that was moved last is on top. Otherwise, it could disappear behind another one. */
+  /** The cell that was moved last is on top. Otherwise, the user could lose it behind a larger one. */
   const zIndexOf = ({ key }: CellElement) => highest + 1 + moved.indexOf(String(key));
   const rectOf = ({ key }: CellElement) => {
     const item = items.get(String(key));
@@ -60,10 +61,10 @@ export function DashboardGridLayout(settings: GridSettings) {
       style={{
         ...style,
         inlineSize: shape.width,
-        // During a drag, the browser must not scroll the page to follow the moved cells, because these would
-        // then move again.
+        // Don't let the browser scroll the page along with cells that move during a drag. Scrolling would
+        // make them move again.
         ...(gesture && { overflowAnchor: "none" }),
-        // Cells that don't have their new width yet must not widen the page.
+        // Cells that still have their previous width must not make the page scroll sideways.
         ...(rects !== wanted && { overflowX: "clip" }),
         ...(autoSize && { blockSize: gridHeight(layoutBottom(layout), shape) }),
       }}
@@ -107,10 +108,10 @@ export function DashboardGridLayout(settings: GridSettings) {
   );
 }
 
-/** Wait before the new position is announced, because the page may rearrange all cells at once. */
+/** The delay before a new position is announced. The page may still rearrange all cells. */
 const ANNOUNCE_DELAY_MS = 400;
 
-/** Announces the new position of a cell to screen readers, when the user has moved it with keys. */
+/** Tells screen readers the new position of a cell that the user has moved with keys. */
 function MoveAnnouncement({ text }: { text: string }) {
   const [settled, settle] = useState(text);
   useEffect(() => {
@@ -130,7 +131,7 @@ function MoveAnnouncement({ text }: { text: string }) {
 
 function cellsOf(children: ReactNode): CellElement[] {
   const cells: CellElement[] = [];
-  // `toArray` would change the keys.
+  // Not `toArray`, because it would change the keys.
   Children.forEach(children, (child) => {
     if (isValidElement(child) && child.key !== null) cells.push(child as CellElement);
   });

@@ -5,8 +5,8 @@ import type { LayoutItem } from "./layout/layoutItems.ts";
 import { shapeOf } from "./settings.ts";
 
 /**
- * Handles things that the user drags onto the grid from elsewhere with the browser's drag and drop. While
- * such a thing is over the grid, it takes up room like a cell that is moved.
+ * Lets the user drop things on the grid that are not cells, such as a link or a file. While such a thing is
+ * over the grid, other cells make room for it.
  */
 export class ExternalDrop {
   readonly #getGrid: () => LiveGrid;
@@ -14,7 +14,8 @@ export class ExternalDrop {
   #cell: HeldCell | undefined;
   #item: LayoutItem | undefined;
   /**
-   * The number of elements around the pointer. Browsers fire an event for each one that it enters or leaves.
+   * How many nested elements the pointer has entered. Browsers fire an event for each of them, and the
+   * pointer has only left the grid when it has left them all.
    */
   #depth = 0;
 
@@ -72,20 +73,20 @@ export class ExternalDrop {
     this.#item = item;
     const look = () => {
       const { settings, layout, ...rest } = this.#getGrid();
-      // The end is only reported by `onDrop`, because `onDragStop` is for cells that already exist.
+      // `onDragStop` is only for existing cells. For a new one, `onDrop` is called instead.
       return {
         ...rest,
         settings: { ...settings, onDragStop: undefined },
         layout: [...layout, item],
       };
     };
-    // The pointer holds the top left corner of the item, wherever it has entered the grid.
+    // The pointer holds the new cell at its top left corner, wherever the pointer has entered the grid.
     const { left: x, top: y } = pixelRectOf(item, shape);
     return this.#hold(() => new HeldCell(look, item, grid.element, event, { from: { x, y } }));
   }
 }
 
-/** Allows the user to drop the thing here, and not on a grid around this one. */
+/** Accepts the drop. A grid around this one must not get it, too. */
 function acceptDrop(event: DragEvent): void {
   event.preventDefault();
   event.stopPropagation();

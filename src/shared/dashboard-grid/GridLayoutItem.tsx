@@ -17,13 +17,13 @@ type Props = PixelRect & {
   hasPlace: boolean;
   isStatic: boolean | undefined;
   isAbsolute: boolean | undefined;
-  /** Replaces the `zIndex` of the cell itself. */
+  /** Replaces the `zIndex` in the style of the cell. */
   zIndex: number | undefined;
   isDraggable: boolean;
   isResizable: boolean;
-  /** A selector for the part by which the user can drag the cell. By default, this is the whole cell. */
+  /** A selector for the part by which the user can drag the cell. By default, any part. */
   handle: string | undefined;
-  /** A selector for parts by which the user can't drag the cell. */
+  /** A selector for parts of the cell that can't be dragged, such as buttons. */
   cancel: string | undefined;
   resizeHandles: readonly Direction[];
   resizeHandle: ReactNode;
@@ -45,7 +45,7 @@ export const GridLayoutItem = memo(function GridLayoutItem(props: Props) {
   const { className, style, children, onPointerDown, onPointerOver, onKeyDown } = cell.props;
   const press = (event: PointerEvent, node: HTMLElement | null, direction?: Direction) => {
     if (!node || !event.isPrimary || event.button !== 0) return;
-    // Otherwise, a grid around this one would drag its own cell.
+    // If this grid is in a cell of another grid, that cell must not be dragged, too.
     event.stopPropagation();
     onPress(event.nativeEvent, node, String(cell.key), direction);
   };
@@ -54,8 +54,8 @@ export const GridLayoutItem = memo(function GridLayoutItem(props: Props) {
     if (isDraggable && canDragBy(event, props)) press(event, event.currentTarget);
   };
   /**
-   * While the pointer is over the part by which the cell can be dragged, the cursor shows this. Elsewhere,
-   * the content of the cell determines the cursor.
+   * Shows a move cursor while the pointer is over the part by which the cell can be dragged. Elsewhere, the
+   * content of the cell determines the cursor.
    */
   const pointAt = (event: PointerEvent<HTMLElement>) => {
     onPointerOver?.(event);
@@ -63,7 +63,7 @@ export const GridLayoutItem = memo(function GridLayoutItem(props: Props) {
   };
   const pushContent = (event: KeyboardEvent<HTMLElement>) => {
     onKeyDown?.(event);
-    // Without a handle, the content of the cell needs the keys.
+    // Arrow keys only move cells with a handle. In others, the content needs these keys.
     if (event.defaultPrevented || !props.handle || !canDragBy(event, props)) return;
     if (event.target instanceof Element && event.target.matches(FIELDS)) return;
     if (!onPush(event.nativeEvent, event.currentTarget, String(cell.key))) return;
@@ -83,7 +83,7 @@ export const GridLayoutItem = memo(function GridLayoutItem(props: Props) {
         !isResizable && "embedded-resizable-hide",
       ),
       hidden: !hasPlace,
-      // A held cell has no `zIndex` here: the style sheet puts it above all others.
+      // A held cell gets no `zIndex` here, because the style sheet puts it above all others.
       style: {
         ...(isAbsolute && ABOVE_ALL),
         ...style,
@@ -110,14 +110,14 @@ export const GridLayoutItem = memo(function GridLayoutItem(props: Props) {
   );
 });
 
-/** These elements need the arrow keys themselves. */
+/** Elements that need the arrow keys themselves. */
 const FIELDS = "input, select, textarea, [contenteditable]";
 
 function canDragBy(
   { target, currentTarget }: Pick<PointerEvent<HTMLElement>, "target" | "currentTarget">,
   { handle, cancel }: Pick<Props, "handle" | "cancel">,
 ): boolean {
-  // React also reports events in dialogs and menus of the cell, although these are elsewhere in the page.
+  // React also reports events in dialogs and menus that the cell has opened elsewhere in the page.
   if (!(target instanceof Element) || !currentTarget.contains(target)) return false;
   const isIn = (selector: string) => {
     const part = target.closest(selector);
@@ -126,15 +126,15 @@ function canDragBy(
   return !(cancel && isIn(cancel)) && (!handle || isIn(handle));
 }
 
-/** Larger than the width of any grid. */
+/** More than the width of any grid, so that cells are ordered by row, and then by column. */
 const ROW_PX = 10_000;
 
 /**
- * Moves a cell with margins. A widget could not leave a positioned or transformed cell to fill the page.
- * `readingOrder` leads keys and screen readers through the cells row by row.
+ * Moves a cell with margins, because a widget in a positioned or transformed cell could not be enlarged to
+ * the whole page. `readingOrder` leads the Tab key and screen readers from cell to cell, row by row.
  */
 export function positionStyle({ left, top, width, height }: PixelRect): CSSProperties {
-  // Must be a text, because React adds "px" to numbers.
+  // A text, because React adds "px" to numbers.
   const readingOrder = String(Math.round(top) * ROW_PX + Math.round(left));
   return { marginLeft: left, marginTop: top, inlineSize: width, blockSize: height, readingOrder };
 }

@@ -4,27 +4,33 @@ import { followPointer, type Gesture, type GestureLimits, type Point } from "./l
 import type { Direction, GridItems, LayoutItem } from "./layout/layoutItems.ts";
 import { type GridSettings, type Placeholder, rulesOf, shapeOf } from "./settings.ts";
 
-/** The current state of the grid. All of it may change while the user holds a cell. */
+/**
+ * The current state of the grid. Get it again for each event, because the page may change it while the user
+ * holds a cell.
+ */
 export interface LiveGrid {
   readonly element: HTMLElement;
   readonly settings: GridSettings;
   readonly layout: GridItems;
-  /** Draws the current gesture. Undefined means that there is none. */
+  /** Draws the held cell and its placeholder. Undefined when the user has released it. */
   readonly setGesture: (gesture: Gesture | undefined) => void;
   readonly setLayout: (layout: GridItems) => void;
 }
 
-/** Starts to hold a cell. Returns undefined if another finger is already holding one. */
+/**
+ * Calls the function, which returns the cell that the user now holds. Returns undefined if another finger is
+ * already holding a cell.
+ */
 export type HoldCell = (begin: () => HeldCell | undefined) => HeldCell | undefined;
 
 interface Grip {
-  /** The direction of the handle, if the user resizes the cell. */
+  /** The side or corner that the user drags to resize the cell. Undefined if the user moves the cell. */
   readonly direction?: Direction | undefined;
-  /** Where in the grid the cell is held. By default, this is the position of the pointer. */
+  /** The point of the grid at which the user holds the cell. By default, the position of the pointer. */
   readonly from?: Point;
 }
 
-/** A cell that the user drags or resizes. Calls the callbacks of the grid for each step. */
+/** A cell that the user is dragging or resizing. Calls the callbacks of the page at each step. */
 export class HeldCell {
   readonly #getGrid: () => LiveGrid;
   readonly #node: HTMLElement;
@@ -54,7 +60,10 @@ export class HeldCell {
     this.#callListener("Start");
   }
 
-  /** Aborts when the gesture has ended. The grid may end it before the user does. */
+  /**
+   * Aborts when the user releases the cell, or when the grid ends the gesture, for example because the cell
+   * was removed.
+   */
   get ended(): AbortSignal {
     return this.#end.signal;
   }
@@ -68,7 +77,7 @@ export class HeldCell {
     return !this.hasEnded && !this.#node.isConnected;
   }
 
-  /** The layout with the changes of this gesture. */
+  /** The layout as it would be if the user released the cell now. */
   get layout(): GridItems {
     return this.#gesture.layout;
   }
@@ -98,7 +107,7 @@ export class HeldCell {
     this.#finish();
   }
 
-  /** Uses the current layout, which may have changed since the press. */
+  /** Starts from the current layout, because the page may have changed it since the cell was pressed. */
   #takeCurrentLayout(layout: GridItems): void {
     const oldItem = layout.find(({ i }) => i === this.#gesture.oldItem.i) ?? this.#gesture.oldItem;
     this.#layoutBefore = layout;
@@ -111,7 +120,7 @@ export class HeldCell {
     const { setLayout, setGesture } = this.#getGrid();
     if (this.#hasMoved) setLayout(this.#gesture.layout);
     setGesture(undefined);
-    // A press on a cell without a movement is a tap. A press on a handle always counts as resizing.
+    // A press without a movement is a tap. On a handle, it still counts as resizing.
     if (this.#hasMoved || this.#gesture.direction) this.#callListener("Stop");
   }
 
@@ -126,8 +135,8 @@ export class HeldCell {
 }
 
 /**
- * Returns the position of the pointer in the grid, not in the window, because the page may scroll during the
- * gesture.
+ * Returns the position of the pointer within the grid. A position in the window would be wrong after the page
+ * has scrolled.
  */
 export function pointerPositionIn({ element, settings }: LiveGrid, event: MouseEvent): Point {
   const { left, top } = element.getBoundingClientRect();

@@ -17,11 +17,11 @@ type Props = CommonSettings & {
   cols: ByBreakpoint<number>;
   margin?: ByBreakpoint<NonNullable<GridSettings["margin"]>>;
   containerPadding?: ByBreakpoint<NonNullable<GridSettings["containerPadding"]>>;
-  /** A breakpoint without a layout gets one that is made from the others. */
+  /** The layouts by the names of the breakpoints. A missing one is derived from the others. */
   layouts: ResponsiveLayouts;
   /** Also called for the first breakpoint. */
   onBreakpointChange?: (breakpoint: string, cols: number) => void;
-  /** `layouts` contains the layouts of all breakpoints that have one. */
+  /** `layouts` contains the layouts of all breakpoints that were shown or set. */
   onLayoutChange?: (layout: GridItems, layouts: ResponsiveLayouts) => void;
 };
 
@@ -55,8 +55,8 @@ export function ResponsiveDashboardGridLayout(props: Props) {
 }
 
 /**
- * Returns the given layouts with all changes that were made here. When other layouts are given, the changes
- * are dropped.
+ * Returns the layouts from the props, with all changes that the user has made. If the page passes other
+ * layouts, these changes are dropped.
  */
 function useLayouts(
   given: ResponsiveLayouts,

@@ -13,17 +13,17 @@ interface WidgetGridProps {
   isRoot?: boolean;
   /** The background of the grid. */
   style?: CSSProperties;
-  /** With true, the user drags widgets by their elements with the class `widget-drag-handle`. */
+  /** If true, the user can drag widgets only by elements with the class `widget-drag-handle`. */
   useEmbeddedWidgets?: boolean;
 }
 
-/** Describes how the user has moved or resized a widget. */
+/** The result when the user has moved or resized a widget. */
 export interface LayoutChange {
   readonly layout: GridItems;
   readonly oldItem: LayoutItem;
-  /** Undefined if the cell was removed during the gesture. */
+  /** Undefined if the page has removed the cell during the gesture. */
   readonly layoutItem: LayoutItem | undefined;
-  /** The event that ended the gesture. */
+  /** The event that ended the drag, such as "pointerup". */
   readonly event: MouseEvent;
   readonly node: HTMLElement;
 }
@@ -32,29 +32,32 @@ export interface DraggedCell {
   readonly entry: DynamicWidgetEntry;
   readonly item: LayoutItem;
   readonly node: HTMLElement;
-  /** From the top left corner of the cell to the pointer, in pixels. */
+  /** The distance from the top left corner of the cell to the pointer, in pixels. */
   readonly grab: { readonly x: number; readonly y: number };
 }
 
 type Props = WidgetGridProps & {
   /** The current breakpoint. */
   config: BreakpointConfig;
-  /** In pixels. While the width is still 0, no cells are drawn. */
+  /** In pixels. With 0, the cells are not drawn yet. */
   width: number;
-  /** Called when the user has moved or resized a cell. */
+  /** Called when the user has released a moved or resized cell. */
   onChange?: (change: LayoutChange) => void;
-  /** Called for each step of a drag. Needed by pages in which a cell can be dragged to another grid. */
+  /**
+   * Called at each step of a drag, so that pages with several grids can let the user drag the cell to another
+   * one.
+   */
   onDrag?: (cell: DraggedCell, event: MouseEvent) => void;
   /**
-   * Called when the page should show or hide the lines between the columns and rows. They are visible while
-   * the user moves or resizes a cell.
+   * Called when the page should show or hide the lines between columns and rows. They are shown while the
+   * user moves or resizes a cell.
    */
   onGridLines?: (isShown: boolean, grid: HTMLElement) => void;
 };
 
 const RESIZE_HANDLES: readonly Direction[] = ["s", "se", "e"];
 
-/** Shows widgets on a grid, and reports when the user moves or resizes them. */
+/** Shows widgets in a grid, and reports when the user moves or resizes them. */
 export function WidgetGrid(props: Props) {
   const { config, width, widgets, isRoot, style, useEmbeddedWidgets } = props;
   const { onChange, onDrag, onGridLines } = props;
@@ -76,7 +79,7 @@ export function WidgetGrid(props: Props) {
     grab.current = { x: x - left, y: y - top };
   };
   const step: GestureCallback = (_layout, _old, item, _place, event, node) => {
-    // Not when the widget is pressed, because that may be a tap.
+    // Not shown as soon as the widget is pressed, because that may be a tap.
     showLines(true);
     const entry = widgets.find(({ key }) => key === item?.i);
     if (item && entry) onDrag?.({ entry, item, node, grab: grab.current }, event);
@@ -86,7 +89,7 @@ export function WidgetGrid(props: Props) {
     () => widgets.map((entry) => layoutItemOf(entry, name, useEmbeddedWidgets)),
     [widgets, name, useEmbeddedWidgets],
   );
-  // Keep the same elements. Otherwise, each new width would redraw the contents of all cells.
+  // Reuse the elements. Otherwise, React would render all widgets again for each new width.
   const cells = useMemo(
     () =>
       widgets.map(({ key, renderable, zIndex, isHidden }) => (
@@ -102,7 +105,7 @@ export function WidgetGrid(props: Props) {
     <div
       ref={outer}
       className={classNames("embedded-grid-layout-parent", isRoot && "root-grid-layout")}
-      // Pages draw the lines of the columns into this element.
+      // Host pages draw the lines between the columns into this element.
       style={{ inlineSize: width }}
     >
       {width > 0 && (

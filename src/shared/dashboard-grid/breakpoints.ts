@@ -3,7 +3,7 @@ interface Pair {
   readonly y?: number;
 }
 
-/** The grid for all widths above `breakpoint`, up to the next breakpoint. */
+/** How the grid looks if it is wider than `breakpoint`, and no wider breakpoint applies. */
 export interface BreakpointConfig {
   readonly name?: string;
   readonly breakpoint?: number;
@@ -18,7 +18,7 @@ export interface BreakpointConfig {
   readonly minWidthBeforeScrolling?: number;
 }
 
-/** Returns the one with the largest breakpoint below the width, or the first one if there is none. */
+/** Returns the widest breakpoint below the width, or the first one in the list if there is none. */
 export function calculateCurrentBreakpoint(
   configs: readonly BreakpointConfig[],
   width: number,

@@ -4,7 +4,7 @@ import { cellDistances } from "./layout/geometry.ts";
 import type { LayoutItem } from "./layout/layoutItems.ts";
 import { isDraggable, isResizable, shapeOf } from "./settings.ts";
 
-/** The movement for each key, in columns and rows. */
+/** The number of columns and rows by which each key moves a cell. */
 const ARROWS: Readonly<Record<string, readonly [x: number, y: number]>> = {
   ArrowLeft: [-1, 0],
   ArrowRight: [1, 0],
@@ -13,8 +13,8 @@ const ARROWS: Readonly<Record<string, readonly [x: number, y: number]>> = {
 };
 
 /**
- * Moves a cell by one column or row when the user presses an arrow key. With Shift, resizes it. The callbacks
- * of the grid are called as for a drag. Returns whether the key was meant for the cell.
+ * Moves a cell by one column or row when the user presses an arrow key, or resizes it with Shift. Calls the
+ * page's callbacks as for a drag. Returns false if the key has another meaning.
  */
 export function moveCellByKey(
   look: () => LiveGrid,

@@ -2,95 +2,98 @@ import type { CSSProperties, HTMLAttributes, ReactElement, ReactNode, Ref } from
 import type { GridShape } from "./layout/geometry.ts";
 import type { Direction, GridItems, GridRules, LayoutItem } from "./layout/layoutItems.ts";
 
-/** Where a held cell will be if the user releases it now. */
+/** The position that a held cell will get if the user releases it now. */
 export type Placeholder = Pick<LayoutItem, "i" | "x" | "y" | "w" | "h" | "static"> & {
-  /** True while the cell is dragged and its placeholder is visible. */
+  /** True if a placeholder is visible at this position while the user drags the cell. */
   readonly placeholder?: boolean;
 };
 
 export type GestureCallback = (
   layout: GridItems,
-  /** The item before the gesture. */
+  /** The item as it was before the gesture. */
   oldItem: LayoutItem,
-  /** Undefined if the cell was removed during the gesture. */
+  /** Undefined if the page has removed the cell during the gesture. */
   item: LayoutItem | undefined,
-  /** Only set while the cell is moved or resized, not at the start or end. */
+  /** Only set for `onDrag` and `onResize`. */
   placeholder: Placeholder | undefined,
   event: MouseEvent,
   node: HTMLElement,
 ) => void;
 
 /**
- * An element whose key is the `i` of its layout item. If it is `hidden`, it has no position, but stays in the
- * page.
+ * An element in the grid. Its `key` is the `i` of its layout item. A `hidden` element has no position, but
+ * stays in the page.
  */
 export type CellElement = ReactElement<
   HTMLAttributes<HTMLElement> & {
-    /** The position if the layout has none for this cell. */
+    /** The position and size if the layout contains no item for this cell. */
     "data-grid"?: Omit<LayoutItem, "i"> | undefined;
   }
 >;
 
-/** The settings of both kinds of grids: those whose columns depend on the width, and all others. */
+/** The settings that are also those of `ResponsiveDashboardGridLayout`. */
 export interface CommonSettings {
   /** In pixels. */
   width: number;
   rowHeight?: number;
   maxRows?: number;
-  /** Whether the grid is as high as its cells need. With false, `style` or the page determines its height. */
+  /** Whether the grid is as high as its cells need. If false, `style` or the page determines its height. */
   autoSize?: boolean;
   className?: string;
   style?: CSSProperties | undefined;
   innerRef?: Ref<HTMLElement>;
   children?: ReactNode;
 
-  /** Whether cells may overlap. True by default. */
+  /** Whether cells may overlap. True by default. The next three settings then have no effect. */
   overlappingWidgets?: boolean;
   verticalCompact?: boolean;
   compactType?: GridRules["compactType"];
   preventCollision?: boolean;
 
-  /** For cells whose layout items don't say anything else. */
+  /** The next three settings apply to cells whose layout items don't set them. */
   isDraggable?: boolean;
   isResizable?: boolean;
   resizeHandles?: readonly Direction[];
-  /** Replaces the grid's own handles. */
+  /** The content of the resize handles. Replaces the two lines that they show by default. */
   resizeHandle?: ReactNode;
-  /** A selector for the parts of cells by which the user can't drag them. */
+  /** A selector for parts of the cells that can't be dragged, such as buttons. */
   draggableCancel?: string;
-  /** Whether dragged cells must stay inside the grid. */
+  /** Whether the user can't drag cells out of the grid. */
   isBounded?: boolean;
-  /** The factor by which the page enlarges the grid. By default, it is measured. */
+  /** The factor by which the page has scaled the grid. By default, it is measured. */
   transformScale?: number;
-  /** Whether the user can drop things from elsewhere in the page, or from other windows, on the grid. */
+  /** Whether the user can drop things on the grid that are not cells, such as links or files. */
   isDroppable?: boolean;
-  /** The layout item for a thing from elsewhere, while it is over the grid. */
+  /** The layout item of such a thing while it is over the grid. */
   droppingItem?: Partial<LayoutItem>;
 
-  /** Called when a cell is pressed. If that was only a tap, `onDragStop` is not called. */
+  /** Called when a cell is pressed. After a tap, `onDragStop` is not called. */
   onDragStart?: GestureCallback;
   onDrag?: GestureCallback;
   onDragStop?: GestureCallback | undefined;
   onResizeStart?: GestureCallback;
   onResize?: GestureCallback;
   onResizeStop?: GestureCallback;
-  /** `layout` contains the dropped item. To keep it, add a cell for it. */
+  /**
+   * `layout` contains an item for the dropped thing. To show it permanently, the page must add a cell with
+   * the same key.
+   */
   onDrop?: (layout: GridItems, item: LayoutItem, event: DragEvent) => void;
 }
 
 type Pair = readonly [x: number, y: number];
 
 export interface GridSettings extends CommonSettings {
-  /** The positions of the cells. Changes by the user stay until another layout is given. */
+  /** The positions and sizes of the cells. Changes by the user stay until the page passes another layout. */
   layout?: GridItems;
   cols?: number;
   /** Between two cells, in pixels. */
   margin?: Pair | undefined;
-  /** Around all cells, in pixels. By default, this is the same as `margin`. */
+  /** Around all cells, in pixels. The same as `margin` by default. */
   containerPadding?: Pair | undefined;
   /**
-   * The name of the breakpoint that the layout belongs to. If it changes, the current gesture ends, because
-   * its result would belong to the previous breakpoint.
+   * The name of the current breakpoint. If it changes while the user drags a cell, the drag ends, because its
+   * result would belong to the previous breakpoint.
    */
   breakpoint?: string | undefined;
   onLayoutChange?: (layout: GridItems) => void;
@@ -115,7 +118,7 @@ export function rulesOf(settings: Omit<GridSettings, "width">): GridRules {
 
 type Permissions = Pick<GridSettings, "isDraggable" | "isResizable">;
 
-/** The setting of a cell overrides that of the grid. */
+/** The layout item of a cell can override the setting of the grid. */
 export function isDraggable(item: LayoutItem, grid: Permissions): boolean {
   return item.isDraggable ?? (!item.static && grid.isDraggable !== false);
 }

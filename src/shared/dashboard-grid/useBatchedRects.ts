@@ -1,14 +1,15 @@
 import { type RefObject, useLayoutEffect, useReducer, useRef } from "react";
 import type { PixelRect } from "./layout/geometry.ts";
 
-/** The browser can draw this many cells between two frames. Most dashboards have fewer. */
+/** How many cells the browser can draw in one frame. Most dashboards have fewer. */
 const BATCH = 40;
 
 type Rects = ReadonlyMap<string, PixelRect>;
 
 /**
- * Returns the positions at which cells should be drawn now. If very many cells appear or change at once,
- * those near the screen are the first, and each frame adds some more. In between, the page can react to taps.
+ * Returns the positions at which cells should be drawn now. If very many cells change at once, only those
+ * near the middle of the screen change at first, and each frame adds more. Otherwise, the page could not
+ * react to taps for too long.
  */
 export function useBatchedRects(grid: RefObject<HTMLElement | null>, wanted: Rects): Rects {
   const [, drawMore] = useReducer((count: number) => count + 1, 0);
@@ -16,7 +17,7 @@ export function useBatchedRects(grid: RefObject<HTMLElement | null>, wanted: Rec
   const middle = useRef<number>(undefined);
   const changed = [...wanted].filter(([key, rect]) => !isSameRect(last.current.get(key), rect));
   const isSudden = changed.length > BATCH;
-  // Measured only once for all batches, because the browser must lay out the page for it.
+  // Measured only once for all frames, because this forces the browser to calculate the layout.
   middle.current = isSudden ? (middle.current ?? middleOfScreen(grid.current)) : undefined;
   const drawn = isSudden
     ? addNextBatch(last.current, wanted, changed, middle.current ?? 0)
@@ -30,7 +31,7 @@ export function useBatchedRects(grid: RefObject<HTMLElement | null>, wanted: Rec
   return drawn;
 }
 
-/** Returns the middle of the screen, in pixels from the top of the grid. */
+/** Returns the distance from the top of the grid to the middle of the screen, in pixels. */
 function middleOfScreen(grid: HTMLElement | null): number {
   return innerHeight / 2 - (grid?.getBoundingClientRect().top ?? 0);
 }

@@ -15,7 +15,7 @@ import {
 import { usePreventTouchScroll } from "./usePreventTouchScroll.ts";
 import { useLayoutReport, useWorkingLayout } from "./useWorkingLayout.ts";
 
-/** Called when a pointer is pressed on a cell or, with a direction, on one of its handles. */
+/** Called when the user presses a cell or, with a direction, one of its resize handles. */
 export type PressCell = (
   event: PointerEvent,
   node: HTMLElement,
@@ -24,25 +24,27 @@ export type PressCell = (
 ) => void;
 
 /**
- * Called when a key is pressed on the part by which a cell is dragged. Returns whether the key was meant for
- * the cell.
+ * Called when a key is pressed on the part by which a cell can be dragged. Returns true for arrow
+ * keys that move or resize the cell.
  */
 export type HandleCellKey = (event: KeyboardEvent, node: HTMLElement, key: string) => boolean;
 
 interface EditableLayout {
   readonly layout: GridItems;
   readonly gesture: Gesture | undefined;
-  /** Always the same function. */
+  /** This function and the next one never change, so that cells are not rendered again. */
   readonly press: PressCell;
   readonly push: HandleCellKey;
-  /** The position and size of the cell that was last moved with keys, for screen readers. */
+  /**
+   * The new position and size of a cell that the user has moved with keys, for screen readers: "1, 3; 2 × 2".
+   */
   readonly told: string;
   readonly dropping: ExternalDrop;
 }
 
 const EMPTY_LAYOUT: GridItems = [];
 
-/** Returns the layout of the cells, and functions with which the user changes it. */
+/** Returns the layout with the changes of the user, and the functions that handle the user's gestures. */
 export function useEditableLayout(
   grid: RefObject<HTMLElement | null>,
   settings: GridSettings,

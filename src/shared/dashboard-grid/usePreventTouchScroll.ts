@@ -2,8 +2,8 @@ import { type RefObject, useEffect } from "react";
 import type { HeldCell } from "./HeldCell.ts";
 
 /**
- * Prevents the page from scrolling while a finger drags a cell. This only works with a listener that exists
- * before the touch. Such a listener makes scrolling less smooth, so grids without movable cells have none.
+ * Prevents the page from scrolling while a finger drags a cell. The listener must exist before the finger
+ * touches the cell. It makes scrolling less smooth, so grids without movable cells don't have it.
  */
 export function usePreventTouchScroll(
   grid: RefObject<HTMLElement | null>,

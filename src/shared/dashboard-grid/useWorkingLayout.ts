@@ -5,12 +5,12 @@ import type { GridItems, GridRules } from "./layout/layoutItems.ts";
 import { syncLayoutWithCells } from "./layout/syncLayoutWithCells.ts";
 
 /**
- * Returns the given layout with the changes of the user. New cells are added to it. While the user holds a
- * cell, the layout doesn't change.
+ * Returns the layout that the page has passed, with new cells and the changes of the user. While the user
+ * holds a cell, this layout stays the same.
  */
 export function useWorkingLayout(
   layout: GridItems,
-  /** For cells that the layout doesn't contain. */
+  /** The positions of cells that the layout doesn't contain. */
   ownPlaces: GridItems,
   rules: GridRules,
   keys: readonly string[],
@@ -32,14 +32,15 @@ export function useWorkingLayout(
     setWorking((last) => ({ ...last, layout: syncLayoutWithCells(next, last.keys, last.rules) }));
   }, []);
   if (!isHeld && (working.source !== source || !isSameList(working.keys, keys))) {
-    // If a cell has returned, its position is only in the given layout.
+    // If a cell was removed and added again, only the page's layout still contains its position.
     setWorking(arrange(working.source === source ? [...layout, ...working.layout] : layout));
   }
   return [working.layout, keep];
 }
 
 /**
- * Calls `onLayoutChange` when the layout differs from the last reported one, or at first from the given one.
+ * Calls `onLayoutChange` after each change of the layout, including changes that the grid makes to the page's
+ * layout at first.
  */
 export function useLayoutReport(
   given: GridItems,

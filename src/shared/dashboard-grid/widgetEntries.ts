@@ -10,17 +10,17 @@ interface StoredPlace {
 
 /** A widget on the grid, as the page describes it. */
 export interface DynamicWidgetEntry {
-  /** Unique within the grid. As long as the key stays the same, the widget keeps its elements. */
+  /** Unique within the grid. If it changes, the widget is rendered from scratch. */
   readonly key: string;
   readonly renderable: ReactNode;
   /** One for each breakpoint. */
   readonly layouts?: readonly StoredPlace[] | undefined;
   readonly zIndex?: number | undefined;
-  /** Whether the widget is hidden for now. Its elements stay in the page. */
+  /** Whether the widget is hidden temporarily. Its elements stay in the page. */
   readonly isHidden?: boolean | undefined;
   readonly isDraggable?: boolean | undefined;
   readonly isResizable?: boolean | undefined;
-  /** A selector for the part by which the user can drag the widget. By default, this is the whole widget. */
+  /** A selector for the part by which the user can drag the widget. By default, any part. */
   readonly draggableHandle?: string | undefined;
   /** The name that is shown while the user drags the widget to another grid. */
   readonly title?: string | undefined;
@@ -28,7 +28,7 @@ export interface DynamicWidgetEntry {
   readonly canBePlacedInTabGroup?: boolean | undefined;
 }
 
-/** A widget without a position at this breakpoint is in the top left corner. */
+/** Returns the position of a widget at this breakpoint. A widget without one is in the top left corner. */
 export function layoutItemOf(
   entry: DynamicWidgetEntry,
   breakpointName: string | undefined,
@@ -48,7 +48,8 @@ export function layoutItemOf(
 }
 
 /**
- * Positions may be stored as texts or fractions, and sizes may be missing. The widget must still be visible.
+ * Returns an integer that is not below the minimum. Stored positions may be texts or fractions, and sizes may
+ * be missing.
  */
 function wholeNumber(value: unknown, least: number): number {
   return Math.max(least, Math.round(Number(value)) || least);

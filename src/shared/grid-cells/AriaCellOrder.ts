@@ -2,9 +2,8 @@ import type { CellPane } from "./CellPane.ts";
 import type { CellLook, PaneColumn } from "./CellTable.ts";
 
 /**
- * Tells screen readers which cells belong to a row, and in which order. The elements don't show this: the
- * cells of a row are in several panes, and scrolling mixes up their order.
- *
+ * Tells screen readers which cells belong to a row, and in which order. The elements don't show this, because
+ * the cells of a row are in several panes, and their order changes when the user scrolls.
  * Chromium finds the header of a cell by its position in the row, and ignores `aria-colindex`. Therefore,
  * each row must start with one row header, and have as many cells as there are column headers. Everything
  * else comes after the cells, or is hidden.
@@ -13,20 +12,20 @@ export class AriaCellOrder {
   readonly #id: string;
   #idCount = 0;
 
-  /** The ids of all elements start with this one. */
+  /** All ids that this object creates start with `id`. */
   constructor(id: string) {
     this.#id = id;
   }
 
-  /** Returns the id of an element, and creates one if there is none. */
+  /** Gives the element an id if it has none. */
   idOf(element: Element): string {
     element.id ||= `${this.#id}-${++this.#idCount}`;
     return element.id;
   }
 
   /**
-   * Sets the order of the rows in this pane, and of the cells in each row. `before` and `after` return the
-   * cells that other panes contain for a row.
+   * Sets the order of the rows in this pane, and of the cells in each row. `cellsBefore` and `cellsAfter`
+   * return the cells of a row that are in other panes.
    */
   setRowsAndCells<Row, Column extends PaneColumn, Look extends CellLook>(
     pane: CellPane<Row, Column, Look> | undefined,
@@ -48,13 +47,16 @@ export class AriaCellOrder {
     );
   }
 
-  /** Places the captions of column groups after the column headers, whose names already contain them. */
+  /**
+   * Puts the headers of column groups after the column headers, which already contain the names of their
+   * groups.
+   */
   setHeaderGroups(headers: Element, groups: readonly Element[]): void {
     if (groups.length > 0) this.#setAriaOwns(headers, groups);
     else headers.removeAttribute("aria-owns");
   }
 
-  /** For screen readers, hides the headers of columns whose cells are not drawn. */
+  /** Hides the headers of columns whose cells are not drawn from screen readers. */
   hideUndrawnHeaders(headers: readonly Element[], isDrawn: (position: number) => boolean): void {
     headers.forEach((header, position) => {
       const hidden = isDrawn(position) ? null : "true";

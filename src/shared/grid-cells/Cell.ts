@@ -3,10 +3,10 @@ import { NO_STATES, type RowStates, setAriaStates } from "./rowStates.ts";
 
 /**
  * An element that is reused for different cells of a table. It only changes what differs between them.
- * Subclasses draw everything except the text in `drawParts`.
+ * Subclasses can add icons and other parts in `drawParts`.
  */
 export class Cell<Look extends CellLook = CellLook> {
-  /** The style sheets of the surrounding page have no rules for an element with this name. */
+  /** A custom element, because the style sheets of the host page have no rules for it. */
   readonly element = document.createElement("grid-cell");
   protected readonly text = document.createTextNode("");
   #className = "";
@@ -26,8 +26,8 @@ export class Cell<Look extends CellLook = CellLook> {
   }
 
   /**
-   * Adds the states of the row to its header cell. The arrow keys lead from cell to cell, so screen readers
-   * never announce the row itself.
+   * Sets the ARIA states of the row on its header cell. The arrow keys lead from cell to cell, so screen
+   * readers never read the row itself.
    */
   setRowStates(states: RowStates): void {
     setAriaStates(this.element, states, this.#states);
@@ -45,7 +45,7 @@ export class Cell<Look extends CellLook = CellLook> {
     this.#column = undefined;
   }
 
-  /** Draws everything except the text. Without a look, the cell is empty. */
+  /** Draws icons and everything else except the text. If `_look` is undefined, removes them. */
   protected drawParts(_look: Look | undefined): void {}
 
   #draw(column: PaneColumn, { text, className, style }: CellLook): void {
@@ -58,7 +58,7 @@ export class Cell<Look extends CellLook = CellLook> {
     if (style !== this.#style || !this.#column) {
       drawn.cssText = `left:${left};width:${width};${style}`;
     } else {
-      // If only the position has changed, don't set `cssText`. Otherwise, the browser would match all its
+      // If only the position has changed, don't set `cssText`, because the browser would then match all its
       // selectors again.
       drawn.left = left;
       drawn.width = width;

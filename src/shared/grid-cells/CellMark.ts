@@ -2,52 +2,52 @@ import type { Place } from "./moveByKey.ts";
 
 /** The rows and columns of a grid, and their order. */
 export interface GridOrder {
-  /** The ids of all columns, from left to right. */
+  /** From left to right. */
   readonly columnIds: readonly string[];
   /** Without the header row. */
   readonly rowCount: number;
   /**
-   * Returns the id by which a row is found after it has moved. Empty if the row has not loaded yet, and
-   * undefined if it never moves.
+   * Returns an id by which the row can be found after it has moved. Returns "" if the row has not loaded yet,
+   * and undefined if rows never move.
    */
   rowIdAt?(row: number): string | undefined;
   findRow?(id: string): number | undefined;
-  /** Other rows are loading, or the same rows in another order. */
+  /** Whether the grid is loading other rows, or the same rows in another order. */
   readonly areRowsLoading?: boolean;
 }
 
-/** A marked cell. If an answer moves its row or column, the mark moves with them. */
+/** A cell that can be found again after an answer has moved its row or column. */
 export interface CellMark {
   readonly row: AxisMark;
   readonly column: AxisMark;
 }
 
-/** A row or column, and its last known position. */
+/** The last known position of a row or column, and how to find it again. */
 interface AxisMark {
   readonly place: number;
   /**
-   * Empty if the row has not loaded yet. Undefined if the mark stays at the same position, whichever row is
+   * Empty if the row has not loaded yet. Undefined if the position stays the same when another row appears
    * there.
    */
   readonly id: string | undefined;
   /**
-   * The nearest loaded row or column before this one. If this one has not loaded, it is found by its distance
+   * The nearest loaded row or column before this one. A row that has not loaded yet is found by its distance
    * from there.
    */
   readonly before: Pick<AxisMark, "place" | "id">;
 }
 
-/** All rows, or all columns. */
+/** The rows or the columns of a grid, so that the same functions can be used for both. */
 interface Axis {
   readonly last: number;
   idAt(place: number): string | undefined;
   find(id: string): number | undefined;
 }
 
-/** The position after the last row or column, however many there are. */
+/** The position after the last row or column, even if others are added later. */
 const AFTER_LAST = Number.POSITIVE_INFINITY;
 
-/** The first cell below the headers, whichever row is there. */
+/** The first cell below the headers. Doesn't follow its row when that moves. */
 export const FIRST_CELL: CellMark = {
   row: { place: 1, id: undefined, before: { place: 0, id: undefined } },
   column: { place: 0, id: undefined, before: { place: -1, id: undefined } },
@@ -69,8 +69,8 @@ const columnAxis = ({ columnIds }: GridOrder): Axis => ({
 });
 
 /**
- * Returns the mark for a cell to which the user points. If `from` is in the same row or column, the new mark
- * keeps following that one.
+ * Returns the cell to which the user points. If it is in the same row or column as the previous cell, it
+ * keeps the id of that row or column.
  */
 export function markAt(place: Place, grid: GridOrder, from: CellMark): CellMark {
   return {
@@ -80,8 +80,8 @@ export function markAt(place: Place, grid: GridOrder, from: CellMark): CellMark 
 }
 
 /**
- * Returns the mark after a key press. While other rows are loading, the key moves the mark in their future
- * order: the down arrow leads to the row that will follow the marked one.
+ * Returns the cell to which a key leads. While other rows are loading, the key applies to their new order:
+ * the down arrow leads to the row that will be below the current one.
  */
 export function moveMark(place: Place, grid: GridOrder, from: CellMark): CellMark {
   const mark = markAt(place, grid, from);
@@ -90,12 +90,12 @@ export function moveMark(place: Place, grid: GridOrder, from: CellMark): CellMar
     : mark;
 }
 
-/** Returns the current position of a marked cell. */
+/** Returns the current position of the cell. */
 export function locateMark({ row, column }: CellMark, grid: GridOrder): Place {
   return { row: locateOnAxis(row, rowAxis(grid)), column: locateOnAxis(column, columnAxis(grid)) };
 }
 
-/** Updates a mark after an answer. If the marked row has just loaded, the mark follows it from now on. */
+/** Call after an answer. If the row of the cell has just loaded, the cell follows that row from now on. */
 export function updateMark(mark: CellMark, grid: GridOrder): CellMark {
   const { row, column } = mark;
   if (grid.rowCount === 0) return mark;
@@ -138,8 +138,8 @@ function updateOnAxis(spot: AxisMark, axis: Axis): AxisMark {
 }
 
 /**
- * Returns the position of a row or column. If it was removed, this is between its neighbours, such as 4.5, so
- * that no key changes these by mistake. If it is loading, this is where it was before.
+ * Returns the current position of a row or column. A removed one is between its neighbours, such as at 4.5,
+ * so that no key changes these by mistake. One that is loading stays where it was.
  */
 function locateOnAxis(spot: AxisMark, axis: Axis): number {
   const { place, id, before } = spot;

@@ -1,7 +1,7 @@
 import type { CellLook, CellTable, PaneColumn } from "./CellTable.ts";
 import { RowElement } from "./RowElement.ts";
 
-/** The visible part of a pane, in pixels from the corner of the pane. */
+/** The visible part of a pane, in pixels from its top left corner. */
 export interface Viewport {
   readonly top: number;
   readonly left: number;
@@ -9,12 +9,12 @@ export interface Viewport {
   readonly height: number;
 }
 
-/** The cell to which an element of the page belongs. */
+/** The cell that contains an element of the page. */
 export interface FoundCell<Row, Column, Look> {
   readonly row: Row;
   /** The index of the row in its table. */
   readonly index: number;
-  /** Undefined if the element is in the row, but beside its last cell. The same applies to `look`. */
+  /** Undefined if the element is in the row, but not in a cell. The same applies to `look`. */
   readonly column: Column | undefined;
   readonly look: Look | undefined;
   readonly cell: HTMLElement;
@@ -27,10 +27,10 @@ export interface IndexRange {
 
 const EMPTY_RANGE: IndexRange = { first: 0, end: 0 };
 /**
- * Rows are added and removed in groups of this size. Therefore, most frames of a slow scroll need no drawing.
+ * Rows are added and removed in groups of this size, so that slow scrolling needs no drawing in most frames.
  */
 const ROW_BATCH = 4;
-/** How many rows and pixels are drawn in advance on each side of the view. */
+/** How many rows and pixels beyond each edge of the view are drawn in advance. */
 const ROWS_AHEAD = 8;
 const WIDTH_AHEAD = 120;
 
@@ -41,7 +41,7 @@ const WIDTH_AHEAD = 120;
 export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
   readonly element: HTMLElement;
   #table: CellTable<Row, Column, Look> | undefined;
-  /** The element at `index % #rowCount` draws the row with this index. */
+  /** The element at `index % #rowCount` shows the row with this index. */
   #rows: RowElement<Row, Column, Look>[] = [];
   #rowCount = 0;
   #cellCount = 0;
@@ -52,12 +52,12 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
 
   constructor(element: HTMLElement) {
     this.element = element;
-    // If a tap hits no element with a listener, browsers send it to the nearest one. Without this listener, a
-    // tap on the first row could reach the header above it.
+    // A tap beside all elements with listeners triggers the nearest one. Without this listener, a tap on the
+    // first row could trigger the header above it.
     element.onclick = () => undefined;
   }
 
-  /** Draws another table, or the same one after a change. */
+  /** Draws a table. Call it again when the table has changed. */
   show(table: CellTable<Row, Column, Look>, view: Viewport): void {
     this.#table = table;
     this.#resizePool(table, view);
@@ -73,14 +73,14 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
   }
 
   /**
-   * Draws what has scrolled into view. New columns, or a jump to other rows, change every row. Therefore,
-   * only the visible rows are drawn at first, and the others at the next step, or when the scrolling has
-   * ended (`isResting`).
+   * Draws the rows and columns that have become visible. If all rows must change at once, only the visible
+   * ones are drawn now. The next call, or the one after the scrolling (`hasScrollEnded`), draws more rows in
+   * advance.
    */
   drawInView(view: Viewport, isResting = false): void {
     const table = this.#table;
     if (!table) return;
-    // During fast scrolling, columns that are drawn in advance would be skipped before the user sees them.
+    // Don't draw columns in advance during fast scrolling, because the user would never see them.
     const isLeap = !isResting && Math.abs(view.left - this.#left) > WIDTH_AHEAD;
     const isFall = Math.abs(view.top - this.#top) > ROWS_AHEAD * table.rowHeight;
     this.#left = view.left;
@@ -99,8 +99,8 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
   }
 
   /**
-   * Removes what has scrolled out of view, so that screen readers find the same columns in all rows, and all
-   * rows in their order.
+   * Hides rows and cells that have scrolled out of view. Otherwise, screen readers would find different
+   * columns in the rows, and rows in the wrong order.
    */
   #hideOffscreenCells(): void {
     const shown = new Set(this.listDrawnRows());
@@ -116,18 +116,18 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
     return row?.index === index ? row : undefined;
   }
 
-  /** Whether the cells of this column are drawn. This is the same for all rows. */
+  /** Whether the cells of this column are drawn. All rows have the same drawn columns. */
   isColumnDrawn(position: number): boolean {
     const { first, end } = this.#columnRange;
     return first <= position && position < end;
   }
 
-  /** Returns the cells of a row from left to right. Empty if the row is out of view. */
+  /** Returns the cells from left to right. Empty if the row is not drawn. */
   listCellsInRow(index: number): readonly Element[] {
     return (this.rowAt(index)?.listCells() ?? []).map(({ element }) => element);
   }
 
-  /** Finds the row and the cell to which an element belongs. */
+  /** Finds the row and the cell that contain an element. */
   findCell(target: Element): FoundCell<Row, Column, Look> | undefined {
     const element = this.#rows.find((each) => each?.element.contains(target));
     const row = element && this.#table?.rows[element.index];
@@ -138,7 +138,7 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
     return { row, index: element.index, column, look, cell: cell?.element ?? element.element };
   }
 
-  /** Returns the drawn rows from top to bottom. Their elements may have another order. */
+  /** Returns the drawn rows from top to bottom, although their elements may have another order. */
   listDrawnRows(): readonly RowElement<Row, Column, Look>[] {
     const { first, end } = this.#rowRange;
     const rows = Array.from({ length: end - first }, (_, offset) => this.rowAt(first + offset));
@@ -159,8 +159,8 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
   }
 
   /**
-   * Removes all elements if another number of them is needed, because the number decides which element draws
-   * which row.
+   * Changes the number of reused elements. Removes all of them first, because this number determines which
+   * element shows which row.
    */
   #resizePool({ columns, rowHeight }: CellTable<Row, Column, Look>, view: Viewport): void {
     const rowCount = Math.ceil(view.height / rowHeight) + 2 * (ROWS_AHEAD + ROW_BATCH);
@@ -205,7 +205,7 @@ function findVisibleColumns(
   return { first, end };
 }
 
-/** Returns how many columns can be visible at once in this width. */
+/** Returns the largest number of columns that can be visible at once. */
 function maxColumnsInView(columns: readonly PaneColumn[], width: number): number {
   let most = 0;
   let first = 0;
@@ -225,8 +225,8 @@ function isSameRange(one: IndexRange, other: IndexRange): boolean {
 }
 
 /**
- * Returns how far something is outside of the visible part. Negative if it is before this part, and 0 if it
- * is visible.
+ * Returns how far something is outside of the view. Negative if it is before the view, and 0 if it is
+ * visible.
  */
 export function distanceOutsideView(
   start: number,

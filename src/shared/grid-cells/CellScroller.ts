@@ -14,28 +14,28 @@ export interface PaneContent<Row, Column extends PaneColumn, Look extends CellLo
   readonly table: CellTable<Row, Column, Look>;
 }
 
-/** A grid whose panes are in one scrolling element. */
+/** A grid that consists of several panes in one scrolling element. */
 export interface ScrolledGrid<Name extends string> {
   /** The pane that scrolls in both directions. */
   readonly main: Name;
   /** Returns the visible part of each pane at this scroll position. */
   calculateViewports(position: ScrollPosition): Readonly<Record<Name, Viewport>>;
   resize(size: Size): void;
-  /** Called when other rows may have become visible. */
+  /** Called when other rows or columns may have become visible. */
   onViewportChange?(views: Readonly<Record<Name, Viewport>>): void;
-  /** Called when scrolling has ended. The grid must then tell screen readers the order of its cells. */
+  /** Called when the scrolling has ended. The grid must then update the order of cells for screen readers. */
   onScrollEnd(): void;
 }
 
-/** Scrolling has ended when there was no scroll event for this time. */
+/** Scrolling counts as ended after this time without a scroll event. */
 const SCROLL_END_MS = 100;
-/** The longer side of an A3 sheet, the largest that users print on. */
+/** The longer side of an A3 sheet, the largest paper that users print on. */
 const PAPER_PX = 1600;
 
 /**
  * Draws and scrolls the cells of a grid. All panes are in one scrolling element, and the headers, names and
  * totals stick to its edges. Therefore, the browser moves them all in the same frame, and the script only
- * draws what becomes visible.
+ * draws the cells that become visible.
  */
 export class CellScroller<
   Name extends string,
@@ -48,33 +48,32 @@ export class CellScroller<
   readonly ariaOrder: AriaCellOrder;
   #table: CellTable<Row, Column, Look> | undefined;
   #restTimer: ReturnType<typeof setTimeout> | undefined;
-  /** The scrolling element. Undefined while the grid is not on the page. */
+  /** The scrolling element. Undefined while the grid is not in the page. */
   element: HTMLElement | undefined;
   /**
-   * The position at the last scroll event. Reading it from the element at other times would force the browser
-   * to calculate the layout.
+   * The position at the last scroll event. Reading it from the element each time would force the browser to
+   * calculate the layout.
    */
   position: ScrollPosition = { scrollLeft: 0, scrollTop: 0 };
   /**
-   * How far the user has scrolled to the side. When a phone is turned, the wider screen may not scroll that
-   * far. This position is restored when the phone is turned back.
+   * How far the user has scrolled to the right. A wider window may not scroll that far, for example when a
+   * phone is turned. When it is turned back, the grid returns to this position.
    */
   #wantedScrollLeft = 0;
   size: Size = { width: 0, height: 0 };
   #isResized = false;
-  /**
-   * Called after each drawing. The cells may then have other elements, so `GridCursor` marks the current cell
-   * again.
-   */
+  /** Called after each drawing, because the current cell may then have another element. */
   onDrawn: () => void = () => undefined;
 
-  /** The ids of all elements start with `id`. */
+  /** The ids of all elements in the grid start with `id`. */
   constructor(grid: ScrolledGrid<Name>, id: string) {
     this.#grid = grid;
     this.ariaOrder = new AriaCellOrder(id);
   }
 
-  /** Follows the size and scroll position of this element until the returned function is called. */
+  /**
+   * Draws the cells for the size and scroll position of this element, until the returned function is called.
+   */
   attach(element: HTMLElement): () => void {
     this.element = element;
     this.#measure();
@@ -104,8 +103,8 @@ export class CellScroller<
   };
 
   /**
-   * Called before printing. Paper may have room for more cells than the screen. If they were not drawn, they
-   * would seem to be empty.
+   * Called before printing. Draws more cells than the screen shows, because paper may have room for them, and
+   * undrawn cells would look empty.
    */
   readonly #drawForPrint = (): void => {
     const views = this.#calculateViewports();
@@ -114,7 +113,7 @@ export class CellScroller<
       const { left, top } = views[name];
       pane.resize({ left: left - PAPER_PX, top: top - PAPER_PX, width: size, height: size });
     }
-    // Remove the mask that fades out figures at the edges of the screen. Paper has other edges.
+    // The mask fades out figures at the edges of the screen. Paper has other edges.
     this.element?.style.removeProperty("-webkit-mask");
   };
 
@@ -124,7 +123,7 @@ export class CellScroller<
     this.drawInView();
   };
 
-  /** Draws the current content of all panes. Forgets those without content. */
+  /** Draws the tables of all panes. Panes without a table are removed. */
   show(contents: Readonly<Record<Name, PaneContent<Row, Column, Look> | undefined>>): void {
     this.#table = contents[this.#grid.main]?.table;
     this.#syncPositionAtEnd();
@@ -143,7 +142,7 @@ export class CellScroller<
     this.#waitForScrollEnd();
   }
 
-  /** Draws what has scrolled into view. `isResting` says that the scrolling has ended. */
+  /** Draws the cells that have become visible. `hasScrollEnded` is true for the last call after a scroll. */
   drawInView(isResting = false): void {
     const views = this.#calculateViewports();
     for (const [name, pane] of this.#panes) pane.drawInView(views[name], isResting);
@@ -157,7 +156,7 @@ export class CellScroller<
     return this.#panes.get(name);
   }
 
-  /** Finds the cell to which an element belongs, and its pane. */
+  /** Finds the cell that contains an element, and the pane of this cell. */
   findCell(target: Element): (FoundCell<Row, Column, Look> & { readonly pane: Name }) | undefined {
     for (const [name, pane] of this.#panes) {
       const found = pane.findCell(target);
@@ -166,20 +165,20 @@ export class CellScroller<
     return undefined;
   }
 
-  /** The number of rows of the main pane that are completely visible. */
+  /** The number of completely visible rows in the main pane. */
   get rowsInView(): number {
     return Math.floor(
       this.#calculateViewports()[this.#grid.main].height / (this.#table?.rowHeight ?? 1),
     );
   }
 
-  /** Scrolls just far enough to show this row and this column of the main pane. */
+  /** Scrolls to a cell of the main pane, only as far as necessary, and draws what becomes visible. */
   reveal(row: number, column?: PaneColumn): void {
     this.scrollToCell(row, column);
     this.drawInView();
   }
 
-  /** Like `reveal`, but doesn't draw the cells. For a grid whose new content will be drawn next. */
+  /** Like `reveal`, but doesn't draw the cells. Use it if the grid will be drawn afterwards. */
   scrollToCell(row: number, column?: PaneColumn): void {
     const { rows = [], rowHeight = 0 } = this.#table ?? {};
     const { top, left, width, height } = this.#calculateViewports()[this.#grid.main];
@@ -202,8 +201,8 @@ export class CellScroller<
   readonly #onScroll = (): void => {
     const { scrollLeft } = this.position;
     this.#readPosition();
-    // Remove the mask, because other figures are at the edges now. It is set again when the scrolling has
-    // ended, because it slows down each frame.
+    // Remove the mask that fades out figures at the edges, because others are there now. It is only set again
+    // after the scrolling, because it slows down each frame.
     if (this.position.scrollLeft !== scrollLeft) this.element?.style.removeProperty("-webkit-mask");
     this.drawInView();
   };
@@ -217,7 +216,7 @@ export class CellScroller<
     if (!isAtEnd || scrollLeft > this.#wantedScrollLeft) this.#wantedScrollLeft = scrollLeft;
   }
 
-  /** If the grid has become smaller, the browser may have changed the scroll position. Read it again. */
+  /** The browser may have changed the scroll position, because the grid is smaller now. */
   #syncPositionAtEnd(): void {
     const { rows = [], columns = [], rowHeight = 0 } = this.#table ?? {};
     const { top, left, width, height } = this.#calculateViewports()[this.#grid.main];
@@ -225,15 +224,14 @@ export class CellScroller<
     const isPastRows = top > 0 && top + height > rows.length * rowHeight;
     const isPastColumns = left > 0 && left + width > (last ? last.left + last.width : 0);
     if (isPastRows || isPastColumns) this.#readPosition();
-    // The columns have changed, so the user's earlier position no longer applies.
+    // Forget how far the user had scrolled, because the columns are different now.
     if (isPastColumns && !this.#isResized) this.#wantedScrollLeft = this.position.scrollLeft;
   }
 
   #waitForScrollEnd(): void {
     clearTimeout(this.#restTimer);
     const timer = setTimeout(() => {
-      // Draw right before the browser calculates the layout. Otherwise, the next scroll event would be
-      // delayed.
+      // Draw right before the browser calculates the layout, so that the next scroll event isn't delayed.
       requestAnimationFrame(() => {
         if (timer === this.#restTimer && this.element) this.drawInView(true);
       });

@@ -4,9 +4,9 @@ import type { Cell } from "./Cell.ts";
 export interface PaneColumn {
   readonly left: number;
   readonly width: number;
-  /** The class of all cells in this column. */
+  /** The CSS class of all cells in this column. */
   readonly className: string;
-  /** The cells of this column are the headers of their rows. */
+  /** Whether the cells of this column are the headers of their rows. */
   readonly isRowHeader?: boolean;
 }
 
@@ -27,7 +27,10 @@ export interface RowLook {
   readonly isChecked?: boolean | undefined;
 }
 
-/** The content of a pane, and how to draw it. The pane itself doesn't know what rows and columns contain. */
+/**
+ * The rows and columns of a pane, and the functions that describe how they look. `CellPane` doesn't know what
+ * they contain.
+ */
 export interface CellTable<
   Row = unknown,
   Column extends PaneColumn = PaneColumn,
@@ -38,12 +41,12 @@ export interface CellTable<
   /** In pixels, including the line below the row. */
   readonly rowHeight: number;
   describeRow(row: Row, previous: Row | undefined): RowLook;
-  /** Returns undefined if the row hides this cell. The cell then keeps its previous content. */
+  /** Returns undefined if the row hides this cell. Its element then keeps the previous content. */
   describeCell(row: Row, column: Column): Look | undefined;
   makeCell(): Cell<Look>;
-  /** How many rows and columns of the whole grid come before this table, including the headers. */
+  /** The number of rows and columns of the whole grid before this table, including headers. */
   readonly rowsBefore: number;
   readonly columnsBefore: number;
-  /** The cells are at the edge of the grid, and the rows that they belong to are in another pane. */
+  /** Whether this table only adds cells to the rows of another pane, such as names that stay at the edge. */
   readonly isLead: boolean;
 }

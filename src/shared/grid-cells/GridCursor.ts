@@ -14,15 +14,18 @@ export type KeyPress = Pick<
   "key" | "ctrlKey" | "altKey" | "metaKey" | "shiftKey" | "repeat" | "preventDefault"
 >;
 
-/** A grid that can be controlled by the keyboard. */
+/** A grid whose cells the user can reach with the arrow keys. */
 export interface KeyboardGrid extends GridOrder {
   elementAt(place: Place): Element | undefined;
   /**
-   * Returns the position to which an element belongs. Its column is negative if the element belongs to none.
+   * Returns the position of the cell that contains the element. The column is negative if the element is
+   * beside all cells.
    */
   placeOf(target: Element): Place | undefined;
   reveal(place: Place): void;
-  /** Does what the key does in this cell. Returns false if the key has no effect there. */
+  /**
+   * Handles keys that do something in a cell, such as Enter. Returns false if the key has no effect there.
+   */
   handleKey(event: KeyPress, cell: Element | undefined): boolean;
 }
 
@@ -33,14 +36,14 @@ interface DrawnCells {
 }
 
 /**
- * Moves the keyboard cursor of a grid. The whole grid has the focus, and tells screen readers which cell is
- * the current one.
+ * The current cell of a grid for the keyboard. The focus stays on the grid itself, which tells screen readers
+ * the current cell (`aria-activedescendant`).
  */
 export class GridCursor {
   readonly #grid: KeyboardGrid;
   readonly #cells: DrawnCells;
   #scroller: HTMLElement | undefined;
-  /** The cell from which the next key starts. */
+  /** The current cell. The next key starts from there. */
   marked = FIRST_CELL;
   #current: Element | undefined;
   #hasFocus = false;
@@ -51,8 +54,8 @@ export class GridCursor {
   }
 
   /**
-   * Follows the focus until the returned function is called. React would not report the focus that a closing
-   * card or menu returns, because it ignores events while it changes the page.
+   * Follows the focus until the returned function is called. Uses its own listeners, because React ignores
+   * events while it changes the page, and a closing card or menu returns the focus at this time.
    */
   attach(scroller: HTMLElement): () => void {
     this.#scroller = scroller;
@@ -61,12 +64,12 @@ export class GridCursor {
     const follow = ({ type, target, relatedTarget }: FocusEvent) => {
       this.#hasFocus = type === "focusin";
       const isFromOutside = !(relatedTarget instanceof Node && scroller.contains(relatedTarget));
-      // Wait a moment, because the code that moves the focus here may hide the outline right afterwards, for
-      // example after a menu.
+      // Wait until the calling code has finished. It may hide the outline right after it has moved the focus,
+      // for example when a menu closes.
       if (this.#hasFocus && isFromOutside) queueMicrotask(showIfFramed);
       const isPart = target instanceof Element && target.matches("[tabindex='-1']");
-      // The user has clicked an element within the grid. If it kept the focus, the grid would not get the
-      // keys.
+      // The user has clicked a focusable element within the grid. Move the focus back to the grid, which
+      // needs the keys.
       if (this.#hasFocus && isPart) scroller.focus({ preventScroll: true });
       else this.#updateCurrentCell();
     };
@@ -74,7 +77,7 @@ export class GridCursor {
     const { signal } = end;
     scroller.addEventListener("focusin", follow, { signal });
     scroller.addEventListener("focusout", follow, { signal });
-    // Unlike `pointerdown`, this event is not fired when a finger only scrolls.
+    // Unlike `pointerdown`, browsers don't fire this event when a finger scrolls.
     scroller.addEventListener("mousedown", this.#onMouseDown, { signal });
     return () => end.abort();
   }
@@ -84,14 +87,14 @@ export class GridCursor {
     return { rowCount, columnCount: columnIds.length, rowsInView: this.#cells.rowsInView };
   }
 
-  /** Moves the cursor to a cell that is already visible. */
+  /** Moves the cursor to a cell that is already visible. Doesn't scroll. */
   goTo(place: Place): void {
     this.marked = markAt(place, this.#grid, this.marked);
   }
 
   /**
-   * Moves the cursor because of a key, shows its outline and scrolls to it. The place may be after the last
-   * cell.
+   * Moves the cursor after a key press, shows its outline and scrolls to it. The position may be after the
+   * last cell.
    */
   leadTo(place: Place): void {
     this.#showOutline();
@@ -101,8 +104,8 @@ export class GridCursor {
   }
 
   /**
-   * Moves the cursor to a cell that the user has clicked through a loading mask. If other rows are loading,
-   * the row is only known when they have arrived. Returns false if the element belongs to no cell.
+   * Moves the cursor to the cell that contains the element. Used when the user clicks a cell behind a loading
+   * mask. Returns false if the element is in no cell.
    */
   leadToCell(target: Element): boolean {
     const place = this.#grid.placeOf(target);
@@ -111,15 +114,12 @@ export class GridCursor {
     return true;
   }
 
-  /**
-   * Call when other rows are about to load. If the user then returns to the grid, the cursor is in the first
-   * row.
-   */
+  /** Call before other rows load. The cursor is then in the first row when the user returns to the grid. */
   goToFirstRow(): void {
     this.marked = { ...this.marked, row: FIRST_CELL.row };
   }
 
-  /** The next key starts from the cell that was clicked, even if the click has opened a menu. */
+  /** Moves the cursor to the clicked cell, even if the click also opens a menu. */
   readonly #onMouseDown = ({ target }: MouseEvent): void => {
     this.#scroller?.removeAttribute("data-keys");
     const place = target instanceof Element ? this.#grid.placeOf(target) : undefined;
@@ -150,15 +150,15 @@ export class GridCursor {
     return place !== undefined;
   }
 
-  /** The current position of the marked cell. */
+  /** The current position of the cursor. */
   get place(): Place {
     return locateMark(this.marked, this.#grid);
   }
 
   readonly #updateCurrentCell = (): void => {
     const scroller = this.#scroller;
-    // As long as the user has not entered the grid, the cursor stays in the first row, even if that becomes
-    // another one.
+    // Until the user has entered the grid, the cursor stays in the first row, even if another row becomes the
+    // first.
     const isAwaited = !this.#hasFocus && this.marked.row === FIRST_CELL.row;
     if (!isAwaited) this.marked = updateMark(this.marked, this.#grid);
     const element = this.#hasFocus ? this.#grid.elementAt(this.place) : undefined;
@@ -168,7 +168,7 @@ export class GridCursor {
     scroller.removeAttribute("aria-activedescendant");
     if (!element) return;
     element.setAttribute("data-current", "");
-    // The header of a column that has just scrolled into view may still be hidden from screen readers.
+    // A column header may still be hidden from screen readers if it has just scrolled into view.
     element.removeAttribute("aria-hidden");
     scroller.setAttribute("aria-activedescendant", this.#cells.ariaOrder.idOf(element));
   };

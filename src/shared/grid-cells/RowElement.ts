@@ -6,15 +6,18 @@ import { NO_STATES, setAriaStates } from "./rowStates.ts";
 /** An element that is reused for different rows of a table. */
 export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
   readonly element = document.createElement("grid-row");
-  /** The cell at `position % #cellCount` draws the column at this position. */
+  /** The cell at `position % #cellCount` shows the column at this position. */
   readonly #cells: Cell<Look>[] = [];
   readonly #cellCount: number;
   #look: RowLook = { className: "", isSelected: false };
   #isHidden = false;
-  /** The index of the row in the table, or -1 if everything in the element is outdated. */
+  /** The index of the row in the table, or -1 if the whole row must be drawn again. */
   index = -1;
 
-  /** For screen readers, only one pane contains rows. The rows of other panes only provide cells for them. */
+  /**
+   * Whether this row only adds cells to the same row in another pane. Screen readers then ignore the row
+   * itself.
+   */
   readonly #isLent: boolean;
 
   constructor(cellCount: number, isLent: boolean) {
@@ -45,7 +48,7 @@ export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
     if (isNew) this.clearCellsOutside(range);
   }
 
-  /** Empties the cells of columns outside of the range. */
+  /** Empties the cells of all columns outside of this range. */
   clearCellsOutside({ first, end }: IndexRange): void {
     for (const cell of this.#cells) {
       if (cell && (cell.columnIndex < first || cell.columnIndex >= end)) cell.clear();
@@ -59,7 +62,7 @@ export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
     this.element.ariaHidden = isHidden ? "true" : null;
   }
 
-  /** Returns the cell of a column, if it is drawn. */
+  /** Returns undefined if the column is not drawn. */
   cellAt(position: number): Cell<Look> | undefined {
     const cell = this.#cells[position % this.#cellCount];
     return cell?.columnIndex === position ? cell : undefined;
@@ -69,7 +72,7 @@ export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
     return this.#cells.find((cell) => cell?.element.contains(target));
   }
 
-  /** Returns the drawn cells from left to right. Their elements may have another order. */
+  /** Returns the drawn cells from left to right, although their elements may have another order. */
   listCells(): readonly Cell<Look>[] {
     const shown = this.#cells.filter((cell) => cell.columnIndex >= 0);
     return shown.sort((one, other) => one.columnIndex - other.columnIndex);

@@ -1,6 +1,6 @@
 import type { PaneColumn } from "./CellTable.ts";
 
-/** The part of a grid in which columns scroll, in pixels from the top left corner of the grid. */
+/** The part of a grid whose columns scroll, in pixels from the top left corner of the grid. */
 interface ScrolledPart {
   readonly columns: readonly PaneColumn[];
   /** How far the columns are scrolled to the left. */
@@ -10,13 +10,14 @@ interface ScrolledPart {
   readonly top: number;
 }
 
-/** The largest width over which a figure fades out. */
+/** The width over which a figure fades out at the edge. */
 const FADE_PX = 28;
-/** If less than this of a column is hidden, its whole figure is still visible. */
+/** If less than this is hidden, only the padding of the cell is cut off, and the figure is still complete. */
 const PADDING_PX = 8;
 
 /**
- * Fades out the figures that an edge cuts off. Otherwise, the visible half would look like another figure.
+ * Fades out figures that are cut off at the edges of the view. Otherwise, users could read half a figure as a
+ * whole one.
  */
 export function fadeCutOffCells(scroller: HTMLElement, part: ScrolledPart): void {
   const { columns, offset, start, end, top } = part;
@@ -30,7 +31,7 @@ export function fadeCutOffCells(scroller: HTMLElement, part: ScrolledPart): void
     `#000 ${start}px, transparent 0, #000 ${start + atStart}px`,
     `#000 ${end - atEnd}px, transparent ${end}px, #000 0`,
   ];
-  // Headers are not faded, because some of them are right at the edge.
+  // Don't fade the headers. The texts of some are right at the edge.
   const headers = `linear-gradient(#000, #000) 0 0 / 100% ${top}px no-repeat`;
   // The oldest supported browsers only know the property with this prefix.
   scroller.style.webkitMask =

@@ -1,5 +1,5 @@
 /**
- * A position in the whole grid. Row 0 contains the headers. A row or column that was removed has a position
+ * A position in the whole grid. Row 0 contains the column headers. A removed row or column has a position
  * between two others, such as 4.5.
  */
 export interface Place {
@@ -17,8 +17,8 @@ export interface GridSize {
 const FAR = Number.MAX_SAFE_INTEGER;
 
 /**
- * Returns the position to which a key leads, which may be outside of the grid. Undefined for keys that don't
- * move the cursor.
+ * Returns the position to which a key leads. It may be outside of the grid. Returns undefined for keys that
+ * don't move the cursor.
  */
 export function moveByKey(
   { row, column }: Place,
@@ -48,7 +48,7 @@ export function moveByKey(
   }
 }
 
-/** Like `moveByKey`, but always leads to a cell. */
+/** Like `moveByKey`, but the returned position is always that of a cell. */
 export function moveByKeyWithinGrid(
   from: Place,
   key: Parameters<typeof moveByKey>[1],

@@ -5,9 +5,8 @@ export type RowStates = Pick<RowLook, "isSelected" | "isExpanded" | "isChecked">
 export const NO_STATES: RowStates = { isSelected: false };
 
 /**
- * Tells screen readers the states of a row that are otherwise only visible. Screen readers don't know that a
- * checkbox belongs to a row. Therefore, checked rows count as selected, and the selected row counts as the
- * current one.
+ * Tells screen readers the states of a row. Because screen readers can't tell that a checkbox belongs to a
+ * row, `aria-selected` says whether the row is checked, and `aria-current` whether it is selected.
  */
 export function setAriaStates(element: Element, states: RowStates, known: RowStates): void {
   const { isSelected, isExpanded, isChecked } = states;

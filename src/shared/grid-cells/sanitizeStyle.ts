@@ -1,16 +1,13 @@
-/** Values that could load or run something. */
+/** Values that could load a file or run a script. */
 const UNSAFE_VALUE = /(url|src|image|image-set)\(|expression|\\/i;
 
-/**
- * Only properties that change the look of an element. If the server could position or size it, it might cover
- * the surrounding page.
- */
+/** The properties that the server can set. With a position or size, an element could cover the host page. */
 const SAFE_PROPERTIES =
   /^\s*(color|background|fill|stroke|opacity|font|text|border|white-space)\b/i;
 
 /**
- * Returns only the colours, fonts and similar declarations of a style from the server, because others may do
- * harm.
+ * Removes all declarations from a server's style that could do harm. Keeps colours, fonts, borders and the
+ * like.
  */
 export function sanitizeStyle(given: string): string {
   return given

@@ -27,7 +27,7 @@ const MINUTE_MS = 60_000;
 
 const twoDigits = (value: number) => String(value).padStart(2, "0");
 
-/** Created only once, because browsers need far more time to create these objects than to use them. */
+/** Created only once, because creating them takes browsers far longer than using them. */
 const nameFormats = {
   month: new Intl.DateTimeFormat("en-US", { month: "long", timeZone: "UTC" }),
   shortMonth: new Intl.DateTimeFormat("en-US", { month: "short", timeZone: "UTC" }),
@@ -52,7 +52,7 @@ const formatters: Readonly<Record<string, (date: Date) => string>> = {
   A: (date) => (date.getUTCHours() < 12 ? "AM" : "PM"),
 };
 
-/** The format in which servers write the dates of figures. */
+/** The format of the dates that servers write beside figures. */
 const DEFAULT_FORMAT = "j M Y";
 
 export function formatDateTime(date: Date): string {
@@ -63,12 +63,12 @@ export function formatDay(day: Day, format = DEFAULT_FORMAT): string {
   return day && formatUtc(new Date(`${day}T00:00:00Z`), format);
 }
 
-/** Formats a local time. After a backslash, a letter is written as it is. */
+/** Formats the local time of a date. A letter after a backslash is written unchanged. */
 export function formatDate(date: Date, format: string): string {
   return formatUtc(new Date(date.getTime() - date.getTimezoneOffset() * MINUTE_MS), format);
 }
 
-/** Formats the UTC time of a date, which no time zone or daylight saving time changes. */
+/** Formats the UTC time of a date. Unlike local time, it never skips an hour for daylight saving. */
 export function formatUtc(date: Date, format: string): string {
   return format.replace(
     /\\(.)|([DdjmnMFYGHgisA])/g,

@@ -3,8 +3,8 @@ import type { languageOptions } from "./texts.ts";
 type OnePerLanguage<List extends readonly unknown[]> = { readonly [Place in keyof List]: string };
 
 /**
- * Texts that the client must recognise in answers, such as the name of a total. Servers may write them in any
- * language, whatever the language of the client. The translations are in the order of `languageOptions`.
+ * Texts that the client must recognise in answers, such as the name of a total. Servers may write them in
+ * another language than that of the client. Each list has the order of `languageOptions`.
  */
 const serverTexts = {
   MORE_MEMBERS: ["more...", "mehr ...", "más…", "mais...", "詳細...", "更多...", "plus..."],
@@ -45,14 +45,14 @@ const serverTexts = {
 
 export type ServerTextKey = keyof typeof serverTexts;
 
-/** Whether a value from the server is this text in any of the languages. */
+/** Whether a value from the server is this text in any language. */
 export function isTranslationOf(key: ServerTextKey, value: unknown): boolean {
   return serverTexts[key].some((text) => text === value);
 }
 
 /**
- * Whether a text from the server begins with this one in any of the languages, as a whole word. "Exclusive"
- * doesn't begin with the French "Exclu".
+ * Whether a text from the server starts with this one as a whole word, in any language. "Exclusive" doesn't
+ * start with the French "Exclu".
  */
 export function startsWithTranslationOf(key: ServerTextKey, text: string): boolean {
   return serverTexts[key].some(

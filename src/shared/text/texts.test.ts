@@ -6,13 +6,13 @@ import { format, languageOptions, loadTexts } from "./texts.ts";
 const english = await loadTexts("english");
 const languages = languageOptions.map(({ value }) => value);
 
-test.each(["German", "", "constructor"])("an unknown language (%j) gives English", async (name) => {
+test.each(["German", "", "constructor"])("English is used if the language is %j", async (name) => {
   expect(await loadTexts(name)).toMatchObject(english);
   expect(dateFormatsOf(name)).toEqual(dateFormatsOf("english"));
 });
 
-describe("texts compared with the server's", () => {
-  // The client never shows the other compared texts, so its language files don't contain them.
+describe("isTranslationOf", () => {
+  // The client never shows the other texts that it recognises, so its language files don't contain them.
   const keys = [
     "MORE_MEMBERS",
     "NO_DATA_AVAILABLE",
@@ -22,17 +22,17 @@ describe("texts compared with the server's", () => {
     "AVERAGE_ABREV",
   ] as const;
 
-  test.each(languages)("are recognised in %s", async (language) => {
+  test.each(languages)("recognises the server's texts in %s", async (language) => {
     const texts = await loadTexts(language);
     expect(keys.filter((key) => !isTranslationOf(key, texts[key]))).toEqual([]);
   });
 
-  test.each([undefined, null, "", "more", "MORE..."])("%j is none of them", (value) => {
+  test.each([undefined, null, "", "more", "MORE..."])("returns false for %j", (value) => {
     expect(isTranslationOf("MORE_MEMBERS", value)).toBe(false);
   });
 });
 
-test("every place of a text is filled, with the value as it is", () => {
+test("all placeholders of a text are replaced, and the values are inserted unchanged", () => {
   expect(format("{0} - {1}", "Sales", 2020)).toBe("Sales - 2020");
   expect(format("{0}, {0}", "$& {1}", "x")).toBe("$& {1}, $& {1}");
 });
@@ -45,7 +45,7 @@ test.each([
   ["japanese", "2020/06", "2020/06/05", "05 June 2020 15:07"],
   ["chinese", "2020/06", "2020/06/05", "05 June 2020 15:07"],
   ["french", "06/2020", "05/06/2020", "5 June 2020 15:07:09"],
-])("dates in %s", (language, month, day, comment) => {
+])("dates are written in the format of the language: %s", (language, month, day, comment) => {
   const date = new Date(2020, 5, 5, 15, 7, 9);
   const formats = dateFormatsOf(language);
   expect(formatDate(date, formats.yearMonth)).toBe(month);
@@ -53,7 +53,7 @@ test.each([
   expect(formatDate(date, formats.kmanFormat)).toBe(comment);
 });
 
-test("days and moments", () => {
+test("without a format, dates and times are written like those of the server", () => {
   expect(formatDay("2024-03-09", "m/d/Y")).toBe("03/09/2024");
   expect(formatDay("", "m/d/Y")).toBe("");
   expect(formatDateTime(new Date(2026, 11, 5, 8, 3))).toBe("5 Dec 2026 8:03");
@@ -63,11 +63,11 @@ test.each([
   [0, "12 AM"],
   [11, "11 AM"],
   [12, "12 PM"],
-])("%i o'clock is %s", (hour, text) => {
+])("%i o'clock is written as %s", (hour, text) => {
   expect(formatDate(new Date(2020, 0, 1, hour), "g A")).toBe(text);
 });
 
-test("world time has hours that summer time skips elsewhere", () => {
+test("UTC times include the hour that local time skips for daylight saving", () => {
   vi.stubEnv("TZ", "Europe/Berlin");
   onTestFinished(() => void vi.unstubAllEnvs());
   expect(formatUtc(new Date("2026-03-29T02:30:00Z"), "M j G:i")).toBe("Mar 29 2:30");

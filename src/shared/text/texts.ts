@@ -4,7 +4,7 @@ import { untranslated } from "./untranslated.ts";
 /** All texts of the user interface, in one language. */
 export type Texts = Readonly<Record<TextKey | keyof typeof untranslated, string>>;
 
-/** In the order in which the user sees them. */
+/** In the order of the list on the screen. */
 export const languageOptions = [
   { text: "English", value: "english" },
   { text: "Deutsch", value: "german" },
@@ -17,7 +17,7 @@ export const languageOptions = [
 
 export type Language = (typeof languageOptions)[number]["value"];
 
-/** The names of the languages for browsers, such as in the `lang` attribute. */
+/** The language codes for browsers, for example for the `lang` attribute. */
 export const languageTags: Readonly<Record<Language, string>> = {
   english: "en",
   german: "de",
@@ -29,8 +29,8 @@ export const languageTags: Readonly<Record<Language, string>> = {
 };
 
 const loaders: Readonly<Record<Language, () => Promise<Record<TextKey, string>>>> = {
-  // Included from the start. Most users begin with English, and without another request, they see the first
-  // page sooner.
+  // Loaded with the code, not separately. Most users start in English, and see the first page sooner without
+  // another request.
   english: async () => english,
   german: async () => (await import("./german.ts")).german,
   spanish: async () => (await import("./spanish.ts")).spanish,
@@ -40,7 +40,7 @@ const loaders: Readonly<Record<Language, () => Promise<Record<TextKey, string>>>
   french: async () => (await import("./french.ts")).french,
 };
 
-/** Reads a stored or configured language. Returns English if the client doesn't support it. */
+/** Returns English if the client doesn't support the stored or configured language. */
 export function languageOf(name: string): Language {
   return languageOptions.find(({ value }) => value === name)?.value ?? "english";
 }
@@ -49,7 +49,7 @@ export async function loadTexts(language: string): Promise<Texts> {
   return { ...untranslated, ...(await loaders[languageOf(language)]()) };
 }
 
-/** Replaces {0}, {1} … in a text by these values. */
+/** Replaces the placeholders {0}, {1} … by these values. */
 export function format(text: string, ...values: (string | number)[]): string {
   return text.replace(/\{(\d+)\}/g, (place, index) => String(values[Number(index)] ?? place));
 }

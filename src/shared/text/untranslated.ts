@@ -1,4 +1,4 @@
-/** Texts that are the same in all languages. */
+/** Texts that the client shows in English in all languages. */
 export const untranslated = {
   IDS_BTN_UNFOCUS: "Unfocus",
   FILTER_BY_AREA: "FILTER",

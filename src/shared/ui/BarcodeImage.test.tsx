@@ -8,16 +8,16 @@ const readDigits = (image: Element | null) =>
 
 test.each([
   ["ten digits", "1234567890", "012345678905"],
-  ["ten whose sum needs no check digit", "0000000000", "000000000000"],
-  ["thirteen", "4006381333931", "4006381333931"],
-])("%s become a code for scanners", async (_, value, expected) => {
+  ["ten zeros, whose check digit is 0", "0000000000", "000000000000"],
+  ["thirteen digits", "4006381333931", "4006381333931"],
+])("draws a barcode for %s", async (_, value, expected) => {
   const { container } = await render(<BarcodeImage value={value} itemId="ean-barcode" />);
   const image = container.querySelector("[data-item-id=ean-barcode]");
   await vi.waitFor(() => expect(readDigits(image)).toBe(expected));
   expect(image?.querySelectorAll("rect").length).toBeGreaterThan(20);
 });
 
-test("what is no code draws nothing, and takes no room", async () => {
+test("an invalid code draws nothing and takes up no space", async () => {
   const { container } = await render(
     <>
       <BarcodeImage value="12345678" itemId="short" />
@@ -30,7 +30,7 @@ test("what is no code draws nothing, and takes no room", async () => {
   for (const image of [short, wrong]) expect(image?.getBoundingClientRect().height).toBe(0);
 });
 
-test("no bars stay from a code before", async () => {
+test("an invalid code removes the bars of the previous value", async () => {
   const { container, rerender } = await render(<BarcodeImage value="1234567890" itemId="ean" />);
   const readImage = () => container.querySelector("svg");
   await vi.waitFor(() => expect(readDigits(readImage())).not.toBe(""));

@@ -21,7 +21,7 @@ export function BarcodeImage({ value, itemId }: Props) {
       try {
         const { default: JsBarcode } = await import("jsbarcode");
         const { format, code } = readBarcode(value);
-        // Without this function, the library throws an error for invalid codes.
+        // Without `valid`, the library throws an error for invalid codes.
         const options = { ...LOOK, format, valid: () => undefined };
         if (isWanted && image.current) JsBarcode(image.current, code, options);
       } catch (error) {

@@ -5,7 +5,7 @@ import "./button.css";
 export type PressHandler = (event: MouseEvent<HTMLButtonElement>) => void;
 
 type Props = Omit<ComponentProps<"button">, "onClick"> & {
-  /** "text" is a button without a background, for minor actions beside others. */
+  /** "text" has no background, for less important actions. */
   kind?: "primary" | "quiet" | "text";
   onPress?: PressHandler;
 };

@@ -32,7 +32,7 @@ type IconButtonProps = Omit<ComponentProps<"button">, "onClick" | "children"> & 
   iconClassName?: string | undefined;
   svgClassName?: string;
   badge?: string | undefined;
-  /** Whether the label is also visible below the icon, if the bar has room for it. */
+  /** Whether the label is also visible below the icon, if the toolbar has room for it. */
   isNamed?: boolean;
 };
 
@@ -43,7 +43,7 @@ export function IconButton(props: IconButtonProps) {
   return (
     <button
       type="button"
-      // The same as the name. Screen readers would read a different text in addition to the name.
+      // The same text as `aria-label`. Otherwise, screen readers would read both.
       title={name}
       {...others}
       className={classNames("orvane-button-icon", src.replace(".svg", ""), className)}

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { LoadMask } from "./LoadMask.ts";
 
-test("the mask stays until its last holder is done and shows the newest text", () => {
+test("the load mask shows the latest text and stays until all callers have released it", () => {
   const mask = new LoadMask();
   const releaseFirst = mask.show("Loading");
   const releaseSecond = mask.show("Saving");

@@ -33,8 +33,8 @@ export class LoadMask {
   }
 
   /**
-   * Blocks input until the work is done. If the user cancels, the signal aborts, and this returns undefined
-   * at once.
+   * Blocks input until the work is done. If the user cancels, aborts the signal and returns undefined at
+   * once.
    */
   async runCancellable<Result>(
     work: (givenUp: AbortSignal) => Promise<Result>,
@@ -53,7 +53,7 @@ export class LoadMask {
     return this.blockers.length > 0;
   }
 
-  /** Cancels everything that the user can cancel. Undefined if there is nothing. */
+  /** Cancels everything for which the user can stop waiting. Undefined if there is nothing to cancel. */
   get cancel(): (() => void) | undefined {
     const given = this.blockers.flatMap(({ onCancel = [] }) => onCancel);
     if (given.length === 0) return undefined;

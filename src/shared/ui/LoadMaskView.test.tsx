@@ -7,7 +7,7 @@ import { LoadMaskView } from "./LoadMaskView.tsx";
 import { TextsProvider } from "./TextsContext.tsx";
 import "./design.css";
 
-test("what one waits for stays in its place when it can no longer be given up", async () => {
+test("the loading panel doesn't move when its Cancel button disappears", async () => {
   const mask = new LoadMask();
   const release = mask.show("", () => undefined);
   await render(

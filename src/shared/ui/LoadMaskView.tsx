@@ -9,7 +9,7 @@ import "./load-mask.css";
 
 type Props = {
   mask: LoadMask;
-  /** Whether there is no page yet. A placeholder then already shows that the page is loading. */
+  /** With true, the mask is invisible, because a placeholder already shows that the page is loading. */
   isPageLoading?: boolean;
 };
 
@@ -34,7 +34,7 @@ export const LoadMaskView = observer(function LoadMaskView({ mask, isPageLoading
   );
 });
 
-/** Some devices have no key or gesture for going back. */
+/** Needed on devices without a back key or a back gesture, which would also cancel. */
 function CancelButton({ onPress }: { onPress: () => void }) {
   const texts = useTexts();
   return (

@@ -5,7 +5,7 @@ import { LoadingDots } from "./LoadingDots.tsx";
 import { TextsProvider } from "./TextsContext.tsx";
 import "./design.css";
 
-test("dots for what comes at once are not seen", async () => {
+test("the loading dots appear only after a moment", async () => {
   const { container } = await render(
     <TextsProvider texts={await loadTexts("english")}>
       <LoadingDots />

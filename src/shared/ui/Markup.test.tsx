@@ -20,10 +20,13 @@ test.each([
   ['<a href="mailto:help@a.example">x</a>', link("mailto:help@a.example")],
   ['<a href=" java&#10;script:alert(1)">x</a>', "x"],
   ['<a href="data:text/html,x">x</a>', "x"],
-])("a message: %s", async (text, expected) => {
-  const { container } = await render(<Markup text={text} />);
-  expect(container.innerHTML).toBe(expected);
-});
+])(
+  "a message keeps a few harmless tags and shows all others as text: %s",
+  async (text, expected) => {
+    const { container } = await render(<Markup text={text} />);
+    expect(container.innerHTML).toBe(expected);
+  },
+);
 
 test.each([
   ["<h3>News</h3><div>One</div><div><br></div>", "<h3>News</h3><div>One</div><div><br></div>"],
@@ -55,15 +58,19 @@ test.each([
   ['<a href="files/a.pdf">x</a>', link("https://a.example/server/files/a.pdf")],
   ['<a href="/a">x</a>', link("https://a.example/a")],
   ['<a href="#top">x</a><a href="javascript:alert(1)">y</a>', "xy"],
-])("a rich text: %s", async (text, expected) => {
-  const { container } = await render(
-    <Markup text={text} richTextBase="https://a.example/server" />,
-  );
-  expect(container.firstElementChild?.innerHTML).toBe(expected);
-});
+])(
+  "rich text keeps its structure, but nothing that runs scripts or leaves the text: %s",
+  async (text, expected) => {
+    const { container } = await render(
+      <Markup text={text} richTextBase="https://a.example/server" />,
+    );
+    expect(container.firstElementChild?.innerHTML).toBe(expected);
+  },
+);
 
 /**
- * What editors write, and how it is shown. Everything that could affect the page around the text is removed.
+ * Each row has the markup of an editor, and the markup that is shown. Styles that could affect the rest of
+ * the page are removed.
  */
 test.each([
   [
@@ -88,16 +95,19 @@ test.each([
     '<a href="/a" style="color:red;display:block;position:fixed">x</a>',
     '<a href="https://a.example/a" target="_blank" rel="noopener noreferrer" style="color: red;">x</a>',
   ],
-])("the look of a rich text: %s", async (text, expected) => {
-  const { container } = await render(
-    <Markup text={text} richTextBase="https://a.example/server" />,
-  );
-  expect(container.firstElementChild?.innerHTML).toBe(expected);
-});
+])(
+  "rich text keeps colours, alignment and text sizes, but can't cover the page: %s",
+  async (text, expected) => {
+    const { container } = await render(
+      <Markup text={text} richTextBase="https://a.example/server" />,
+    );
+    expect(container.firstElementChild?.innerHTML).toBe(expected);
+  },
+);
 
 const DOT = `data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="400" height="100"/>`;
 
-/** The left edge, width and height of an image, within an element that is 200 pixels wide. */
+/** Each row has the attributes of an image, and its left edge, width and height within 200 pixels. */
 test.each([
   ["", [0, 200, 50]],
   ['width="40"', [0, 40, 10]],
@@ -107,20 +117,23 @@ test.each([
   ['width="40" align="right"', [160, 40, 10]],
   ['width="40" style="display: block; margin: 0 auto"', [80, 40, 10]],
   ['style="width: 40px; position: fixed; left: 90px; margin-left: 90px"', [0, 40, 10]],
-])("a picture with %s", async (look, expected) => {
-  const { container } = await render(
-    <div style={{ inlineSize: 200, position: "relative" }}>
-      <Markup text={`<img src='${DOT}' ${look}>`} richTextBase="https://a.example" />
-    </div>,
-  );
-  const picture = container.querySelector("img");
-  await picture?.decode();
-  const { width, height } = picture?.getBoundingClientRect() ?? {};
-  expect([picture?.offsetLeft, width, height]).toEqual(expected);
-});
+])(
+  "an image in rich text is never wider than the text, with the attributes '%s'",
+  async (look, expected) => {
+    const { container } = await render(
+      <div style={{ inlineSize: 200, position: "relative" }}>
+        <Markup text={`<img src='${DOT}' ${look}>`} richTextBase="https://a.example" />
+      </div>,
+    );
+    const picture = container.querySelector("img");
+    await picture?.decode();
+    const { width, height } = picture?.getBoundingClientRect() ?? {};
+    expect([picture?.offsetLeft, width, height]).toEqual(expected);
+  },
+);
 
 test.each(["none", "active"])(
-  "a text with colours and a picture lie on white, with %s colours of the user's own",
+  "coloured text and images have a white background with `forced-colors: %s`",
   async (value) => {
     const features = [
       { name: "forced-colors", value },
@@ -150,14 +163,14 @@ test.each(["none", "active"])(
   },
 );
 
-test("pictures that wait for others have their room already", async () => {
+test("images in rich text take up their space before they have loaded", async () => {
   const text = `<img src="late.svg" alt="Our shop" width="200" height="100">`.repeat(6);
   const { container } = await render(<Markup text={text} richTextBase="https://a.example" />);
   const sizes = [...container.querySelectorAll("img")].map((img) => `${img.width} x ${img.height}`);
   expect(new Set(sizes)).toEqual(new Set(["200 x 100"]));
 });
 
-test("each paragraph runs as its own language does, also with bullets and signs", async () => {
+test("each paragraph and list item has the text direction of its own language", async () => {
   const text = "<p>Hello!</p><p>مرحبا!</p><ul><li>שלום!</li></ul>";
   const { container } = await render(<Markup text={text} richTextBase="https://a.example" />);
   const isSignLast = [...container.querySelectorAll("p, li")].map(({ firstChild }) => {
@@ -176,7 +189,7 @@ test("each paragraph runs as its own language does, also with bullets and signs"
 });
 
 test.each(["<li>שלום</li>", "<li><p>שלום</p></li>"])(
-  "an item in another language stays beside the number of its line: %s",
+  "a list item in a right-to-left language stays beside its number: %s",
   async (item) => {
     const text = `<ol><li>Hello</li>${item}</ol>`;
     const { container } = await render(<Markup text={text} richTextBase="https://a.example" />);

@@ -53,15 +53,15 @@ const ADDRESS_AMPERSAND = /&(?=\w+=)/g;
 type Props = {
   text: string;
   /**
-   * The address to which relative links and images refer. Only set for rich text, which users write with an
-   * editor. Without it, the text is a message: only a few tags work there, and all others are shown as text.
+   * The base URL of relative links and images in rich text, which users write with an editor. Without it, the
+   * text is a message: a few tags work there, and all others are shown as text.
    */
   richTextBase?: string;
 };
 
 /**
- * Shows markup from the server. It is parsed in a document that doesn't load or run anything. Only known
- * elements are then created in the page. Of all others, only the text remains.
+ * Shows markup from the server. Creates only known elements, and shows just the text of all others, so that
+ * the markup can't run scripts.
  */
 export function Markup({ text, richTextBase }: Props) {
   if (richTextBase !== undefined) {
@@ -80,7 +80,7 @@ function parse(text: string): Element {
   return new DOMParser().parseFromString(markup, "text/html").body;
 }
 
-/** `base` is only set for rich text. */
+/** `baseUrl` is only set for rich text. */
 function drawAll(parent: Node, base?: string): ReactNode {
   const content = [...parent.childNodes].map((node) => draw(node, base));
   return createElement(Fragment, null, ...content);
@@ -120,7 +120,7 @@ function drawImage(image: Element, base: string): ReactNode {
   const address = image.getAttribute("src") ?? "";
   const href = toUrl(address, base)?.href;
   if (address === "" || !href) return null;
-  // Users paste images, and copies on the device contain all images as data. Images can't run scripts.
+  // Pasted images, and images of dashboards on the device, are data URLs. Images can't run scripts.
   const isShown = href.startsWith("data:image/") || isSafeLink(href);
   if (!isShown) return null;
   const alt = image.getAttribute("alt") ?? "";

@@ -6,7 +6,7 @@ import { MessageBox } from "./MessageBox.tsx";
 import { Messages } from "./Messages.ts";
 import { TextsProvider } from "./TextsContext.tsx";
 
-test("who goes on tapping where a question has appeared has not answered it", async () => {
+test("a double tap that continues on a new message box doesn't answer its question", async () => {
   const texts = await loadTexts("english");
   const messages = new Messages(() => texts);
   const onAnswer = vi.fn();

@@ -16,7 +16,7 @@ export const MessageBox = observer(function MessageBox({ messages }: { messages:
   if (!box) return null;
   return (
     <Modal
-      // A new element for each message. It takes the focus again, and screen readers read the message.
+      // A new element for each message, so that it gets the focus and screen readers read it.
       key={box.id}
       className="message-box-layer"
       role="alertdialog"

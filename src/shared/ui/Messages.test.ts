@@ -13,7 +13,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test("an alert shows OK first and gives the id of the tapped button", async () => {
+test("an alert shows OK first and returns the id of the tapped button", async () => {
   const messages = new Messages(() => english);
   const buttons = [
     { id: "retry", text: "Retry" },
@@ -31,14 +31,14 @@ test.each([
   ["yes", true],
   ["no", false],
   [undefined, false],
-])("a question answered with %s gives %s", async (answer, expected) => {
+])("with the answer %s, `confirm` returns %s", async (answer, expected) => {
   const messages = new Messages(() => english);
   const answered = messages.confirm("", "Sure?");
   messages.closeBox(answer);
   expect(await answered).toBe(expected);
 });
 
-test("a newer box takes the place of the open one, which ends without an answer", async () => {
+test("a new message box replaces the open one, which returns undefined", async () => {
   const messages = new Messages(() => english);
   const first = messages.alert("", "first");
   const second = messages.alert("", "second");
@@ -48,7 +48,7 @@ test("a newer box takes the place of the open one, which ends without an answer"
   expect(await second).toBe("ok");
 });
 
-test("a firm question stays until it is answered, whatever else there is to say", async () => {
+test("other messages can't replace a question that must be answered", async () => {
   const messages = new Messages(() => english);
   const answer = messages.ask("", "Keep?", [{ id: "keep", text: "Keep" }], { isFirm: true });
   expect(await messages.alert("", "By the way")).toBeUndefined();
@@ -57,7 +57,7 @@ test("a firm question stays until it is answered, whatever else there is to say"
   expect(await answer).toBe("keep");
 });
 
-test("buttons speak the language of the moment", async () => {
+test("the buttons of a message box have the current language", async () => {
   let texts = english;
   const messages = new Messages(() => texts);
   texts = { ...english, IDS_YES: "Ja" };
@@ -65,7 +65,7 @@ test("buttons speak the language of the moment", async () => {
   expect(messages.box?.buttons[1]?.text).toBe("Ja");
 });
 
-test("a newer toast replaces the older one and lives its full time", () => {
+test("a new toast replaces the previous one and stays for its full time", () => {
   const messages = new Messages(() => english);
   messages.toast("first", 3000, target);
   vi.advanceTimersByTime(1500);
@@ -76,7 +76,7 @@ test("a newer toast replaces the older one and lives its full time", () => {
   expect(messages.currentToast).toBeUndefined();
 });
 
-test("a toast without a target leaves the one on show alone", () => {
+test("a toast without a target isn't shown, and the current toast stays", () => {
   const messages = new Messages(() => english);
   messages.toast("first", 2000, target);
   messages.toast("lost", 2000);

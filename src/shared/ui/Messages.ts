@@ -18,7 +18,6 @@ export interface MessageOption {
 }
 
 type MessageBoxContent = {
-  /** Distinguishes the box from the previous one. */
   readonly id: string;
   readonly title: string;
   /** May contain simple markup, such as line breaks. */
@@ -27,7 +26,7 @@ type MessageBoxContent = {
   readonly className: string;
   /** With true, the user must choose one of the buttons, and other messages can't replace this one. */
   readonly isFirm?: boolean;
-  /** Must be observable. */
+  /** Must be an observable object, because the checkbox changes it. */
   readonly option?: MessageOption;
   readonly settle: (answer: string | undefined) => void;
 };
@@ -76,7 +75,7 @@ export class Messages {
     return this.#openBox({ title, message, buttons, className, ...more });
   }
 
-  /** Two buttons with the ids `no` and `yes`. */
+  /** Their ids are `no` and `yes`. */
   get noAndYes(): readonly MessageButton[] {
     const texts = this.#texts();
     return [
@@ -98,13 +97,13 @@ export class Messages {
   }
 
   /**
-   * Asks the user before unfinished work is discarded, whatever the reason. Returns true only if the user
-   * agrees. If the work may be out of view, `title` says where it is.
+   * Asks whether to discard unfinished work. Returns true only if the user agrees. If the work may be out of
+   * view, `title` says where it is.
    */
   async askToDiscard(title = ""): Promise<boolean> {
     const texts = this.#texts();
     const buttons = [
-      // The first button has the focus. If the user presses Enter too quickly, nothing must be lost.
+      // The first button has the focus, so that pressing Enter too quickly discards nothing.
       { id: "keep", text: texts.KEEP_EDITING, className: "applyBtn" },
       { id: "discard", text: texts.DISCARD },
     ];
@@ -123,7 +122,7 @@ export class Messages {
     if (target) this.#showToast({ message, target }, durationMs || TOAST_MS);
   }
 
-  /** Shows for a moment at the bottom of the screen that something is done. */
+  /** Shows a message at the bottom of the screen for a few seconds. */
   showNotice(message: string): void {
     this.#showToast({ message }, NOTICE_MS);
   }

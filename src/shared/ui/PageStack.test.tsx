@@ -12,7 +12,7 @@ import { TextsProvider } from "./TextsContext.tsx";
 const texts = await loadTexts("english");
 ignoreStrayTaps("body");
 
-test("a hidden card keeps its content and scroll position, out of reach, and hands on the focus", async () => {
+test("a hidden page keeps its content and scroll position, and the visible one gets the focus", async () => {
   const cards = (shown: string) => (
     <div style={{ height: 100 }}>
       <PageStack shown={shown} slide="left">
@@ -64,7 +64,7 @@ function Steps({ onApply }: { onApply: () => void }) {
   );
 }
 
-test("the second half of a double tap does nothing on the card that the first has brought", async () => {
+test("the second half of a double tap doesn't press a button of the page that has just appeared", async () => {
   const onApply = vi.fn();
   await render(<Steps onApply={onApply} />);
   await hand.doubleTap([200, 100]);
@@ -73,7 +73,7 @@ test("the second half of a double tap does nothing on the card that the first ha
   await vi.waitFor(() => expect(onApply).toHaveBeenCalledOnce());
 });
 
-test("who goes on tapping is heard", async () => {
+test("a tap after a double tap works on the page that has just appeared", async () => {
   const onApply = vi.fn();
   await render(<Steps onApply={onApply} />);
   await hand.doubleTap([120, 150]);
@@ -95,7 +95,7 @@ function Levels() {
   );
 }
 
-test("a double tap on Back leads one step back, whoever goes on tapping another one", async () => {
+test("a double tap on Back goes back one page, and the next tap another one", async () => {
   await render(
     <TextsProvider texts={texts}>
       <div style={{ height: 300 }}>

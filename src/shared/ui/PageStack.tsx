@@ -18,18 +18,18 @@ type Change = { shown: string; before?: string; slide?: Direction | undefined };
 const ChangeContext = createContext<Change>({ shown: "" });
 
 type Props = {
-  /** The name of the visible card. */
+  /** The `name` of the visible `StackedPage`. */
   shown: string;
-  /** The direction in which the cards slide when another one is shown. By default, there is no animation. */
+  /** The direction in which the pages slide when another one is shown. By default, there is no animation. */
   slide?: Direction | undefined;
-  /** With true, the height is that of the visible card. By default, it is that of the parent element. */
+  /** With true, the stack is as high as the visible page. By default, it is as high as its parent element. */
   isFitted?: boolean;
   className?: string;
   children: ReactNode;
 };
 
 /**
- * Several pages in the same place, of which one is visible. The others keep their layout, their scroll
+ * Several pages on top of each other, of which one is visible. The others keep their layout, their scroll
  * position and their embedded pages, but the user can't reach them.
  */
 export function PageStack({ shown, slide, isFitted, className, children }: Props) {
@@ -47,7 +47,10 @@ export function PageStack({ shown, slide, isFitted, className, children }: Props
 
 type CardProps = {
   name: string;
-  /** What the card shows. If this changes and the focused element disappears, the card gets the focus. */
+  /**
+   * The object that the page shows. If it changes and the focused element disappears, the page gets the
+   * focus.
+   */
   subject?: unknown;
   itemId?: string;
   className?: string;
@@ -63,7 +66,7 @@ export function StackedPage({ name, subject, itemId = name, className, children 
   useLayoutEffect(() => {
     if (isShown) loadVisibleImages();
   }, [isShown]);
-  // If the focus is lost, moves it to the new card. Otherwise, keyboards and screen readers would start at
+  // If the focus is lost, moves it to the new page. Otherwise, keyboards and screen readers would start at
   // the top of the document. After going back, the focus returns to where it was.
   useLayoutEffect(() => {
     if (!isShown && card.current?.contains(document.activeElement)) {

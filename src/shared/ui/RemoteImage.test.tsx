@@ -13,7 +13,7 @@ const command = (name: string, given: object) =>
     body: JSON.stringify(given),
   });
 
-test("a picture that got lost has something in its place, and comes all the same", async () => {
+test("a failed image shows its fallback until the next attempt succeeds", async () => {
   await command("fail", { match: "uploadedimages/returns.svg" });
   // Always a new address, because the browser stores images by their addresses.
   const src = `${folder}/returns.svg?${Date.now()}`;
@@ -28,7 +28,7 @@ test("a picture that got lost has something in its place, and comes all the same
   expect(container.textContent).toBe("");
 });
 
-test("a picture that was lost in a tunnel comes once there is a line again", async () => {
+test("an image that has failed three times loads when the device is online again", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   onTestFinished(() => void vi.useRealTimers());
   await command("fail", { match: "uploadedimages/paper.svg", times: 3 });
@@ -44,7 +44,7 @@ test("a picture that was lost in a tunnel comes once there is a line again", asy
   await expect.poll(() => picture?.naturalWidth).toBeGreaterThan(0);
 });
 
-test("a picture that the browser gave up without a word comes once its user turns back", async () => {
+test("an image that the browser stopped loading without an event loads when the user returns", async () => {
   const hush = (event: Event) => event.stopImmediatePropagation();
   addEventListener("error", hush, true);
   onTestFinished(() => removeEventListener("error", hush, true));
@@ -59,7 +59,7 @@ test("a picture that the browser gave up without a word comes once its user turn
   await expect.poll(() => picture?.naturalWidth).toBeGreaterThan(0);
 });
 
-test("pictures that don't come keep neither figures nor those of other hosts, nor others after them", async () => {
+test("slow images don't delay data, images from other hosts, or images that appear later", async () => {
   await command("delay", { match: "uploadedimages/slow.svg", ms: 5000 });
   const slow = Array.from({ length: 8 }, (_, index) => `${folder}/slow.svg?${index}`);
   const other = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>";
@@ -74,7 +74,7 @@ test("pictures that don't come keep neither figures nor those of other hosts, no
   await expect.poll(() => container.querySelector("img")?.naturalWidth).toBeGreaterThan(0);
 });
 
-test("the pictures of a card come once that shows", async () => {
+test("images on a hidden page load when the page becomes visible", async () => {
   const cards = (shown: string) => (
     <PageStack shown={shown}>
       <StackedPage name="figures" />
@@ -90,7 +90,7 @@ test("the pictures of a card come once that shows", async () => {
   await expect.poll(() => picture?.naturalWidth).toBeGreaterThan(0);
 });
 
-test("pictures on show don't wait for those of a page that was put aside", async () => {
+test("visible images don't wait for slow images in an inactive part of the page", async () => {
   await command("delay", { match: "uploadedimages/slow.svg", ms: 5000 });
   const slow = Array.from({ length: 8 }, (_, index) => `${folder}/slow.svg?aside${index}`);
   const aside = (

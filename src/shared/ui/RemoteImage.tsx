@@ -1,12 +1,9 @@
 import { type ComponentProps, type ReactNode, useCallback, useState } from "react";
 import { toUrl } from "../core/links.ts";
 
-/** Browsers open only six connections to many servers. The others must stay free for data. */
+/** Browsers open at most six connections to an HTTP/1 server. The other two must stay free for data. */
 const MAX_PARALLEL_LOADS = 4;
-/**
- * On a bad connection, single images may fail. They are requested again after each of these pauses, and when
- * the device is online again.
- */
+/** A failed image is requested again after each of these pauses, and then when the device is online again. */
 const RETRY_DELAYS_MS = [1000, 10_000];
 
 /**
@@ -18,11 +15,11 @@ const pendingImages = new Map<HTMLImageElement, string>();
 type Props = Omit<ComponentProps<"img">, "ref" | "loading"> & {
   src: string;
   alt: string;
-  /** Shown in place of the image as long as it can't be loaded. */
+  /** Shown while the image can't be loaded. */
   standIn?: ReactNode;
 };
 
-/** An image from a server, which may be slow, or may not have the image. */
+/** An image from a server. Only a few images load at the same time, and failed ones are requested again. */
 export function RemoteImage({ src, alt, standIn, style, ...look }: Props) {
   const [isMissing, setMissing] = useState(false);
   const fetchInTurn = useCallback(
@@ -38,8 +35,8 @@ export function RemoteImage({ src, alt, standIn, style, ...look }: Props) {
 }
 
 /**
- * Returns a function that stops loading the image. Otherwise, browsers would continue even if the image is no
- * longer in the page.
+ * Returns a function that cancels the loading. Browsers would continue to load an image that was removed from
+ * the page.
  */
 function loadImage(
   picture: HTMLImageElement,
@@ -82,8 +79,8 @@ function loadImage(
 }
 
 /**
- * Starts to load the next images. Called when a card becomes visible, because images in hidden cards have to
- * wait.
+ * Starts to load the next images. Call this when a page becomes visible, because images on hidden pages have
+ * to wait.
  */
 export function loadVisibleImages(): void {
   const counts = new Map<string, number>();
@@ -107,7 +104,7 @@ function loadPriorityOf(picture: Element): number {
   return picture.closest("[inert]") ? 1 : 0;
 }
 
-// Safari cancels the loading of images when the user leaves the page, and fires no event for that when the
+// When the user leaves the page, Safari cancels the loading of images without an event. Load them when the
 // user returns.
 addEventListener("pageshow", () => {
   for (const picture of pendingImages.keys()) if (picture.complete) picture.removeAttribute("src");

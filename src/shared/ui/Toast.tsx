@@ -19,7 +19,7 @@ export const Toast = observer(function Toast({ messages }: { messages: Messages 
   }, [toast]);
   usePositionBeside(layer, toast?.target, "tc-bc");
 
-  // Screen readers only announce changes in an element that was there before.
+  // The outer element is always there, because screen readers only announce changes in an existing element.
   return (
     <div role="status">
       {toast && (

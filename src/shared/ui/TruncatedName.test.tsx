@@ -14,13 +14,13 @@ async function show(name: string, width: number) {
   return { boxes: parts.map((part) => part.getBoundingClientRect()), areCut };
 }
 
-test("an Arabic name is read from the right, and none of its words is torn", async () => {
+test("an Arabic name runs from right to left, and is split between two words", async () => {
   const { boxes } = await show("فرع الرياض الإلكترونيات", 300);
   expect(document.querySelector(".parted-name > :last-child")?.textContent).toBe(" الإلكترونيات");
   expect(boxes[0]?.left).toBeGreaterThanOrEqual(boxes[1]?.right ?? Number.NaN);
 });
 
-test("a name of several lines can be read to its end", async () => {
+test("a name with a line break is shown on one line", async () => {
   const { boxes } = await show("Müller GmbH\nBremen", 300);
   const [first, last] = boxes;
   expect(last?.left).toBeGreaterThan(first?.left ?? Number.NaN);
@@ -32,7 +32,7 @@ test.each([
   ["Wholesale customers", 140, [true, false]],
   ["Wholesale customers", 80, [true, true]],
   ["Profit 2026", 300, [false, false]],
-])("the end of %s in %i px leaves room for its first letters", async (name, width, expected) => {
+])('the first letters of "%s" stay visible in %i px', async (name, width, expected) => {
   const { boxes, areCut } = await show(name, width);
   expect(areCut).toEqual(expected);
   expect(boxes[0]?.width).toBeGreaterThan(35);

@@ -3,9 +3,8 @@ import { classNames } from "./classNames.ts";
 import "./truncated-name.css";
 
 /**
- * A name on one line. If there is too little room, its first part is shortened, so that its end stays
- * visible. The element with the name also needs it as a label. Otherwise, screen readers could read a word
- * that is split between both parts as two words.
+ * A name on one line. If there is too little room, its middle is left out. The element around it needs the
+ * name as its `aria-label`, because screen readers may read the two parts of a word as two words.
  */
 export function TruncatedName({ name, className }: { name: string; className?: string }) {
   const { text, end } = splitName(name);

@@ -1,7 +1,6 @@
-/** The address must stay valid for a while, because the download starts after the click. */
+/** The object URL must stay valid for a while, because the download starts after the click. */
 const RELEASE_MS = 10_000;
 
-/** Lets the browser download a file. */
 export function downloadFile(file: File): void {
   const link = document.createElement("a");
   link.href = URL.createObjectURL(file);

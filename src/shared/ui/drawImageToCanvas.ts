@@ -1,4 +1,4 @@
-/** Draws an image on a canvas. If it has more than this number of pixels, it becomes smaller. */
+/** Reduces the size of images with more than `maxPixels` pixels. */
 export function drawImageToCanvas(
   image: HTMLImageElement,
   maxPixels: number,

@@ -8,7 +8,6 @@ export function isFocusLost(): boolean {
   return !activeElement || activeElement === body || !isFocusable(activeElement);
 }
 
-/** Whether the element can have the focus now. */
 export function isFocusable(element: Element): boolean {
   return (
     element.isConnected &&
@@ -18,17 +17,14 @@ export function isFocusable(element: Element): boolean {
   );
 }
 
-/** Matches all elements at which the Tab key stops. */
 export const TAB_STOPS =
   ":is(button, input, select, textarea, a[href], [tabindex], [contenteditable='true']):not(:disabled, [tabindex='-1'])";
 
-/** Matches fields. They always have a visible outline when they get the focus. */
+/** When fields get the focus, they always have a visible outline. */
 export const FIELDS =
   "input:not([type='radio'], [type='checkbox']), select, textarea, [contenteditable='true']";
 
-/**
- * Moves the focus to an element. `hasFrame` decides whether it has a visible outline. Fields always have one.
- */
+/** Moves the focus to an element. Fields get a visible outline even without `hasOutline`. */
 export function giveFocus(
   element: HTMLElement,
   { hasFrame, preventScroll = false }: { hasFrame: boolean; preventScroll?: boolean },
@@ -36,31 +32,27 @@ export function giveFocus(
   element.focus({ preventScroll, focusVisible: hasFrame || element.matches(FIELDS) });
 }
 
-/**
- * Moves the focus to a new page, or to a page whose focused element is gone. Screen readers then read its
- * title, and continue from there.
- */
+/** Moves the focus to the title of a page, so that screen readers read the title and continue from there. */
 export function focusPage(page: HTMLElement | null | undefined): void {
   const title = findTitle(page?.closest(PARTS));
   if (title) focusTitle(title);
   else page?.focus({ preventScroll: true });
 }
 
-/** Moves the focus to a heading. The Tab key doesn't stop there later. */
+/** Moves the focus to a title. The Tab key doesn't stop there later. */
 export function focusTitle(title: HTMLElement): void {
   title.tabIndex = -1;
   title.focus({ preventScroll: true });
 }
 
-/** Matches parts of the page that can have a title. */
 const PARTS = ".card, dialog";
 const TITLES = "h1, h2.header-title, .search-header-heading";
 
-/** Returns the title of a part. Pages without a title have that of the toolbar around them. */
+/** Returns the title of a page or a dialog. A page without a title has that of the page around it. */
 function findTitle(part: Element | null | undefined): HTMLElement | undefined {
   if (!part) return undefined;
   const title = [...part.querySelectorAll<HTMLElement>(TITLES)].findLast(isFocusable);
-  // The page around a dialog can't get the focus.
+  // While a dialog is open, the page around it can't get the focus.
   if (title || part.matches("dialog")) return title;
   return findTitle(part.parentElement?.closest(PARTS));
 }
@@ -82,17 +74,16 @@ export function keepFocusVisibility(move: () => void): void {
 
 type PageState = {
   title?: string;
-  /** What the page is about. Another page may have the same title. */
+  /** The object that the page shows, because another page may have the same title. */
   subject?: unknown;
   /** Whether another toolbar has replaced that of the page. */
   hasOtherBar?: boolean;
 };
 
 /**
- * Moves the focus to a new page, so that keyboards and screen readers continue there. Does the same if the
- * focused element is gone, for example after a message or with a replaced toolbar. If the focused button
+ * Moves the focus to a page that has just appeared, or whose focused element is gone. If the focused button
  * still exists, such as "Back", the focus moves as well: otherwise, screen readers would not mention the new
- * page. The returned ref is for a child of the page's card.
+ * page. The returned ref is for an element inside the page.
  */
 export function usePageFocus(
   isShown: boolean,

@@ -1,6 +1,6 @@
 /**
- * Returns a unique key for each name. Servers may give several things the same name. With equal keys, React
- * would not always remove their elements.
+ * Returns a unique React key for each name, because servers may use the same name several times. React
+ * doesn't always remove elements with equal keys.
  */
 export function makeUniqueKeys(names: readonly string[]): readonly string[] {
   const counts = new Map<string, number>();

@@ -1,10 +1,9 @@
-/** Elements that browsers know, but not as HTML elements. */
+/** Known elements that aren't HTML elements. */
 const FOREIGN_ELEMENTS = new Set(["svg", "math"]);
 
 /**
- * Replaces brackets that don't start an element by "&lt;". Users who write rich text by hand mean some
- * brackets literally, such as "<budget" or "<5 %". Mail programs copy "<p.meier@…>" and "<https://…>".
- * Otherwise, this text would be lost, and sometimes everything after it.
+ * Escapes each "<" that doesn't start an element, such as in "<budget", "<5 %" or "<p.meier@…>". Otherwise,
+ * the browser would leave out this text, and sometimes everything after it.
  */
 export function escapePlainBrackets(markup: string): string {
   const lastEnd = markup.lastIndexOf(">");

@@ -1,6 +1,6 @@
 /**
- * Returns the factor by which the page enlarges an element. For example, pages enlarge dashboards for very
- * large screens.
+ * Returns 2 if the page shows an element at twice its size. Pages enlarge dashboards like this for very large
+ * screens.
  */
 export function scaleOf(element: Element): number {
   const { width } = element.getBoundingClientRect();

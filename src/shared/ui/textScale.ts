@@ -1,19 +1,21 @@
 const USUAL_TEXT_PX = 16;
 
-/** Returns the text size that the user has set in the browser, in pixels. */
+/** Returns the text size that the user has set in the browser. */
 export function readRemPx(): number {
   return Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
 }
 
 /**
- * Returns how much larger than usual the user wants text. Lengths in pixels should grow by the same factor.
+ * Returns 1 for the default text size, or 1.5 if the user has enlarged text by half. Lengths in pixels should
+ * grow by the same factor.
  */
 export function readTextScale(): number {
   return Math.max(1, readRemPx() / USUAL_TEXT_PX);
 }
 
 /**
- * Returns the size and letter spacing that a text really gets. Users can set minimum values in their browser.
+ * Returns the size and letter spacing that text of `sizePx` really gets, because users can set minimum values
+ * in their browser.
  */
 export function readTextStyle(sizePx: number) {
   const probe = document.createElement("span");
@@ -23,7 +25,7 @@ export function readTextStyle(sizePx: number) {
   probe.remove();
   return {
     size: Number.parseFloat(fontSize),
-    // Usually "normal".
+    // NaN for "normal", which is the default.
     letterSpacing: Number.parseFloat(letterSpacing) || 0,
   };
 }

@@ -11,7 +11,7 @@ function Part({ name, onClose }: { name: string; onClose: () => void }) {
   return <p>{name}</p>;
 }
 
-/** Each button opens one more thing, which Escape closes. */
+/** Each button opens one more element or dialog, which Escape closes. */
 function Parts() {
   const [names, setNames] = useState<readonly string[]>([]);
   const close = () => setNames((before) => before.slice(0, -1));
@@ -38,9 +38,9 @@ function Parts() {
 afterEach(() => vi.unstubAllGlobals());
 
 test.each([
-  ["watches for it", Reflect.get(window, "CloseWatcher")],
-  ["leaves it to the page", undefined],
-])("the Escape key closes what came last, where the browser %s", async (_, watcher) => {
+  ["with a `CloseWatcher`", Reflect.get(window, "CloseWatcher")],
+  ["without a `CloseWatcher`", undefined],
+])("the Escape key closes what was opened last, in browsers %s", async (_, watcher) => {
   vi.stubGlobal("CloseWatcher", watcher);
   await render(<Parts />);
   for (const name of ["Chosen", "Grid", "Dialog"]) {

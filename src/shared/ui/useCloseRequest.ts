@@ -22,7 +22,7 @@ function watch(close: () => void): () => void {
   return () => watcher.destroy();
 }
 
-/** What Escape closes in browsers without a `CloseWatcher`, such as Safari and Firefox. */
+/** For browsers without a `CloseWatcher`, such as Safari and Firefox. Escape calls the last handler. */
 const closeHandlers: (() => void)[] = [];
 
 function watchKey(close: () => void): () => void {
@@ -32,7 +32,7 @@ function watchKey(close: () => void): () => void {
   return () => void closeHandlers.splice(closeHandlers.indexOf(close), 1);
 }
 
-/** Closes what was opened last. If there is a dialog above the page, Escape only closes the dialog. */
+/** If a dialog is open, does nothing, because Escape then closes the dialog. */
 function closeLast({ key, defaultPrevented }: KeyboardEvent): void {
   if (key !== "Escape" || defaultPrevented || document.querySelector("dialog:modal")) return;
   closeHandlers.at(-1)?.();

@@ -28,7 +28,7 @@ function Names() {
   );
 }
 
-test("who removes a row by keyboard goes on from its neighbour", async () => {
+test("when a row is removed by keyboard, a row beside it gets the focus", async () => {
   await render(<Names />);
   await userEvent.keyboard("{Tab}{Tab}{Enter}");
   await expect.element(page.getByRole("button", { name: "Iberia" })).toHaveFocus();
@@ -55,7 +55,7 @@ function Import() {
   );
 }
 
-test("a button that has to wait gets the focus back, unless its user has gone on", async () => {
+test("a disabled button gets the focus back when it is enabled, unless the user has moved on", async () => {
   await render(<Import />);
   const answer = page.getByRole("button", { name: "Answer" });
   const start = page.getByRole("button", { name: "Import" });

@@ -5,27 +5,28 @@ import { giveFocus, isFocusable, isFocusLost, TAB_STOPS } from "./focus.ts";
  * Keeps the keyboard focus in a part of the page, such as a window or a toolbar. When the focused element is
  * disabled, covered or removed:
  *
- * - An element that can't be used for now gets the focus back later. Until then, the part itself has the
- *   focus, so that keys still arrive there.
- * - If an element was removed, its neighbour gets the focus.
+ * - A disabled or covered element gets the focus back when it can be used again. Until then, the part itself
+ *   has the focus, so that keys still arrive there.
+ * - If the element was removed, its neighbour gets the focus.
  *
- * Users who go elsewhere with a key or a click are not called back. Such parts must not contain each other.
+ * The focus doesn't return if the user has moved it elsewhere with a key or a click. Parts with this hook
+ * must not contain each other.
  */
 export function useFocusRecovery(part: RefObject<HTMLElement | null>): void {
   useEffect(() => (part.current ? recoverFocus(part.current) : undefined), [part]);
 }
 
-/** Keeps the focus until the returned function is called. */
+/** Returns a function that ends the recovery. */
 function recoverFocus(part: HTMLElement): () => void {
-  /** The element that has the focus, or had it when it was lost. */
+  /** The element of the part that has the focus, or had it last. */
   let last: HTMLElement | undefined;
-  /** The number of elements before `last` at which the Tab key stops. */
+  /** The position of `lastFocused` among the elements at which the Tab key stops. */
   let place = 0;
-  /** Whether `last` had a visible outline. */
+  /** Whether `lastFocused` had a visible outline. */
   let hasFrame = false;
-  /** Whether the part itself has the focus, because `last` can't be used. */
+  /** Whether the part itself has the focus, because `lastFocused` can't be used now. */
   let isWaiting = false;
-  /** Whether the user has clicked since `last` got the focus. */
+  /** Whether the user has clicked since `lastFocused` got the focus. */
   let isPressed = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
   const end = new AbortController();
@@ -54,7 +55,7 @@ function recoverFocus(part: HTMLElement): () => void {
     isWaiting = !isFocusable(last);
     giveFocus(isWaiting ? part : last, { hasFrame, preventScroll: isWaiting });
   };
-  // While the focus moves from one element to another, no element has it for a moment.
+  // Waits, because no element has the focus for a moment while it moves from one to another.
   const settleSoon = () => {
     clearTimeout(timer);
     timer = setTimeout(settle);

@@ -9,7 +9,7 @@ export function useIsNearScreen(): ScreenNearness {
     if (!element) return;
     const observer = new IntersectionObserver(
       (entries) => setNear(entries.at(-1)?.isIntersecting === true),
-      // The margin only extends `root`. If that were the page, the scrolling element would cut off the
+      // `rootMargin` only extends `root`. If that were the page, the scrolling element would cut off the
       // margin.
       { root: findScrollParent(element), rootMargin: "100% 0px" },
     );
@@ -20,8 +20,8 @@ export function useIsNearScreen(): ScreenNearness {
 }
 
 /**
- * Like `useIsNearScreen`, but stays true once the element has been near. True at once if `isWanted`. Until then,
- * contents that are slow to draw can be left out.
+ * Like `useIsNearScreen`, but stays true once the element has been near. Until then, contents that are slow
+ * to draw can be left out. With `isDrawnAtOnce`, it is true from the start.
  */
 export function useWasNearScreen(isWanted: boolean): ScreenNearness {
   const [place, isNear] = useIsNearScreen();

@@ -1,8 +1,7 @@
 import { useEffect, useEffectEvent } from "react";
 
 /**
- * Lets the browser ask the user before unfinished work is lost with the page. This may happen by a reload, by
- * going back, or because a new sign-in is necessary.
+ * Makes the browser ask the user before unfinished work is lost, for example by a reload or by going back.
  */
 export function useUnloadWarning(hasUnsavedWork: () => boolean): void {
   const ask = useEffectEvent((event: Event) => {

@@ -24,8 +24,8 @@ const STYLES = [
 ] as const;
 
 /**
- * Attributes that editors wrote before there were styles. They are harmless, because browsers only accept
- * colours, sides and numbers for them.
+ * Attributes from the time before CSS. They are harmless, because browsers only accept colours, sides and
+ * numbers for them.
  */
 const ATTRIBUTES = ["align", "bgcolor", "color", "size"];
 
@@ -47,13 +47,13 @@ export function getSafeAttributes(element: Element): SafeAttributes {
   if (fontSize) styles.push(["fontSize", fontSize]);
   return {
     ...Object.fromEntries(attributes),
-    // Bullets, and the line beside a quotation, are where the text starts. In Arabic, this is on the right.
+    // Puts bullets, and the line beside a quotation, where the text starts. In Arabic, this is on the right.
     ...(/^(?:[ou]l|blockquote)$/.test(element.localName) && { dir: "auto" }),
     ...(styles.length > 0 && { style: Object.fromEntries(styles) }),
   };
 }
 
-/** Whether a text has its own colours. Its author has chosen them for a white background. */
+/** Whether a text has its own colours, which its author has chosen for a white background. */
 export function hasColours(text: Element): boolean {
   return [...text.querySelectorAll("[style], [color], [bgcolor]")].some((element) => {
     const { bgcolor, color, style } = getSafeAttributes(element);

@@ -36,7 +36,7 @@ const answer = async (app: App, id: string) => {
   app.messages.closeBox(id);
 };
 
-test("the notifications of a year show by days, the newest first", async () => {
+test("lists the notifications of the last year by day, the newest first", async () => {
   const { device, history, server } = await openHistory(SENT);
   expect(server.requestsFor(HISTORY)[0]?.json).toMatchObject({ pluginName: "widgetAlert" });
   expect(device.push.permissionRequests).toBe(1);
@@ -51,7 +51,7 @@ test("the notifications of a year show by days, the newest first", async () => {
   ]);
 });
 
-test("a list that did not come says so, and what comes later joins the others", async () => {
+test("adds new notifications to the list, and shows an error only if the user opens the page", async () => {
   const { app, device, history, load, server } = await openHistory();
   const { notifications } = history;
   server.runAlertJobs();
@@ -67,7 +67,7 @@ test("a list that did not come says so, and what comes later joins the others", 
   expect(device.push.notices).toHaveLength(2);
 });
 
-test("who asks for the list after the session has ended gets it, and reads of no failure", async () => {
+test("an expired session is renewed, and the list loads without an error message", async () => {
   const { app, history, server } = await openHistory();
   app.routes.go("home");
   history.notifications = [];
@@ -77,7 +77,7 @@ test("who asks for the list after the session has ended gets it, and reads of no
   expect(app.messages.box).toBeUndefined();
 });
 
-test("a second question that fails in place of the first says so", async () => {
+test("shows an error if the first request was replaced and the second one fails", async () => {
   const { app, history, server } = await openHistory();
   app.routes.go("home");
   history.notifications = [];
@@ -87,7 +87,7 @@ test("a second question that fails in place of the first says so", async () => {
   expect(history.failure).not.toBe("");
 });
 
-test("the unread ones and a search combine, and both stay when the page is opened again", async () => {
+test("a search also applies to the unread notifications, and stays when the page is opened again", async () => {
   const { app, history, load } = await openHistory(SENT);
   const shownIds = () => history.shown.map(({ id }) => id);
   const search = (text: string) => {
@@ -111,7 +111,7 @@ test("the unread ones and a search combine, and both stay when the page is opene
   expect(shownIds()).toEqual(["1", "2", "4"]);
 });
 
-test("back leads out of a search before it leaves the page, and not while another one is on show or comes", async () => {
+test("the back button ends a search only if the page is open and not covered by a mask", async () => {
   const { app, device, history } = await openHistory(SENT);
   history.openSearch();
   history.search("late");
@@ -129,7 +129,7 @@ test("back leads out of a search before it leaves the page, and not while anothe
   expect(app.pages.shown).toBe("alertHistoryCard");
 });
 
-test("who gives up waiting for a mark sees what the server has marked by then", async () => {
+test("notifications are marked even if the user closes the mask", async () => {
   const { app, history, server } = await openHistory();
   const { unreadCount } = app.alerts;
   const [unread] = history.notifications.filter(({ isRead }) => !isRead);
@@ -143,7 +143,7 @@ test("who gives up waiting for a mark sees what the server has marked by then", 
   expect(history.notifications.find(({ id }) => id === unread?.id)?.isRead).toBe(true);
 });
 
-test("what the server refuses to mark is as before, and the badge is counted anew", async () => {
+test("reverts the notifications that the server refuses to mark, and updates the badge", async () => {
   const { app, history, server } = await openHistory();
   const unread = history.notifications.filter(({ isRead }) => !isRead);
   const [first, ...others] = unread;
@@ -166,7 +166,7 @@ test("what the server refuses to mark is as before, and the badge is counted ane
   expect(sent).toEqual([first, ...others].map((each) => ({ id: each?.id, isRead: false })));
 });
 
-test("without an answer to a marking all are as before", async () => {
+test("reverts all notifications if the request to mark them fails", async () => {
   const { app, history, server } = await openHistory(SENT);
   const before = history.notifications;
   for (const notification of before) history.toggleSelected(notification);
@@ -178,7 +178,7 @@ test("without an answer to a marking all are as before", async () => {
   );
 });
 
-test("a list that was asked for before two marks comes with both, and is not asked for again", async () => {
+test("an answer from before two notifications were marked is updated, and not requested again", async () => {
   const { history, server } = await openHistory();
   const [first, second] = history.notifications.filter(({ isRead }) => !isRead);
   server.delay(HISTORY, 100, 1);
@@ -194,7 +194,7 @@ test("a list that was asked for before two marks comes with both, and is not ask
   expect(server.requestsFor(HISTORY)).toHaveLength(2);
 });
 
-test("a list that was worked out before a mark does not take it back", async () => {
+test("an answer from before a notification was marked doesn't revert it", async () => {
   const { history, server } = await openHistory(SENT);
   const readSecond = () => history.notifications.find(({ id }) => id === "2");
   const second = readSecond();
@@ -210,7 +210,7 @@ test("a list that was worked out before a mark does not take it back", async () 
   expect(readSecond()?.isRead).toBe(true);
 });
 
-test("a list that is renewed while some are marked stays if the server then fails", async () => {
+test("marking notifications while the list is loading keeps the list if the server then fails", async () => {
   const { history, server } = await openHistory(SENT);
   server.delay(HISTORY, 20);
   void history.refresh();
@@ -222,7 +222,7 @@ test("a list that is renewed while some are marked stays if the server then fail
   expect([history.shown.length, history.failure]).toEqual([4, ""]);
 });
 
-test("all means what the list shows, and only after a yes", async () => {
+test("marks all notifications that match the search and the filter, after the answer Yes", async () => {
   const { app, history, server } = await openHistory();
   const all = history.notifications;
   const [unread] = all.filter(({ isRead }) => !isRead);
@@ -248,7 +248,7 @@ test("all means what the list shows, and only after a yes", async () => {
   expect(app.alerts.unreadCount).toBe(count);
 });
 
-test("a tap opens the alert, or selects while others are selected", async () => {
+test("a tap opens a notification, or selects it while others are selected", async () => {
   const { app, history } = await openHistory();
   const [first, second] = history.notifications;
   if (!first || !second) throw new Error("There are no notifications.");
@@ -273,7 +273,7 @@ test("a tap opens the alert, or selects while others are selected", async () => 
     .toBe(true);
 });
 
-test("an alert that was deleted says so, and can't be changed", async () => {
+test("a deleted alert shows error messages and can't be changed", async () => {
   const { app, history, server } = await openHistory();
   const [first] = history.notifications;
   if (!first) throw new Error("There are no notifications.");
@@ -300,7 +300,7 @@ test("an alert that was deleted says so, and can't be changed", async () => {
   expect(app.pages.shown).toBe("alertHistoryCard");
 });
 
-test("details that come after the user has left are not shown", async () => {
+test("doesn't show details that arrive after the user has left the page", async () => {
   const { app, history, server } = await openHistory();
   const [first] = history.notifications;
   if (!first) throw new Error("There are no notifications.");
@@ -312,7 +312,7 @@ test("details that come after the user has left are not shown", async () => {
   expect(history.details).toBeUndefined();
 });
 
-test("who unsubscribes hears no more of that alert, and keeps what came", async () => {
+test("after unsubscribing, the user gets no new notifications of an alert, but keeps the old ones", async () => {
   const { app, device, history, server } = await openHistory();
   const { notifications } = history;
   const [first] = notifications;
@@ -327,7 +327,7 @@ test("who unsubscribes hears no more of that alert, and keeps what came", async 
   expect(device.push.notices[0]?.title).not.toBe(first.subjectText);
 });
 
-test("a list whose session was lost comes with the next one", async () => {
+test("a list whose session was lost loads in the next session", async () => {
   const { app, history, server } = await openHistory();
   app.routes.go("home");
   history.notifications = [];
@@ -337,7 +337,7 @@ test("a list whose session was lost comes with the next one", async () => {
   expect(history.failure).toBe("");
 });
 
-test("whoever marks alerts after the session has ended need not do it again", async () => {
+test("notifications are marked although the session has expired", async () => {
   const { app, history, server } = await openHistory();
   server.expireSessions();
   const marking = history.markAll(true);
@@ -348,7 +348,7 @@ test("whoever marks alerts after the session has ended need not do it again", as
   expect(history.notifications.filter(({ isRead }) => !isRead)).toEqual([]);
 });
 
-test("what comes while the user thinks about marking all stays unread", async () => {
+test("notifications that arrive while the user is asked about marking all stay unread", async () => {
   const { app, history, server } = await openHistory();
   const marking = history.markAll(true);
   const { length } = history.notifications;

@@ -26,10 +26,10 @@ export class NotificationHistory {
   readonly #loading = new LatestRequest();
   readonly #askingDetails = new LatestRequest();
   readonly #marking = new LocalChanges<readonly AlertNotification[]>();
-  /** Sorted by date, newest first. */
+  /** The newest ones come first. */
   notifications: readonly AlertNotification[] = [];
   isLoading = false;
-  /** Why the notifications could not be loaded. Empty if there are some. */
+  /** The reason why no notifications could be loaded. Empty if the last request has succeeded. */
   failure = "";
   isUnreadOnly = false;
   readonly searchField = new SearchField((text) => this.search(text));
@@ -76,7 +76,7 @@ export class NotificationHistory {
     return this.isSearched && !isLeft ? this.searchField.close : undefined;
   }
 
-  /** Loads the notifications again. The search and the filter stay as they are. */
+  /** Keeps the search and the filter. */
   async populate(): Promise<void> {
     const answer = await this.#load();
     if (answer.ok || answer.message === "") return;
@@ -85,7 +85,7 @@ export class NotificationHistory {
     this.#app.connection.showFailure(answer);
   }
 
-  /** Loads the notifications again if the page is open. Without an answer, the list stays as it is. */
+  /** If the request fails, the old notifications stay, and no error is shown. */
   async refresh(): Promise<void> {
     if (this.#app.pages.shown === "alertHistoryCard") await this.#load();
   }
@@ -133,7 +133,9 @@ export class NotificationHistory {
     if (await messages.confirm(title, question)) await this.#markAndUpdateCount(shown, isRead);
   }
 
-  /** Call when the user has opened the dashboard of an alert, from this list or from elsewhere. */
+  /**
+   * Call when the user has opened the dashboard of an alert, from this list or from a message of the device.
+   */
   async markOpened(notification: AlertNotification, opening?: Promise<void>): Promise<void> {
     await this.#mark([notification], true, opening);
     // Ask the server for the number, because this list may not contain all unread notifications.
@@ -154,7 +156,7 @@ export class NotificationHistory {
     this.details = undefined;
   }
 
-  /** The user gets no new notifications of the selected alerts. The old ones stay in the list. */
+  /** The user gets no new notifications from the selected alerts. The old notifications stay in the list. */
   async unsubscribe(): Promise<void> {
     const { connection, messages, texts } = this.#app;
     const chosen = this.selected;
@@ -185,7 +187,7 @@ export class NotificationHistory {
     // A newer request is running, or this one will be repeated in the next session.
     if (!answer.ok && answer.message === "") return answer;
     this.isLoading = false;
-    // This request may have replaced the first one. Then, the list is still empty and shows the error.
+    // The list is still empty if this request has replaced the first one. Then, it must show the error.
     this.failure = !answer.ok && this.notifications.length === 0 ? answer.message : "";
     if (!answer.ok) return answer;
     this.notifications = mark(newestFirst(readNotifications(answer.data) ?? []));
@@ -201,7 +203,7 @@ export class NotificationHistory {
     if (refused.length > 0) this.#app.alerts.refresh();
   }
 
-  /** Changes the list at once, and reverts what the server refuses. Returns the refused notifications. */
+  /** Changes the list at once. Reverts and returns the notifications that the server refuses to mark. */
   async #mark(
     chosen: readonly AlertNotification[],
     isRead: boolean,

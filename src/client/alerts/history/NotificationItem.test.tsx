@@ -5,7 +5,7 @@ import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
 import { NotificationItem } from "./NotificationItem.tsx";
 import "../../../shared/ui/design.css";
 
-test("an alert that names hundreds of members leaves the next one on the screen until it is selected", async () => {
+test("cuts off a long message until the notification is selected", async () => {
   const notification = { id: "1", message: "Antwerp, Ghent, Porto, ".repeat(300) };
   const ignore = () => undefined;
   const texts = await loadTexts("english");

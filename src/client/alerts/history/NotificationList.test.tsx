@@ -11,7 +11,7 @@ import "../../../shared/ui/design.css";
 
 ignoreStrayTaps("body");
 
-test("a tap is for no notification that has come while the finger was down", async () => {
+test("a tap doesn't select a notification that has just moved under the finger", async () => {
   const { app } = await startClient();
   const { history } = app.alerts;
   const notify = (id: string) => ({ id, subjectText: `Alert ${id}`, message: "Antwerp" });
@@ -33,7 +33,7 @@ test("a tap is for no notification that has come while the finger was down", asy
   await expect.poll(() => history.selectedIds).toEqual(["2", "1"]);
 });
 
-test("a search leaves the list to be seen, and says where it has found nothing", async () => {
+test("after a search, the field loses the focus, and a text says that nothing was found", async () => {
   const { app } = await startClient();
   app.alerts.history.notifications = [{ id: "1", subjectText: "Returns" }];
   await render(
@@ -52,7 +52,7 @@ test("a search leaves the list to be seen, and says where it has found nothing",
   await expect.element(page.getByRole("heading", { name: "Notifications" })).toHaveFocus();
 });
 
-test("what is on its way shows in the middle of the page", async () => {
+test("the loading animation is in the centre of the page", async () => {
   const { app } = await startClient();
   app.alerts.history.isLoading = true;
   const { container } = await render(
@@ -67,7 +67,7 @@ test("what is on its way shows in the middle of the page", async () => {
   expect(last?.getBoundingClientRect().right).toBe(innerWidth - left);
 });
 
-test("a long press on a notification leads to who has set up its alert", async () => {
+test("after a long press on a notification, its details say who has created the alert", async () => {
   const { app } = await startClient({ hash: "#alerts" });
   await render(
     <TextsProvider texts={app.texts}>

@@ -3,9 +3,9 @@ import type { App } from "../../app/App.ts";
 import type { AlertNotification } from "../notifications.ts";
 
 /**
- * Marks notifications as read or unread at the server. Returns those that it has refused, or undefined if the
- * answer says nothing about them. The user is told about refused ones after `answered`, because the message
- * would close another one that is still open.
+ * Marks notifications as read or unread at the server. Returns the refused ones, or undefined if the answer
+ * contains no notifications. The error message waits for `canShowMessage`, because it would replace another
+ * message.
  */
 export async function markOnServer(
   { connection, messages, texts }: App,
@@ -30,9 +30,7 @@ export async function markOnServer(
   return refused;
 }
 
-/**
- * Returns the items that report an error. Answers about marks write the field's name with a capital letter.
- */
+/** Returns the items with an error. In some answers, the name of this field begins with a capital letter. */
 export function findRefusedItems(answer: unknown): readonly JsonObject[] {
   const items = toObjects(answer).map(withoutNulls);
   return items.filter((item) => "ErrorMessage" in item || "errorMessage" in item);

@@ -59,8 +59,8 @@ export async function receivePushAlerts(app: App, signal: AbortSignal): Promise<
 }
 
 /**
- * When a server stops, all clients lose their connection at the same moment. They must not all come back at
- * once, so each waits for a random time. The longer the server is away, the longer they wait.
+ * When a server stops, all clients lose their connection at the same moment. A random pause prevents them
+ * from reconnecting all at once. Its length grows with the number of failures.
  */
 function pauseAfter(failures: number): number {
   return MIN_PAUSE_MS * 2 ** Math.min(failures, MAX_DOUBLINGS) * (1 + 2 * Math.random());
@@ -86,8 +86,8 @@ async function listenForAlerts(
 ): Promise<void> {
   const { alerts, connection, device, session } = app;
   const listen = (turn: AbortSignal) => {
-    // The server sends each alert only once. Some may have been lost while no tab was connected. `Math.abs`,
-    // because the clock may have been set back.
+    // The server sends each alert only once, so some may have been lost while no tab was connected.
+    // `Math.abs`, because the clock may have been set back.
     if (Math.abs(Date.now() - startedAt) >= MIN_PAUSE_MS) alerts.refresh();
     return connection.followEvents(eventStream, turn);
   };
@@ -108,7 +108,7 @@ function showAlert({ alerts, device }: App, alert: PushAlert): void {
 }
 
 /**
- * Waits for this time. Returns true at once if the user comes back to the client, or the device finds a
+ * Returns true if the wait has ended early, because the user came back to the client or the device found a
  * network. This happens to each client at a different moment, so it doesn't overload the server.
  */
 function waitUnlessWoken(

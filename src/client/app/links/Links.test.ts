@@ -26,18 +26,21 @@ test.each([
       widgetMode: "grid",
     },
   ],
-])("%s", (link, address, dashboard) => {
+])("parses the link %s", (link, address, dashboard) => {
   expect(parseLink(link, "http:")).toMatchObject({ address, dashboard });
 });
 
 test.each([
-  ["as it should be", encodeURIComponent],
+  ["encoded once", encodeURIComponent],
   ["encoded twice", (link: string) => encodeURIComponent(encodeURIComponent(link))],
   ["not encoded", (link: string) => link],
-  ["encoded with its signs left plain", encodeURI],
-  ["with the signs of markup", (link: string) => link.replaceAll("&", "&amp;")],
-  ["with these encoded", (link: string) => encodeURIComponent(link.replaceAll("&", "&amp;"))],
-])("a link that comes %s keeps its filters", (_, pass) => {
+  ["encoded without its reserved characters", encodeURI],
+  ["copied from the source code of a page", (link: string) => link.replaceAll("&", "&amp;")],
+  [
+    "copied from source code and then encoded",
+    (link: string) => encodeURIComponent(link.replaceAll("&", "&amp;")),
+  ],
+])("a link that was %s keeps its filters", (_, pass) => {
   const name = "Q1%20%26%20Q2";
   const link = `orvane://bi.test/app/viewer?dashboard=${name}&filters=1.1&filterSelections=R-2`;
   for (const place of [
@@ -52,7 +55,7 @@ test.each([
   }
 });
 
-test("what is no address opens nothing", async () => {
+test("an invalid address or one without the client's scheme opens nothing", async () => {
   expect(parseLink("http://[", "http:")).toBeUndefined();
   const { client, device } = await startClient();
   await client.links.openUrl("orvane://http://[");
@@ -66,7 +69,7 @@ test.each([
   "ORVANE://Server.Test/Server/viewer.aspx?",
   "orvane://https://server.test/server/viewer?",
   "orvane://?",
-])("%s leads a user of that server to the dashboard at once", async (start) => {
+])("%s opens a dashboard of the current server without another sign-in", async (start) => {
   const { client, device, server } = await startClient();
   await client.links.openUrl(`${start}id=${ID}`);
   expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
@@ -74,13 +77,13 @@ test.each([
   expect(server.requestsFor("authentication/login")).toHaveLength(1);
 });
 
-test("a link waits in the address until somebody has signed in", async () => {
+test("a link stays in the address until the user has signed in", async () => {
   const { client, device } = await openClient();
   await client.links.openUrl(`orvane://?id=${ID}`);
   expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
 });
 
-test("a link leads who works offline to the sign-in, and from there to the dashboard", async () => {
+test("a link leads a user who works offline to the sign-in page, and then to the dashboard", async () => {
   const { client, device } = await openClient();
   client.login.offlineButtonTapped();
   await client.appOpened;
@@ -89,7 +92,7 @@ test("a link leads who works offline to the sign-in, and from there to the dashb
   expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
 });
 
-test("another server is named and asked for first, and gets nothing of this one", async () => {
+test("a link to another server needs the user's consent, and sends it nothing of the current session", async () => {
   const { client, device } = await startClient();
   const { connection, credentials, messages, session, mainPage } = client.entrance;
   const link = `orvane://other.test/server/viewer?id=${ID}`;
@@ -116,7 +119,7 @@ test("another server is named and asked for first, and gets nothing of this one"
   expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
 });
 
-test("a link to a server that is gone takes nobody from the present one", async () => {
+test("after a link to a server that doesn't answer, the user stays signed in to the current one", async () => {
   const { client, server } = await startClient();
   const { messages, session, texts } = client.entrance;
   server.fail("authentication/servers", { status: 502, body: "<html>" });
@@ -127,13 +130,13 @@ test("a link to a server that is gone takes nobody from the present one", async 
   expect([session.isLoggedIn, client.entrance.server.address]).toEqual([true, SERVER]);
 });
 
-test("a server can't give itself another name in the question", async () => {
+test("a link can't disguise the name of its server in the question to the user", async () => {
   const { client } = await startClient();
   void client.links.openUrl("orvane://server.test&sol;server.evil.test/app/viewer?id=1");
   expect(client.entrance.messages.box?.message).toContain("server.test&amp;sol;server.evil.test");
 });
 
-test("who has no server yet can sign in at the one of the link", async () => {
+test("a user without a server can sign in at the server of a link", async () => {
   const { client } = await openClient();
   const opened = client.links.openUrl(`orvane://server.test/server/viewer?secure&id=${ID}`);
   client.entrance.messages.closeBox("login");
@@ -141,7 +144,7 @@ test("who has no server yet can sign in at the one of the link", async () => {
   expect(client.login.page).toBe("mainLoginPage");
 });
 
-test("a link in the address of the client is opened like any other", async () => {
+test("a link in the client's own address is opened like any other", async () => {
   const link = encodeURIComponent(`orvane://?id=${ID}`);
   const { client, device } = await startClient();
   device.page.push(null, `#open/${link}`);
@@ -150,7 +153,7 @@ test("a link in the address of the client is opened like any other", async () =>
   expect(client.app?.routes.canGoBack).toBe(true);
 });
 
-test("a link that is not followed leaves the page as it was", async () => {
+test("a link that can't be followed leaves the current page unchanged", async () => {
   const { app, client, device } = await startClient({ hash: "#settings" });
   app.home.settings.password.oldPassword = "typed";
   device.page.push(null, `#open/${encodeURIComponent(`orvane://?id=${ID}&ds=Nonsense`)}`);
@@ -160,7 +163,7 @@ test("a link that is not followed leaves the page as it was", async () => {
   expect(app.home.settings.password.oldPassword).toBe("typed");
 });
 
-test("who stays with unfinished work keeps the places that were chosen", async () => {
+test("if the user keeps unfinished work, a link doesn't change the selected location", async () => {
   const { app, client } = await startClient();
   await app.dashboards.showDashboard('{"dashboard":"Sales Overview"}');
   await app.dashboards.current?.editor.startEditing();
@@ -189,7 +192,7 @@ test.each([
   ["demo", true],
   ["ines", false],
 ])(
-  "a link after a lost connection waits for whoever signs in, and what was begun for its owner (%s)",
+  "after a lost session and a link, %s signs in and gets the unfinished work back: %s",
   async (name, isOwner) => {
     const { client, device } = await startUnfinished();
     client.entrance.session.logout({ isFromUser: false });
@@ -207,7 +210,7 @@ test.each([
   },
 );
 
-test("a link to another data set asks before unfinished work is lost", async () => {
+test("a link to another data set asks the user before unfinished work is lost", async () => {
   const { app, client } = await startUnfinished();
   const { messages } = client.entrance;
   for (const [answer, isLeft] of [
@@ -223,7 +226,7 @@ test("a link to another data set asks before unfinished work is lost", async () 
   }
 });
 
-test("a link that comes while the client behind the sign-in loads is opened with it", async () => {
+test("a link that arrives while `App` is loading opens its dashboard afterwards", async () => {
   const { client, device } = await startClient();
   client.entrance.session.logout({ isFromUser: true });
   client.entrance.session.events.once("login", () => {
@@ -235,7 +238,7 @@ test("a link that comes while the client behind the sign-in loads is opened with
   expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
 });
 
-test("an Android app names the dashboard that it wants", async () => {
+test("an Android app can open a dashboard by its name and category", async () => {
   const { client, device } = await startClient();
   expect([undefined, null, {}].map(isSupportedIntent)).toEqual([false, false, false]);
   expect(isSupportedIntent({ dashboard: "Sales", categoryId: "none" })).toBe(false);
@@ -246,7 +249,7 @@ test("an Android app names the dashboard that it wants", async () => {
   await expect.poll(() => device.page.hash).toBe(`#${route}`);
 });
 
-test("a data set is known by the beginning of its name", async () => {
+test("a link may contain only the beginning of a data set's name", async () => {
   const { client, device } = await startClient();
   await client.links.openUrl(`orvane://?id=${ID}&ds=brindle`);
   expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
@@ -256,14 +259,14 @@ test.each([
   "",
   encodeURIComponent("Brindle & Rowe, own colours"),
   encodeURIComponent(encodeURIComponent("Brindle & Rowe, own colours")),
-])("a link that names the data set as %j stays in the one where its user is", async (name) => {
+])("a link that names the current data set as %j needs no new sign-in", async (name) => {
   const { client, device } = await startClient({ dataSet: 1 });
   await client.links.openUrl(`orvane://?id=${ID}&ds=${name}`);
   expect(client.entrance.messages.box).toBeUndefined();
   expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
 });
 
-test("a link leads to the data set that is written alike", async () => {
+test("if the names of two data sets differ only in upper case, a link leads to the exact match", async () => {
   const server = new SampleServer();
   for (const [index, name] of ["Shop", "SHOP"].entries()) server.changeDataSet(index, { name });
   const { client } = await startClient({ server });
@@ -273,7 +276,7 @@ test("a link leads to the data set that is written alike", async () => {
   await opened;
 });
 
-test("a link to a data set that does not exist changes nothing", async () => {
+test("a link to an unknown data set shows an error and changes nothing", async () => {
   const { client, device } = await startClient();
   await client.links.openUrl(`orvane://?id=${ID}&ds=Nonsense`);
   expect(client.entrance.messages.box?.message).toBe("Dashboard not found");
@@ -281,14 +284,14 @@ test("a link to a data set that does not exist changes nothing", async () => {
   expect(device.page.hash).toBe("");
 });
 
-test("a link that was written before the server's only data set was renamed still opens", async () => {
+test("a link with an old name of the server's only data set still opens", async () => {
   const { client, device } = await startClient();
   client.entrance.server.dataSets = ["Brindle & Rowe"];
   await client.links.openUrl(`orvane://?id=${ID}&ds=Retail%202025`);
   expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
 });
 
-test("a link signs nobody out unasked, and leaves the automatic sign-in as it is", async () => {
+test("a link to another data set asks before it signs the user out, and keeps the automatic sign-in", async () => {
   const { client, device } = await startClient();
   const { messages, server, session, user } = client.entrance;
   const link = `orvane://?id=${ID}&ds=brindle%20%26%20rowe%2C%20own`;
@@ -309,7 +312,7 @@ test("a link signs nobody out unasked, and leaves the automatic sign-in as it is
 });
 
 test.each(["https://server.test:443/server", "https://Server.Test/Übersicht/"])(
-  "at %s, a link to that address asks nothing",
+  "on the server %s, a link to the same address opens without a question",
   async (address) => {
     const { client, device } = await openClient();
     client.entrance.user.serverURL = address;
@@ -318,7 +321,7 @@ test.each(["https://server.test:443/server", "https://Server.Test/Übersicht/"])
   },
 );
 
-test("a link of the server's own chooses the place that it names, but an alert's does not", async () => {
+test("a link selects the location in it, unless the caller disables this", async () => {
   const { app } = await startClient();
   const link = `${SERVER}/viewer?id=${ID}&locationSelectionHostCode=S-08`;
   await app.links.openUrl(link, { allowsWebSchemes: true, choosesPlace: false });
@@ -327,7 +330,7 @@ test("a link of the server's own chooses the place that it names, but an alert's
   expect(app.user.selectedLocations).toMatchObject([{ hostCode: "S-08" }]);
 });
 
-test("the page can be opened with a link, which is followed once", async () => {
+test("a link in the address with which the client starts is opened only once", async () => {
   const server = new SampleServer();
   const device = new FakeDevice((request) => server.answer(request));
   device.page.address += `?open=${encodeURIComponent(`orvane://?id=${ID}`)}`;

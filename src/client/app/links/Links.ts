@@ -37,11 +37,11 @@ export function isSupportedIntent(extras: IntentExtras | null | undefined): extr
 }
 
 interface LinkOptions {
-  /** Accepts links that start with `http:` or `https:`. Only for callers that trust the link. */
+  /** Whether links may start with `http:` or `https:`. Only for callers that trust the link. */
   readonly allowsWebSchemes?: boolean | undefined;
-  /** With false, the place in the link is ignored. */
+  /** Whether the location in the link is selected. True by default. */
   readonly choosesPlace?: boolean | undefined;
-  /** Further settings for opening the dashboard, which are not in the link. */
+  /** Options for opening the dashboard that are not in the link. */
   readonly more?: DashboardReference;
 }
 
@@ -75,7 +75,7 @@ export class Links {
     if (target === "here") return;
     const { server, mainPage } = this.#entrance;
     const connected = server.connect(parsed.address || server.address, parsed.dataSetName);
-    // Show the sign-in page again, because it may still be asking for a server.
+    // If the sign-in page is already open, this updates it, because it may still be asking for a server.
     mainPage.show("login");
     await connected;
   };
@@ -89,23 +89,23 @@ export class Links {
       app?.closeOverlays();
       app?.routes.go(route);
     };
-    // If the user stays with unfinished work, the place doesn't change either.
+    // If the user keeps unfinished work, the location doesn't change either.
     if (app) app.pages.leaveIfConfirmed(go);
     else go();
     // A user who works offline must sign in first.
     if (!session.isLoggedIn && mainPage.active === "home") mainPage.show("login");
   }
 
-  /** Stores the route in the address, which is opened after the sign-in or when `App` has loaded. */
+  /** Stores the route in the address. It is opened after the sign-in, or when `App` has loaded. */
   #saveRoute(route: string): void {
     const { page } = this.#entrance.device;
     const { owner, page: position = 0 } = page.state ?? {};
-    // This entry belongs to a user who may come back to unfinished work, so don't replace it.
+    // This entry belongs to a user who may return to unfinished work, so don't replace it.
     if (owner !== undefined) page.push({ page: position + 1 }, `#${route}`);
     else page.replace({ page: position }, `#${route}`);
   }
 
-  /** Does what an Android app requests: opens a dashboard or chooses a place. */
+  /** Does what an Android app requests: opens a dashboard or selects a location. */
   readonly openIntent = (extras: IntentExtras): void => {
     const given = INTENT_KEYS.filter((key) => extras[key] !== undefined && extras[key] !== null);
     const query = new URLSearchParams(given.map((key) => [key, String(extras[key])]));
@@ -114,7 +114,8 @@ export class Links {
   };
 
   /**
-   * Whether this is the address of the current server. If that uses HTTPS, the link may still say `http:`.
+   * Whether a link's address is that of the current server. If the server uses HTTPS, the link may still say
+   * `http:`.
    */
   #isCurrentServer(address: string): boolean {
     const { connection, server } = this.#entrance;
@@ -136,8 +137,8 @@ export class Links {
   }
 
   /**
-   * If a link was opened before the sign-in, its place is stored in the history entry. Applies it for the
-   * user who has signed in.
+   * Selects the location of a link that was opened before the sign-in. Until then, the history entry stores
+   * it.
    */
   readonly applyPendingLocation = (): void => {
     const { page } = this.#entrance.device;
@@ -147,7 +148,7 @@ export class Links {
     this.#applyLocation(location);
   };
 
-  /** The place applies to all dashboards until the user clears it. */
+  /** The location applies to all dashboards until the user clears it. */
   #applyLocation(location: StoredLocation | undefined): void {
     if (!location) return;
     const { device, session, userStore } = this.#entrance;
@@ -192,9 +193,9 @@ export class Links {
   }
 
   /**
-   * Whether a server answers at the link's address. After a server has moved, old links still lead to its old
-   * address. If the client followed them, the user would have to type the new address again. Without a
-   * current server, there is nothing to lose, so this isn't checked.
+   * Whether a server answers at the link's address. Old links may lead to a server that has moved. If the
+   * client followed them, the user would have to type the current address again. If there is no current
+   * server, this isn't checked.
    */
   async #isReachable(address: string): Promise<boolean> {
     const { mask, server, texts } = this.#entrance;

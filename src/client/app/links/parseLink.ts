@@ -4,7 +4,10 @@ import type { StoredLocation } from "../../connection/User.ts";
 import type { DashboardReference } from "../../dashboard/references.ts";
 import type { BrowserPage } from "../../device/Device.ts";
 
-/** Precedes a link in the client's own address. Other web pages can open links in this way. */
+/**
+ * Precedes a link in the client's own address, such as `#open/orvane%3A%2F%2F…`. This is how other web pages
+ * can open links.
+ */
 export const LINK_PREFIX = "#open/";
 
 /**
@@ -14,8 +17,8 @@ export const LINK_PREFIX = "#open/";
 const DOUBLE_ENCODED = /^(?:[^%]|%25(?=[\da-f]{2}))*$/i;
 
 /**
- * Returns the link in the address of the client's page, after `#open/` or `?open=`. An unreadable link is
- * empty.
+ * Returns the link in the address of the client's page, after `#open/` or `?open=`. Empty if the link can't
+ * be decoded.
  */
 export function findLink({
   address,
@@ -24,7 +27,7 @@ export function findLink({
   const [, inQuery] = /[?&]open=([^#]*)/.exec(decodeAmpersands(address)) ?? [];
   const written = hash.startsWith(LINK_PREFIX) ? hash.slice(LINK_PREFIX.length) : inQuery;
   if (written === undefined) return undefined;
-  // Some pages don't encode the link. Then, everything after "&" belongs to it, too.
+  // Some pages don't encode the link. Everything after "&" then belongs to the link, too.
   const isPlain = /^[^&]*\?/.test(written);
   if (isPlain) return DOUBLE_ENCODED.test(written) ? decodeLink(written) : written;
   const link = decodeLink(written.replace(/&.*/, ""));
@@ -45,9 +48,9 @@ export interface ParsedLink {
   /** The server's address. Empty if the link doesn't name one. */
   readonly address: string;
   readonly dataSetName: string | undefined;
-  /** Undefined if the link leads only to a server. */
+  /** Undefined if the link contains only a server. */
   readonly dashboard: DashboardReference | undefined;
-  /** The place to which all dashboards are limited from then on. */
+  /** The location that the link selects for all dashboards. */
   readonly location: StoredLocation | undefined;
 }
 
@@ -72,8 +75,8 @@ const FIELDS = {
 const DASHBOARD_FIELDS = ["dashboard", "id", "sharedDashboardFile"];
 
 /**
- * Reads a link without its `orvane://`. Returns undefined if it isn't an address. `scheme` is used if the
- * link names a server without one.
+ * Reads a link without its `orvane://`. Returns undefined if it isn't an address. `scheme` is used for
+ * servers without `http:` or `https:`.
  */
 export function parseLink(link: string, scheme: Scheme): ParsedLink | undefined {
   const written = decodeAmpersands(link).replace(/^(https?)\/\//i, "$1://");

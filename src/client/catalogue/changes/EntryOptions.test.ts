@@ -41,7 +41,7 @@ async function rename(started: Started, name: string, newName: string) {
 const treeRequests = ({ server }: Started) =>
   server.requestsFor("dashboard/tree").map(({ fields }) => fields);
 
-test("a renamed folder has its new name in the list and its path", async () => {
+test("renaming a folder changes its name and path in the list", async () => {
   const started = await startIn("/Published/", DATA_SET.strict);
   const prompt = await rename(started, "Sales Reports", "North America");
   expect(prompt?.panel.isOpen).toBe(false);
@@ -59,7 +59,7 @@ test("a renamed folder has its new name in the list and its path", async () => {
   expect(started.server.refusals).toEqual([]);
 });
 
-test("lists that were asked for before a change come as things are now", async () => {
+test("answers from before a change are updated with the change", async () => {
   const started = await startIn("/Published/");
   const { catalogue, dashboards, messages } = started.app;
   await dashboards.showDashboard("&dashboard=Sales Overview", { addsHistoryEntry: true });
@@ -87,7 +87,7 @@ test("lists that were asked for before a change come as things are now", async (
   }
 });
 
-test("who saves a copy, renames it and turns back finds it under its new name", async () => {
+test("going back to a saved copy that was renamed shows its new name", async () => {
   const started = await startFilled();
   const { app, device } = started;
   const { catalogue, dashboards } = app;
@@ -105,7 +105,7 @@ test("who saves a copy, renames it and turns back finds it under its new name", 
   await expect.poll(() => dashboards.current?.title).toBe("Ours");
 });
 
-test.each([..."$&+\\;=@#?/\":'", ""])("the name %j is refused before it is sent", async (bad) => {
+test.each([..."$&+\\;=@#?/\":'", ""])("refuses the name %j without sending it", async (bad) => {
   const started = await startIn("/Published/");
   const prompt = await rename(started, "Returns Desk", bad && `Q1${bad}`);
   const { texts, messages } = started.app;
@@ -116,7 +116,7 @@ test.each([..."$&+\\;=@#?/\":'", ""])("the name %j is refused before it is sent"
   expect(treeRequests(started)).toEqual([]);
 });
 
-test("a name that is taken stays in the prompt, with the server's word", async () => {
+test("if the name is taken, the prompt stays open and the server's message is shown", async () => {
   const started = await startIn("/Published/");
   const prompt = await rename(started, "Returns Desk", "Sales Overview");
   expect(started.app.messages.box?.message).toContain("already");
@@ -124,7 +124,7 @@ test("a name that is taken stays in the prompt, with the server's word", async (
   expect(names(started)).toContain("Returns Desk");
 });
 
-test("a name that was only looked at stays as a Mac has written it", async () => {
+test("an unchanged name is not sent, even if its accents are encoded as on a Mac", async () => {
   const started = await startIn("/Published/");
   const name = "Cafe\u0301";
   started.app.catalogue.changeEntries(([first, ...others]) =>
@@ -134,7 +134,7 @@ test("a name that was only looked at stays as a Mac has written it", async () =>
   expect([prompt?.panel.isOpen, treeRequests(started)]).toEqual([false, []]);
 });
 
-test("an open dashboard is found under the new name of its folder", async () => {
+test("renaming a folder updates the path of the open dashboard in it", async () => {
   const started = await startIn("/Published/");
   const { app } = started;
   const folder = entryNamed(started, "Sales Reports");
@@ -147,7 +147,7 @@ test("an open dashboard is found under the new name of its folder", async () => 
   expect(app.catalogue.pathMenu.at(-1)?.path).toBe("/Published/Quarters/");
 });
 
-test("an open dashboard has its new name at once", async () => {
+test("renaming the open dashboard changes its title at once", async () => {
   const started = await startIn("/Published/");
   const { catalogue, dashboards } = started.app;
   const entry = entryNamed(started, "Returns Desk");
@@ -159,7 +159,7 @@ test("an open dashboard has its new name at once", async () => {
   expect(dashboards.current?.title).toBe("Complaints");
 });
 
-test("of two dashboards with one name only the held one gets another", async () => {
+test("renames only one of two dashboards with the same name", async () => {
   const started = await startIn("/Published/");
   const { userDashboards } = started.app.catalogue;
   const [first] = userDashboards.entries;
@@ -179,7 +179,7 @@ test.each([
     { status: 200, body: { success: false, errorMessage: null, infoMessage: "It is in use." } },
   ],
   ["fails", { status: 500, body: { error: "It is in use." } }],
-])("when the server %s to delete, the entry stays", async (_, failure) => {
+])("if the server %s to delete a dashboard, it stays in the list", async (_, failure) => {
   const started = await startIn("/Published/");
   const { messages } = started.app;
   started.server.fail("dashboard/tree", failure);
@@ -192,7 +192,7 @@ test.each([
 test.each([
   ["a deletion", "deleteDashboardContainer"],
   ["a new name", "renameDashboardContainer"],
-])("%s that the server has made, and not told, is in all lists all the same", async (_, itemId) => {
+])("all lists show %s although the server's answer was lost", async (_, itemId) => {
   const started = await startIn("/Published/");
   const { app, server } = started;
   server.fail("dashboard/tree", { status: 504, body: "<html>", isDone: true });
@@ -210,7 +210,7 @@ test.each([
     .not.toContain("Returns Desk");
 });
 
-test("only the answer Yes deletes, in all lists, or makes a home", async () => {
+test("deletes a dashboard from all lists only after the user has answered Yes", async () => {
   const started = await startIn("/Published/");
   const { catalogue, messages } = started.app;
   const isRecent = () =>
@@ -229,7 +229,7 @@ test("only the answer Yes deletes, in all lists, or makes a home", async () => {
   expect(treeRequests(started)).toHaveLength(1);
 });
 
-test("who stops waiting for a deletion still sees it done", async () => {
+test("a deletion continues after the user has closed the mask", async () => {
   const started = await startIn("/Published/");
   const { mask, messages } = started.app;
   choose(started, "Returns Desk", "deleteDashboardContainer");
@@ -242,7 +242,7 @@ test("who stops waiting for a deletion still sees it done", async () => {
   expect(messages.box).toBeUndefined();
 });
 
-test("who stops waiting before a deletion is sent has deleted nothing", async () => {
+test("closing the mask before a deletion was sent cancels it", async () => {
   const started = await startIn("/Published/");
   const { app, server } = started;
   server.expireSessions();
@@ -260,13 +260,13 @@ test("who stops waiting before a deletion is sent has deleted nothing", async ()
   expect([names(started).includes("Returns Desk"), app.messages.box]).toEqual([true, undefined]);
 });
 
-test("the question shows a name as it is written", async () => {
+test("the question before a deletion shows markup in the name as text", async () => {
   const started = await startIn("/Unpublished/");
   choose(started, "Margins & Discounts <b>draft", "deleteDashboardContainer");
   expect(started.app.messages.box?.message).toContain("Margins &amp; Discounts &lt;b>draft");
 });
 
-test("there is one home at a time, and it can be given up", async () => {
+test("only one dashboard can be the home dashboard, and the user can unset it", async () => {
   const started = await startIn("/Published/", DATA_SET.strict);
   const { catalogue, messages } = started.app;
   const homes = () => catalogue.listing.entries.filter(({ isHome }) => isHome);
@@ -295,20 +295,25 @@ test.each([
   { categories: [], type: "private", offered: [HOME, ...CHANGES] },
   { categories: undefined, offered: [HOME, ...CHANGES] },
   { categoryId: undefined, offered: [] },
-])("of a dashboard in $categories with $features one can $offered", async (given) => {
-  const started = await startIn("/Published/");
-  const { catalogue, features, session } = started.app;
-  features.flags = { ...features.flags, ...given.features };
-  if (session.response && "categories" in given) {
-    const { categories, ...response } = session.response;
-    session.response = given.categories ? { ...response, categories: given.categories } : response;
-  }
-  catalogue.options.open({ ...entryNamed(started, "Returns Desk"), ...given }, {} as Element);
-  const offered = catalogue.options.menu?.commands.map(({ itemId }) => itemId) ?? [];
-  expect(offered).toEqual(given.offered);
-});
+])(
+  "the menu of a dashboard in $categories with the features $features offers $offered",
+  async (given) => {
+    const started = await startIn("/Published/");
+    const { catalogue, features, session } = started.app;
+    features.flags = { ...features.flags, ...given.features };
+    if (session.response && "categories" in given) {
+      const { categories, ...response } = session.response;
+      session.response = given.categories
+        ? { ...response, categories: given.categories }
+        : response;
+    }
+    catalogue.options.open({ ...entryNamed(started, "Returns Desk"), ...given }, {} as Element);
+    const offered = catalogue.options.menu?.commands.map(({ itemId }) => itemId) ?? [];
+    expect(offered).toEqual(given.offered);
+  },
+);
 
-test("back closes the question, deletes nothing and stays in the folder", async () => {
+test("the back button closes the question, deletes nothing and stays in the folder", async () => {
   const started = await startIn("/Published/");
   const { app, device } = started;
   choose(started, "Sales Reports", "deleteDashboardContainer");

@@ -18,7 +18,7 @@ interface EntryCommand {
 
 interface EntryMenu {
   readonly entry: Entry;
-  /** The element of the entry in its list. */
+  /** The entry in its list. The menu opens beside this element. */
   readonly element: Element;
   readonly commands: readonly EntryCommand[];
 }
@@ -35,7 +35,7 @@ export class EntryOptions {
     observeFields(this);
   }
 
-  /** Returns false if there is nothing to choose from. */
+  /** Returns false if the user can't change the entry. Then, no menu opens. */
   open(entry: Entry, element: Element): boolean {
     const commands = this.#listCommands(entry);
     if (commands.length > 0) this.menu = { entry, element, commands };
@@ -143,7 +143,7 @@ export class EntryOptions {
   }
 }
 
-/** The same folder or dashboard may be in several lists. */
+/** Each list has its own objects, so the same folder or dashboard is found by its path or id. */
 function isSame(one: Entry, other: Entry): boolean {
   if (one.isFolder || other.isFolder)
     return one.isFolder === other.isFolder && one.path === other.path;

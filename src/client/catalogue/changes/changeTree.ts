@@ -22,9 +22,8 @@ interface TreeAnswer {
 }
 
 /**
- * Changes folders or dashboards at the server. If this fails, the user is told, and the result is undefined.
- * The server may have made the change all the same, or another user was faster. Therefore, the lists are
- * loaded again.
+ * Changes a folder or dashboard at the server. If this fails, shows the error and returns undefined. Then, it
+ * also reloads the lists, because the server may have made the change all the same.
  */
 export async function changeTree(app: App, change: TreeChange): Promise<TreeAnswer | undefined> {
   const { catalogue, connection, dashboards, messages } = app;

@@ -6,7 +6,10 @@ interface Place {
   readonly categoryId: number | undefined;
 }
 
-/** Whether the user may change the folders and dashboards in this place. */
+/**
+ * Whether the user may change folders and dashboards with this type and category. Private ones can always be
+ * changed.
+ */
 export function canEditEntries({ type, categoryId }: Place, { features, session }: App): boolean {
   if (type !== "published" && type !== "unpublished") return true;
   return features.hasRight("hasPermissionForGlobalData") && canModifyCategory(session, categoryId);

@@ -54,18 +54,21 @@ async function show(props: Partial<Parameters<typeof EntryList>[0]> = {}) {
   return { onHold, onOpen, scroller, screen };
 }
 
-test.each(["grid", "list"] as const)("of 5,000 entries as a %s few exist", async (look) => {
-  const { scroller, screen } = await show({ look });
-  const count = () => scroller.querySelectorAll("li.entry").length;
-  expect(count()).toBeLessThan(60);
-  await expect.element(screen.getByText("<b>Report</b> 3", { exact: true })).toBeVisible();
-  scroller.scrollTop = scroller.scrollHeight;
-  await expect.element(screen.getByText("<b>Report</b> 4999")).toBeVisible();
-  expect(count()).toBeLessThan(60);
-});
+test.each(["grid", "list"] as const)(
+  "a %s of 5,000 entries draws only a few of them",
+  async (look) => {
+    const { scroller, screen } = await show({ look });
+    const count = () => scroller.querySelectorAll("li.entry").length;
+    expect(count()).toBeLessThan(60);
+    await expect.element(screen.getByText("<b>Report</b> 3", { exact: true })).toBeVisible();
+    scroller.scrollTop = scroller.scrollHeight;
+    await expect.element(screen.getByText("<b>Report</b> 4999")).toBeVisible();
+    expect(count()).toBeLessThan(60);
+  },
+);
 
 test.each([390, 800])(
-  "at %i px, pictures begin in one line as tiles and in a list",
+  "at %i px, images have the same left edge in the grid and in the list",
   async (width) => {
     const { innerHeight, innerWidth } = window;
     onTestFinished(() => page.viewport(innerWidth, innerHeight));
@@ -80,7 +83,7 @@ test.each([390, 800])(
   },
 );
 
-test("dashboards with one name say where they lie", async () => {
+test("dashboards with the same name show their folders", async () => {
   const [sample] = entries.slice(3);
   if (!sample) throw new Error("There is no dashboard.");
   const named = [
@@ -97,7 +100,7 @@ test("dashboards with one name say where they lie", async () => {
   expect(texts).toEqual(["SalesPublished", "Stock", "salesPrivate / My Copies"]);
 });
 
-test("a list begins where it was left, and tells where it is scrolled to", async () => {
+test("starts at the given scroll position, and reports when it has scrolled", async () => {
   const onScroll = vi.fn();
   const { onOpen, scroller } = await show({ scrollTop: 40_000, onScroll });
   expect(scroller.scrollTop).toBe(40_000);
@@ -112,9 +115,9 @@ test("a list begins where it was left, and tells where it is scrolled to", async
 
 test.each([
   ["far down", 20_000],
-  ["at its end", Number.MAX_SAFE_INTEGER],
+  ["to its end", Number.MAX_SAFE_INTEGER],
 ])(
-  "a turned device still shows what was looked at in a list, %s, also when turned back",
+  "turning the device keeps the first entry visible in a list that is scrolled %s",
   async (_, scrollTop) => {
     const { scroller, screen } = await show();
     const turn = (width: number) => {
@@ -125,7 +128,8 @@ test.each([
       const tiles = [...scroller.querySelectorAll("li.entry")];
       return tiles.find((tile) => tile.getBoundingClientRect().top >= top);
     };
-    // While the list moves fast, its tiles are drawn without what lies around their names.
+    // Trimmed, because the spaces around the name depend on the icons, which are missing while the list
+    // scrolls fast.
     const nameFirst = () => findFirst()?.textContent.trim() ?? "";
     turn(390);
     await expect.poll(() => findFirst()?.clientWidth).toBeLessThan(180);
@@ -144,7 +148,7 @@ test.each([
   },
 );
 
-test("what lies above the list moves away with it, and entries stand below", async () => {
+test("the content above the entries scrolls with them", async () => {
   const { scroller, screen } = await show({
     children: <div style={{ flex: "none", blockSize: 300 }}>News</div>,
   });
@@ -193,7 +197,7 @@ async function openFolders(onOpen: (name: string) => void) {
   };
 }
 
-test("a double tap on a folder opens nothing in it", async () => {
+test("a double tap on a folder opens nothing inside it", async () => {
   const onOpen = vi.fn();
   const placeOf = await openFolders(onOpen);
   await hand.tap(placeOf("Folder 0"));
@@ -203,7 +207,7 @@ test("a double tap on a folder opens nothing in it", async () => {
   await vi.waitFor(() => expect(onOpen.mock.calls).toEqual([["Folder 0"], ["Folder 2"]]));
 });
 
-test("a second tap on a folder that opens slowly opens nothing in it", async () => {
+test("a second tap on a folder that opens slowly opens nothing inside it", async () => {
   const busyMs = 1000;
   const onOpen = vi.fn(() => {
     const end = performance.now() + busyMs;
@@ -217,7 +221,7 @@ test("a second tap on a folder that opens slowly opens nothing in it", async () 
   expect(onOpen.mock.calls).toEqual([["Folder 0"]]);
 });
 
-test("the release of a long press opens nothing, the next tap does", async () => {
+test("a long press doesn't open the dashboard, but the next tap does", async () => {
   const { onHold, onOpen, screen } = await show();
   const tile = screen.getByText("<b>Report</b> 3", { exact: true }).element();
   await hand.hold(tile);
@@ -227,7 +231,7 @@ test("the release of a long press opens nothing, the next tap does", async () =>
   await expect.poll(() => onOpen.mock.calls.length).toBe(1);
 });
 
-test("a frame all around shows which dashboard has the keyboard", async () => {
+test("a dashboard with the keyboard focus has an outline on all sides", async () => {
   const { screen } = await show({ entries: entries.slice(3, 5) });
   const tile = screen.getByRole("button").first();
   const readTop = async () => {
@@ -245,7 +249,7 @@ test("a frame all around shows which dashboard has the keyboard", async () => {
   expect(await readTop()).not.toBe(before);
 });
 
-test("names that are too long for their tiles can still be told apart", async () => {
+test("shortened names still show where they differ", async () => {
   const long = "Development of Sales in Belgium, Luxembourg and the Netherlands, 202";
   const named = entries.slice(3, 5).map((entry, index) => ({ ...entry, name: long + index }));
   const { scroller, screen } = await show({ entries: named });
@@ -260,7 +264,7 @@ test("names that are too long for their tiles can still be told apart", async ()
 });
 
 test.each(["Sales by Department 202", "売上レポート2026年第1四半期 "])(
-  "folders called “%s…” can be told apart on a phone",
+  "on a phone, names of folders that start with “%s” show where they differ",
   async (start) => {
     const { innerHeight: height, innerWidth: width } = window;
     onTestFinished(() => page.viewport(width, height));
@@ -274,7 +278,7 @@ test.each(["Sales by Department 202", "売上レポート2026年第1四半期 "]
 );
 
 test.each([{ path: "/Sales" }, { id: "0" }])(
-  "dashboards alike in %o are each drawn once, however the list is scrolled",
+  "dashboards with the same values in %o are each drawn once after scrolling",
   async (same) => {
     const alike = entries.map((entry) => (entry.isFolder ? entry : { ...entry, ...same }));
     const { scroller, screen } = await show({ entries: alike });

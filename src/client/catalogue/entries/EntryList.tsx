@@ -31,7 +31,7 @@ type Props = {
   empty: ReactNode;
   /** The path of the highlighted entry. */
   selectedPath?: string | undefined;
-  /** The paths of the ticked entries. Undefined unless the user is selecting some. */
+  /** Undefined unless the user is selecting entries. Each entry then has a checkbox. */
   chosen?: ReadonlySet<string> | undefined;
   /** The initial scroll position, in pixels. */
   scrollTop?: number;
@@ -77,7 +77,7 @@ export function EntryList(props: Props) {
   const room = useRoom(list);
   useStaleTapGuard(scroller, entries);
   useLayoutEffect(() => {
-    // The page around the list may already have taken the focus.
+    // The page that contains the list may have taken the lost focus first.
     const isAround = document.activeElement?.contains(scroller.current);
     const isFree = isFocusLost() || (isAround && document.activeElement !== scroller.current);
     if (takesFocus && isFree) scroller.current?.focus({ preventScroll: true });
@@ -111,9 +111,11 @@ export function EntryList(props: Props) {
   );
 }
 
-type MeasuredRoom = Room & { /** The height of what is above the list. */ topPx: number };
+type MeasuredRoom = Room & {
+  /** The height of `children`, which are above the list. */ topPx: number;
+};
 
-/** Returns the size of the list and of the user's text, and updates it. */
+/** Measures the list and the user's text size, and does so again when the list is resized. */
 function useRoom(list: RefObject<HTMLElement | null>): MeasuredRoom | undefined {
   const [room, setRoom] = useState<MeasuredRoom>();
   useLayoutEffect(() => {
@@ -132,9 +134,7 @@ function useRoom(list: RefObject<HTMLElement | null>): MeasuredRoom | undefined 
   return room;
 }
 
-/**
- * Without the feature `pathContainsType`, a published and an unpublished dashboard can have the same path.
- */
+/** The path alone isn't unique: a published and an unpublished dashboard can have the same one. */
 const keyOf = ({ id, path }: Entry) => `${id} ${path}`;
 
 type EntriesProps = {
@@ -156,7 +156,7 @@ function Entries(props: EntriesProps) {
     () => arrange(entries, look, { widthPx, remPx }),
     [entries, look, widthPx, remPx],
   );
-  // Must stay the same function. For a new one, the virtualizer would ask for all sizes again.
+  // Memoised, because for a new function, the virtualizer would calculate all rows again.
   const getItemKey = useCallback(
     (index: number) => {
       const [first] = rows[index]?.entries ?? [];
@@ -212,7 +212,9 @@ function Entries(props: EntriesProps) {
   );
 }
 
-/** Returns whether the list scrolls too fast for its images. */
+/**
+ * Detects whether the list scrolls too fast to show images. Call `measureSpeed` after each step of scrolling.
+ */
 function useFastScroll() {
   const [isFlying, setFlying] = useState(false);
   const last = useRef({ offset: 0, time: 0 });

@@ -13,15 +13,15 @@ type Props = {
   entry: Entry;
   look: Look;
   isSelected: boolean;
-  /** Whether the entry is ticked. Undefined unless the user is selecting some. */
+  /** Undefined unless the user is selecting entries. The tile then has a checkbox. */
   isChosen: boolean | undefined;
   topPx: number;
   leftPx: number;
   widthPx: number;
   heightPx: number;
-  /** The list scrolls too fast for images. New ones must wait. */
+  /** The list scrolls too fast to load more images. Those that are already visible stay. */
   isFlying: boolean;
-  /** When the list stops, its images appear one after another. All at once would make it stutter. */
+  /** Delays the image. If all images of a list appeared at the same moment, scrolling would stutter. */
   turn: number;
   onOpen: (entry: Entry) => void;
   onHold: (entry: Entry, element: Element) => boolean;

@@ -2,8 +2,8 @@ import { describePath, parentOf } from "../paths.ts";
 import type { Entry } from "./entries.ts";
 
 /**
- * If several dashboards have the same name, adds the folder of each. Without it, users couldn't distinguish a
- * copy from its original among their favourites or in search results.
+ * If several dashboards have the same name, adds their folders as notes. Otherwise, users could not
+ * distinguish a copy from its original.
  */
 export function addFolderNotes(entries: readonly Entry[]): readonly Entry[] {
   const dashboards = entries.filter(({ isFolder }) => !isFolder);
@@ -20,5 +20,5 @@ export function addFolderNotes(entries: readonly Entry[]): readonly Entry[] {
   });
 }
 
-/** Users don't notice different case or spaces. */
+/** Names that differ only in case or in spaces at their ends look the same to users. */
 const comparedName = ({ name }: Entry) => name.trim().toLowerCase();

@@ -6,24 +6,24 @@ import { resolveAddress } from "../../connection/addresses.ts";
 /** A folder or dashboard in a list. */
 export interface Entry {
   readonly name: string;
-  /** Spaces are written as "+". The path of a folder ends with a slash. */
+  /** Such as "/Published/Sales+Reports/". The path of a dashboard has no slash at the end. */
   readonly path: string;
   readonly isFolder: boolean;
   /** The server's id of a dashboard. Empty for a folder. */
   readonly id: string;
-  /** The kind of dashboards in this place, such as "published". */
+  /** For example, "published" or "private". */
   readonly type: string;
-  /** Undefined for entries that are not from the server. They can't be changed there. */
+  /** Undefined for copies on the device, which can't be changed at the server. */
   readonly categoryId: number | undefined;
   readonly isFavorite: boolean;
-  /** This dashboard opens after the sign-in. */
+  /** Whether the entry opens after the sign-in. */
   readonly isHome: boolean;
   /** In milliseconds since 1970. 0 if the user has never opened it. */
   readonly lastAccessed: number;
-  /** The address of the image that shows the dashboard. */
+  /** An address or a data URL. */
   readonly image: string | undefined;
   readonly status: Status | undefined;
-  /** A line below the name. For example, it names the folder if several dashboards have the same name. */
+  /** A line below the name, such as the folder if several dashboards have the same name. */
   readonly note?: string | undefined;
 }
 
@@ -50,7 +50,10 @@ interface SentEntry {
   readonly isDirty?: unknown;
 }
 
-/** Returns the folders and dashboards in an answer. The server doesn't mark all folders as such. */
+/**
+ * Reads the folders and dashboards in an answer. Sets `isFolder` on all folders, because the server leaves it
+ * out in some.
+ */
 export function readListing(
   { folders, dashboards }: { readonly folders?: unknown; readonly dashboards?: unknown },
   app: App,
@@ -59,7 +62,7 @@ export function readListing(
   return [...readEntries(marked, app), ...readEntries(dashboards, app)];
 }
 
-/** Returns an empty list if the server has sent something else. */
+/** Returns an empty list if `data` isn't a list. */
 export function readEntries(sent: unknown, app: App): readonly Entry[] {
   return toObjects(sent).map((each) => readEntry(each, app));
 }

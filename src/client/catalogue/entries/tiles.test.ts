@@ -11,11 +11,14 @@ test.each([
   { widthPx: 720, remPx: 16, folders: 3, dashboards: 3 },
   { widthPx: 358, remPx: 32, folders: 1, dashboards: 1 },
   { widthPx: 720, remPx: 32, folders: 2, dashboards: 2 },
-])("$widthPx px with text of $remPx px", ({ folders, dashboards, ...room }) => {
-  const { rows, gapPx } = arrange(entries, "grid", room);
-  expect(rows[0]?.entries).toHaveLength(folders);
-  expect(rows.find((row) => !row.entries[0]?.isFolder)?.entries).toHaveLength(dashboards);
-  for (const { entries: side, tileWidthPx } of rows) {
-    expect(side.length * (tileWidthPx + gapPx) - gapPx).toBeLessThanOrEqual(room.widthPx);
-  }
-});
+])(
+  "a list of $widthPx px with text of $remPx px has $folders folders or $dashboards dashboards in a row",
+  ({ folders, dashboards, ...room }) => {
+    const { rows, gapPx } = arrange(entries, "grid", room);
+    expect(rows[0]?.entries).toHaveLength(folders);
+    expect(rows.find((row) => !row.entries[0]?.isFolder)?.entries).toHaveLength(dashboards);
+    for (const { entries: side, tileWidthPx } of rows) {
+      expect(side.length * (tileWidthPx + gapPx) - gapPx).toBeLessThanOrEqual(room.widthPx);
+    }
+  },
+);

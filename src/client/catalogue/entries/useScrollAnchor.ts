@@ -13,15 +13,16 @@ interface ScrollAnchor {
 }
 
 /**
- * If the width or look of the list changes, its entries move to other rows. Keeps the first visible entry in
- * its place on the screen. Call the returned function whenever the list has been scrolled.
+ * When the list gets another width or view mode, its entries move to other rows. Scrolls so that the first
+ * visible entry stays at its position on the screen. Call the returned function each time the list has
+ * scrolled.
  */
 export function useScrollAnchor(rows: readonly TileRow[]): (list: List) => void {
-  /** Undefined at the top of the list, where nothing needs to be kept in place. */
+  /** Undefined while the list is at the top. */
   const held = useRef<ScrollAnchor>(undefined);
   /**
-   * The scroll position that this hook has set. Until the user scrolls from there, turning the phone back
-   * restores the previous position.
+   * The scroll position that this hook has set. The anchor doesn't change until the user scrolls, so turning
+   * the phone back restores the old position.
    */
   const putAt = useRef<number | null>(null);
   /** The width of the list when it got its current rows. */

@@ -5,7 +5,10 @@ import type { Entry } from "../entries/entries.ts";
 
 export type TopList = "favorites" | "recent";
 
-/** What a page shows of the user's own dashboards: the favourites or the recent ones. */
+/**
+ * The list on the home page or on the favourites page. The user can switch between favourites and recent
+ * dashboards.
+ */
 export class TopDashboards {
   readonly #app: App;
   list: TopList = "favorites";
@@ -28,7 +31,6 @@ export class TopDashboards {
     this.look = look;
   }
 
-  /** If there are no favourites, shows the recent dashboards. */
   showRecentIfNoFavorites(): void {
     const { entries, favorites } = this.#app.catalogue.userDashboards;
     if (entries.length > 0 && favorites.length === 0) this.list = "recent";

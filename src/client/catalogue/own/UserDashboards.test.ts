@@ -20,13 +20,13 @@ async function startWith(dashboards: readonly object[]) {
   return started;
 }
 
-test("recent dashboards come newest first, favourites as the server has them", async () => {
+test("sorts recent dashboards by date, newest first, and lists the server's favourites", async () => {
   const { app } = await startWith(own);
   expect(app.catalogue.userDashboards.recent.map(({ id }) => id)).toEqual(["new", "old", "never"]);
   expect(app.home.topDashboards.entries.map(({ id }) => id)).toEqual(["old"]);
 });
 
-test("without a favourite both places begin with the recent ones", async () => {
+test("without favourites, both pages start with the recent dashboards", async () => {
   const { app } = await startWith(own.slice(1));
   expect(app.home.topDashboards.list).toBe("recent");
   expect(app.home.favorites.list).toBe("recent");
@@ -34,7 +34,7 @@ test("without a favourite both places begin with the recent ones", async () => {
   expect(empty.home.topDashboards.list).toBe("favorites");
 });
 
-test("the first dashboard that a newcomer opens shows at once when he or she comes home", async () => {
+test("the home page lists the first dashboard that a new user has opened", async () => {
   const { app, server } = await startWith([]);
   server.fail("dashboard/list", { status: 200, body: { dashboards: own.slice(2) } });
   app.catalogue.userDashboards.isOutdated = true;
@@ -48,9 +48,9 @@ test.each<[string, string, (catalogue: Catalogue) => Entry | undefined]>([
     "home",
     ({ userDashboards }) => userDashboards.recent.findLast((each) => each.lastAccessed > 0),
   ],
-  ["one that is new to him or her", "search/l2x1", ({ listing }) => listing.entries[0]],
+  ["a dashboard that is new to the user", "search/l2x1", ({ listing }) => listing.entries[0]],
 ])(
-  "who comes home from %s finds it first, and nothing moves after that",
+  "after the user has opened %s, the home page lists it first and doesn't reorder the list",
   async (_, route, find) => {
     const { app } = await startFilled();
     const { userDashboards: mine } = app.catalogue;
@@ -69,7 +69,7 @@ test.each<[string, string, (catalogue: Catalogue) => Entry | undefined]>([
   },
 );
 
-test("a dashboard that was opened while the list was on its way is there at the next visit", async () => {
+test("lists a dashboard that was opened while the list was loading", async () => {
   const { app, server } = await startFilled();
   const { userDashboards: mine } = app.catalogue;
   const namesOnShow = () => mine.recent.map(({ name }) => name);
@@ -83,7 +83,7 @@ test("a dashboard that was opened while the list was on its way is there at the 
   await expect.poll(namesOnShow).toContain("Layout l2x1");
 });
 
-test("a dashboard that somebody else has deleted leaves the first page with its first tap", async () => {
+test("a dashboard that another user has deleted leaves the home page after the first tap", async () => {
   const { app, server } = await startFilled();
   const { app: others } = await startFilled({ server });
   const [entry] = others.catalogue.userDashboards.favorites;
@@ -97,7 +97,7 @@ test("a dashboard that somebody else has deleted leaves the first page with its 
   expect(idsOnShow()).not.toEqual([]);
 });
 
-test("a list that comes again as it was moves nothing on the page", async () => {
+test("loading an unchanged list doesn't redraw the page", async () => {
   const { app } = await startFilled();
   const { userDashboards: mine } = app.catalogue;
   const drawn: unknown[] = [];
@@ -106,7 +106,7 @@ test("a list that comes again as it was moves nothing on the page", async () => 
   expect(drawn).toHaveLength(1);
 });
 
-test("a refreshed list shows what there is, and that it is asked for", async () => {
+test("loading a failed list again shows that it is loading, and then the dashboards", async () => {
   const { app, server } = await startWith(own);
   const { userDashboards: mine } = app.catalogue;
   server.fail("dashboard/list", { status: 500 });
@@ -118,7 +118,7 @@ test("a refreshed list shows what there is, and that it is asked for", async () 
   expect(app.home.topDashboards.entries).toHaveLength(2);
 });
 
-test("a list that was on its way does not take a mark back", async () => {
+test("an answer from before a favourite was removed doesn't restore it", async () => {
   const { app, server } = await startWith(own);
   const { userDashboards: mine } = app.catalogue;
   await mine.load();
@@ -130,7 +130,7 @@ test("a list that was on its way does not take a mark back", async () => {
   expect(mine.isFavorite(id)).toBe(false);
 });
 
-test("a list that was on its way does not bring back what was deleted", async () => {
+test("an answer from before a dashboard was deleted doesn't restore it", async () => {
   const { app, server } = await startFilled();
   const { options, userDashboards: mine } = app.catalogue;
   const [entry] = mine.recent;
@@ -146,7 +146,7 @@ test("a list that was on its way does not bring back what was deleted", async ()
   expect(mine.entries.length).toBeGreaterThan(0);
 });
 
-test("a mark changes when the server has agreed, and not before", async () => {
+test("a favourite changes only after the server has confirmed it", async () => {
   const { app, server } = await startWith(own);
   const { userDashboards: mine } = app.catalogue;
   // Some networks answer with their own page, for example to ask for a sign-in.
@@ -166,7 +166,7 @@ test("a mark changes when the server has agreed, and not before", async () => {
   expect(request).toMatchObject({ method: "POST", fields: { id: "new", value: "true" } });
 });
 
-test("the star of an open dashboard is right before the favourites are listed", async () => {
+test("the star of an open dashboard is correct before the favourites have loaded", async () => {
   const { app, dashboard, server } = await openSample("Sales Overview");
   server.fail("dashboard/list", { status: 500 });
   await app.catalogue.userDashboards.load();
@@ -180,7 +180,7 @@ test("the star of an open dashboard is right before the favourites are listed", 
   expect(request?.fields.value).toBe("false");
 });
 
-test("a mark that was set before the phone was put away is there afterwards", async () => {
+test("a favourite that was added right before the client was paused is saved when it resumes", async () => {
   const { app, device, server } = await startWith(own);
   server.goDark();
   const marking = app.catalogue.userDashboards.toggleFavorite("new");
@@ -197,7 +197,7 @@ test("a mark that was set before the phone was put away is there afterwards", as
   ]);
 });
 
-test("a dashboard that was not among the user's own becomes one with its mark", async () => {
+test("marking a dashboard that is missing in the list adds it there", async () => {
   const { app, server } = await startWith([]);
   server.fail("dashboard/favorite", { status: 200 });
   server.fail("dashboard/list", { status: 200, body: { dashboards: own } });
@@ -205,7 +205,7 @@ test("a dashboard that was not among the user's own becomes one with its mark", 
   expect(app.catalogue.userDashboards.isFavorite("old")).toBe(true);
 });
 
-test("a mark that the server has taken stays when the list fails that comes next", async () => {
+test("a confirmed favourite stays if the next request for the list fails", async () => {
   const { app, server } = await startWith([]);
   server.fail("dashboard/favorite", { status: 200 });
   server.fail("dashboard/list", { status: 500 });
@@ -216,7 +216,7 @@ test("a mark that the server has taken stays when the list fails that comes next
   expect(app.catalogue.userDashboards.isFavorite("old")).toBe(false);
 });
 
-test("a list that failed is asked for again at the next visit", async () => {
+test("a list that could not be loaded is requested again when the home page opens", async () => {
   const { app, server } = await startWith(own);
   server.fail("dashboard/list", { status: 500 });
   await app.catalogue.userDashboards.load();
@@ -226,7 +226,7 @@ test("a list that failed is asked for again at the next visit", async () => {
   await expect.poll(() => app.catalogue.userDashboards.entries).toHaveLength(3);
 });
 
-test("entries tell administrators how far a dashboard is prepared", async () => {
+test("shows administrators whether a dashboard was prepared for phones and tablets", async () => {
   const { app, client } = await startFilled();
   const { readEntries } = await import("../entries/entries.ts");
   const sent = [
@@ -258,7 +258,7 @@ test("entries tell administrators how far a dashboard is prepared", async () => 
   ]);
 });
 
-test("who comes home after the session has ended sees the dashboards, and no word of it", async () => {
+test("after a lost session, the home page loads the dashboards without an error message", async () => {
   const { app, server } = await openSample("Sales Overview");
   const { response } = app.session;
   server.restart();

@@ -22,12 +22,12 @@ export class UserDashboards {
   status: "loading" | "ready" | "failed" = "loading";
   /** Why the dashboards could not be loaded, as a text for the user. */
   failure = "";
-  /** The server may have newer data. */
+  /** The home page loads the list again when it opens. */
   isOutdated = false;
 
   constructor(app: App) {
     this.#app = app;
-    // Compared by their contents. If an unchanged list counted as new, it would ignore the user's tap.
+    // Compared by their contents, because a list ignores the current tap when it gets a new array.
     observeFields(this, { favorites: computedStruct, recent: computedStruct });
   }
 
@@ -35,14 +35,14 @@ export class UserDashboards {
     return this.entries.filter(({ id, isFavorite }) => this.favoriteChanges.get(id) ?? isFavorite);
   }
 
-  /** All dashboards, the last opened one first. */
+  /** The last opened dashboard comes first. */
   get recent(): readonly Entry[] {
     return this.entries.toSorted((one, other) => other.lastAccessed - one.lastAccessed);
   }
 
   /**
-   * Call when the user has opened a dashboard. It becomes the first recent one at once, without waiting for
-   * the server.
+   * Call when the user has opened a dashboard. Moves it to the top of the recent ones without waiting for the
+   * server.
    */
   markAsRecent(openedId: string | undefined): void {
     this.isOutdated = true;
@@ -59,8 +59,8 @@ export class UserDashboards {
   }
 
   /**
-   * Loads the dashboards. With `isFirst`, right after the sign-in, a lost session is not renewed and the user
-   * isn't asked.
+   * Right after the sign-in (`isAfterSignIn`), a lost session is not renewed and the user isn't asked to sign
+   * in.
    */
   async load({ isFirst = false }: { isFirst?: boolean } = {}): Promise<void> {
     if (this.status === "failed") this.status = "loading";
@@ -72,14 +72,14 @@ export class UserDashboards {
     this.failure = answer.message || this.#app.texts.LOST_CONNECTION;
   }
 
-  /** Loads the dashboards again. Without an answer, the old ones stay. */
+  /** Like `load`, but the old dashboards stay if the request fails. */
   async refresh(): Promise<void> {
     if (this.status === "ready") await this.#requestDashboards();
     else await this.load();
   }
 
   async #requestDashboards(isFirst = false): Promise<Answer<unknown>> {
-    // Reset this before the request, because its answer may not contain later changes.
+    // Reset this before the request, so that a change during the request makes the list outdated again.
     this.isOutdated = false;
     const renew = this.#app.catalogue.changes.trackFromNow();
     const mark = this.#marking.trackFromNow();
@@ -106,8 +106,8 @@ export class UserDashboards {
   }
 
   /**
-   * `told` is the answer of another source, such as the open dashboard. It counts until the favourites have
-   * loaded.
+   * `fallback` is returned until the favourites have loaded. It comes from another source, such as the open
+   * dashboard.
    */
   isFavorite(id: string, told = false): boolean {
     const isKnown = this.status === "ready";

@@ -52,7 +52,10 @@ export const OfflineFolder = observer(function OfflineFolder({ app, saving, fiel
   );
 });
 
-/** On the device, each dashboard is in a folder, and folders contain no other folders. */
+/**
+ * Folders on the device can't contain other folders. Therefore, the user either adds a folder or saves in
+ * one.
+ */
 export const OfflineButtons = observer(function OfflineButtons({ saving }: Props) {
   const texts = useTexts();
   const { offline: place } = saving;

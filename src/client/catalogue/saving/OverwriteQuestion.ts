@@ -5,10 +5,10 @@ import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 export class OverwriteQuestion implements PanelPage {
   readonly name = "overwriteSave";
   readonly panel = new Panel(this);
-  /** The question, as the server has sent it. */
+  /** The server's text, which may contain markup. */
   readonly message: string;
   readonly #overwrite: (carryOver: boolean) => void;
-  /** The new dashboard also gets what users have written about the old one. */
+  /** The new dashboard gets the notes that users have written about the old one. */
   carryOver = false;
 
   constructor(message: string, overwrite: (carryOver: boolean) => void) {

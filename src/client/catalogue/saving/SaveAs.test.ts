@@ -47,7 +47,7 @@ async function list({ saving }: Started, path: string) {
   return saving.online.folder?.path;
 }
 
-test("the panel opens where the dashboard lies, with its name", async () => {
+test("opens in the folder of the dashboard, with its name", async () => {
   const { saving } = await startSaving();
   expect(saving.online.folder?.path).toBe("/Published/Sales+Reports/");
   expect(saving.text).toBe("Sales Q1 2026");
@@ -55,7 +55,7 @@ test("the panel opens where the dashboard lies, with its name", async () => {
   expect(own?.name).toBe("Sales Q1 2026");
 });
 
-test("the panel names the folder that is on its way, and not the one before", async () => {
+test("shows the path of the folder that is loading instead of the previous one", async () => {
   const { app, dashboard, server } = await startSaving();
   server.delay("dashboard/list", 50);
   app.catalogue.saveAs(dashboard);
@@ -70,7 +70,7 @@ test("the panel names the folder that is on its way, and not the one before", as
   await listing;
 });
 
-test("Save has its place before the folder has come, so that Cancel never lies there", async () => {
+test('shows "Save" while a folder is loading, so that "Cancel" doesn\'t move there', async () => {
   const { app, dashboard } = await startSaving();
   app.catalogue.saveAs(dashboard);
   const { saving } = app.catalogue;
@@ -82,7 +82,7 @@ test("Save has its place before the folder has come, so that Cancel never lies t
   await listing;
 });
 
-test("what is saved is open from then on, and goes on under its old handle", async () => {
+test("after saving, the dashboard has its new id and name, and keeps its handle", async () => {
   const started = await startSaving();
   const { app, dashboard, device, saving, server } = started;
   const { sid } = dashboard;
@@ -117,10 +117,10 @@ test("what is saved is open from then on, and goes on under its old handle", asy
   }
 });
 
-test("what was saved is among the recent dashboards on the first page", async () => {
+test("a saved dashboard is the first recent one on the home page", async () => {
   const { app, saving } = await startSaving();
   const { userDashboards } = app.catalogue;
-  // A tap on the star also loads the user's own dashboards.
+  // The client has loaded the list before, as after a tap on the star.
   await userDashboards.load();
   saving.setText("My Quarter");
   await saving.save();
@@ -128,7 +128,7 @@ test("what was saved is among the recent dashboards on the first page", async ()
   await expect.poll(() => userDashboards.recent[0]?.name).toBe("My Quarter");
 });
 
-test("who saves a dashboard as his or her own can edit it from then on", async () => {
+test("after saving a dashboard in their own folder, users can edit its layout", async () => {
   const { app, dashboard, saving } = await startSaving();
   expect(canSaveLayout(app, dashboard)).toBe(false);
   await saving.online.open("/Private/");
@@ -141,7 +141,7 @@ test("who saves a dashboard as his or her own can edit it from then on", async (
   expect(current && canSaveLayout(app, current)).toBe(true);
 });
 
-test("what is done to the layout of a copy leaves the original alone", async () => {
+test("editing the layout of a saved copy leaves the original unchanged", async () => {
   const { app, dashboard, device, saving } = await startSaving();
   const [widget] = dashboard.widgets;
   await dashboard.update(widget, { downLevel: { keyId: 1, dimensionId: 1, hostCode: "R-2" } });
@@ -164,7 +164,7 @@ test("what is done to the layout of a copy leaves the original alone", async () 
 });
 
 test.each([true, false])(
-  "a name that is taken is replaced when the user says so, %s",
+  "replaces a dashboard with the same name when the user agrees (carry over its notes: %s)",
   async (carryOver) => {
     const started = await startSaving();
     const { saving } = started;
@@ -183,7 +183,7 @@ test.each([true, false])(
   },
 );
 
-test("what is there already is replaced under the very name that it has", async () => {
+test("replaces a dashboard under its exact name, even if that ends with a space", async () => {
   const started = await startSaving();
   const { saving } = started;
   const name = "Sales Q2 2026 ";
@@ -195,7 +195,7 @@ test("what is there already is replaced under the very name that it has", async 
   expect(sent(started)).toMatchObject([{ name }]);
 });
 
-test("a widget that is explored after saving went up once", async () => {
+test("exploring a widget after saving and going up applies that step only once", async () => {
   const { app, dashboard, saving } = await startSaving();
   const into = [
     { keyId: 1, dimensionId: 1, hostCode: "R-2" },
@@ -210,7 +210,7 @@ test("a widget that is explored after saving went up once", async () => {
   expect(app.dashboards.current?.widgets[0]?.viewerPath).toEqual(widget?.viewerPath);
 });
 
-test("an explored widget that was saved comes back under its name, with what was done since", async () => {
+test("after a reload, a saved explored widget has its new name and the later steps", async () => {
   const { app, dashboard } = await startSaving();
   const [source] = dashboard.widgets;
   if (source) await app.dashboards.exploreWidget(source);
@@ -233,7 +233,7 @@ test("an explored widget that was saved comes back under its name, with what was
 });
 
 test.each(["My Quarter", "Sales Q1 2026"])(
-  "a step that was taken back after saving as %s leaves those that were saved before",
+  "after saving as %s, removing the later steps leaves the saved ones",
   async (name) => {
     const { app, dashboard, saving } = await startSaving();
     const [drilled] = dashboard.widgets;
@@ -259,7 +259,7 @@ test.each(["My Quarter", "Sales Q1 2026"])(
 );
 
 test.each(["My Quarter", "Sales Q1 2026"])(
-  "a dashboard saved as %s comes back with the steps before and after, each once",
+  "a dashboard that was saved as %s opens again with all steps, each applied once",
   async (name) => {
     const { app, dashboard, device, saving } = await startSaving();
     const [widget] = dashboard.widgets;
@@ -300,8 +300,12 @@ test.each([
     "The folder is full.",
   ],
   ["fails", { status: 500 }, "Ensure that you have publishing privileges"],
-  ["saves it, and is not heard", { status: 504, body: "<html>", isDone: true }, "not responding"],
-])("when the server %s, the name stays in the panel", async (_, failure, said) => {
+  [
+    "saves the dashboard, but its answer is lost",
+    { status: 504, body: "<html>", isDone: true },
+    "not responding",
+  ],
+])("the panel keeps the new name if the server %s", async (_, failure, said) => {
   const { app, dashboard, saving, server } = await startSaving();
   server.fail("dashboard/save", failure);
   saving.setText("My Quarter");
@@ -311,7 +315,7 @@ test.each([
   expect(dashboard.title).toBe("Sales Q1 2026");
 });
 
-test("a name with a slash is refused before it is sent, and its user told why", async () => {
+test("refuses names with forbidden characters before sending them, and shows these characters", async () => {
   const started = await startSaving();
   started.saving.setText("Anna's Q1/Q2/Q3");
   await started.saving.save();
@@ -326,7 +330,7 @@ test("a name with a slash is refused before it is sent, and its user told why", 
   expect(started.server.requestsFor("dashboard/tree")).toEqual([]);
 });
 
-test("a dashboard that the server has saved, and not told, is listed where its user tries again", async () => {
+test("lists a saved dashboard although the server's answer was lost", async () => {
   const { saving, server } = await startSaving();
   server.fail("dashboard/save", { status: 504, body: "<html>", isDone: true });
   saving.setText("My Quarter");
@@ -334,7 +338,7 @@ test("a dashboard that the server has saved, and not told, is listed where its u
   await expect.poll(() => saving.online.entries.map(({ name }) => name)).toContain("My Quarter");
 });
 
-test("a new folder that the server has made, and not told, can be saved in all the same", async () => {
+test("lists a new folder although the server's answer was lost", async () => {
   const { saving, server } = await startSaving();
   server.fail("dashboard/tree", { status: 504, body: "<html>", isDone: true });
   expect(await saving.online.addFolder("Trip")).toBe(false);
@@ -346,7 +350,7 @@ test.each([
   ["/Published/Sales+Reports/", "/Published/", false],
   ["/Published/Sales+Reports/", "/", true],
   ["/Private/", "/", false],
-])("back from %s leads to %s, on an older server: %s", async (path, above, isOlder) => {
+])("going up from %s opens %s (older server: %s)", async (path, above, isOlder) => {
   const started = await startSaving();
   await list(started, path);
   if (isOlder) started.server.fail("dashboard/list", { status: 404, body: {} });
@@ -354,7 +358,7 @@ test.each([
   await expect.poll(() => started.saving.online.folder?.path).toBe(above);
 });
 
-test("back leads no further up while the server has too much to do", async () => {
+test("if the server is busy, going up doesn't skip the folder and open the root", async () => {
   const started = await startSaving();
   const { saving, server } = started;
   server.fail("dashboard/list", { status: 503 });
@@ -364,7 +368,7 @@ test("back leads no further up while the server has too much to do", async () =>
   expect(saving.online.failure).toBeDefined();
 });
 
-test("a folder that did not come can be saved in once its user comes back to the client", async () => {
+test("when the client resumes, it reloads a folder that has failed, and the user can save there", async () => {
   const { device, saving, server } = await startSaving();
   server.fail("dashboard/list", { status: 503 });
   await saving.online.open("/Published/");
@@ -378,7 +382,7 @@ test("a folder that did not come can be saved in once its user comes back to the
   expect(saving.panel.isOpen).toBe(false);
 });
 
-test("a name that only the server knows is asked about as well", async () => {
+test("asks before replacing a dashboard that is missing in the list", async () => {
   const { saving, server } = await startSaving();
   server.fail("dashboard/save", {
     status: 200,
@@ -389,7 +393,7 @@ test("a name that only the server knows is asked about as well", async () => {
   expect(saving.question?.message).toBe("Replace it?");
 });
 
-test("a name that nobody could save is asked about on the way out", async () => {
+test("after a failed save, closing the panel asks whether to discard the name", async () => {
   const { app, saving, server } = await startSaving();
   server.goDark();
   saving.setText("My Quarter");
@@ -405,7 +409,7 @@ test("a name that nobody could save is asked about on the way out", async () => 
   expect(saving.panel.isOpen).toBe(false);
 });
 
-test("who stops waiting while the server saves learns all the same that it is done", async () => {
+test("if the user doesn't wait for the server, the dashboard is saved once and a message says so", async () => {
   const started = await startSaving();
   const { app, dashboard, saving, server } = started;
   saving.setText("My Quarter");
@@ -422,7 +426,7 @@ test("who stops waiting while the server saves learns all the same that it is do
   expect(app.messages.currentToast?.message).toContain("Sales Reports");
 });
 
-test("who goes to a folder while the server saves gets there, or back to what was saved", async () => {
+test("opening a folder during a save works, and going back shows the saved dashboard", async () => {
   const { app, dashboard, device, saving, server } = await startSaving();
   saving.setText("My Quarter");
   server.delay("dashboard/save", 50, 1);
@@ -442,7 +446,7 @@ test("who goes to a folder while the server saves gets there, or back to what wa
   ]);
 });
 
-test("a name that is corrected while the server saves can be saved next", async () => {
+test("a name that the user corrects during a save can be saved next", async () => {
   const { app, dashboard, saving, server } = await startSaving();
   saving.setText("My Qarter");
   server.delay("dashboard/save", 300, 1);
@@ -460,7 +464,7 @@ test("a name that is corrected while the server saves can be saved next", async 
   expect([dashboard.title, saving.panel.isOpen]).toEqual(["My Quarter", false]);
 });
 
-test("a name that is corrected before the server finds the first one taken replaces nothing", async () => {
+test("if the user changes a taken name during a save, nothing is replaced", async () => {
   const started = await startSaving();
   const { app, saving, server } = started;
   server.delay("dashboard/save", 300, 1);
@@ -477,7 +481,7 @@ test("a name that is corrected before the server finds the first one taken repla
   expect(sent(started).map(({ isOverwrite }) => isOverwrite)).toEqual([false, false]);
 });
 
-test("who goes back while the server saves has to wait for it", async () => {
+test("the back gesture doesn't close the panel during a save", async () => {
   const { app, saving, server } = await startSaving();
   server.delay("dashboard/save", 50);
   saving.setText("My Quarter");
@@ -491,32 +495,37 @@ test("who goes back while the server saves has to wait for it", async () => {
 test.each([
   ["offline", ["Shop", undefined]],
   ["online", ["/Published/Samples/Layouts/", "/Published/Samples/", "/Published/"]],
-] as const)("the back gesture leads out of folders first: %s", async (mode, expected) => {
-  const { saving } = await startSaving();
-  const { panel } = saving;
-  const goInto = async (name: string) => {
-    const entry = saving.online.folder?.entries.find((each) => each.name === name);
-    if (!entry) throw new Error(`There is no ${name}.`);
-    saving.choose(entry);
+] as const)(
+  "the back gesture leaves the opened folders before it closes the panel: %s",
+  async (mode, expected) => {
+    const { saving } = await startSaving();
+    const { panel } = saving;
+    const goInto = async (name: string) => {
+      const entry = saving.online.folder?.entries.find((each) => each.name === name);
+      if (!entry) throw new Error(`There is no ${name}.`);
+      saving.choose(entry);
+      await expect.poll(() => saving.online.isLoading).toBe(false);
+    };
+    // The user goes up with the button, and then down into other folders.
+    saving.openPreviousFolder();
     await expect.poll(() => saving.online.isLoading).toBe(false);
-  };
-  // The user goes up with the button, and then down into other folders.
-  saving.openPreviousFolder();
-  await expect.poll(() => saving.online.isLoading).toBe(false);
-  await goInto("Samples");
-  await goInto("Layouts");
-  saving.showTab(mode);
-  if (mode === "offline") await saving.offline?.addFolder("Shop");
-  const seen: unknown[] = [];
-  while (panel.isOpen) {
-    seen.push(mode === "offline" ? saving.offline?.folder?.folderName : saving.online.folder?.path);
-    await panel.handleBackGesture();
-    await waitForAnswers();
-  }
-  expect(seen).toEqual(expected);
-});
+    await goInto("Samples");
+    await goInto("Layouts");
+    saving.showTab(mode);
+    if (mode === "offline") await saving.offline?.addFolder("Shop");
+    const seen: unknown[] = [];
+    while (panel.isOpen) {
+      seen.push(
+        mode === "offline" ? saving.offline?.folder?.folderName : saving.online.folder?.path,
+      );
+      await panel.handleBackGesture();
+      await waitForAnswers();
+    }
+    expect(seen).toEqual(expected);
+  },
+);
 
-test("of two folders the one that was asked for last counts, whichever comes last", async () => {
+test("shows the folder that was requested last, even if another answer arrives later", async () => {
   const { saving, server } = await startSaving();
   server.delay("dashboard/list", 60, 1);
   const slow = saving.online.open("/Published/Departments/");
@@ -530,7 +539,7 @@ test.each([
   ["/Published/Samples/", [{ id: 1, hasModifyRights: true }], true],
   ["/Published/Samples/", [{ id: 1, hasModifyRights: false }], false],
   ["/Private/", [], true],
-])("in %s with the categories %j one can save: %s", async (path, categories, isOpen) => {
+])("in %s with the categories %j, the user can save: %s", async (path, categories, isOpen) => {
   const started = await startSaving();
   const { session } = started.app;
   if (session.response) session.response = { ...session.response, categories };
@@ -538,7 +547,7 @@ test.each([
   expect(started.saving.online.isOpenToUser).toBe(isOpen);
 });
 
-test("a folder that can't be listed takes nothing, and can be asked for again", async () => {
+test("the user can't save in a folder that could not be loaded, but can load it again", async () => {
   const started = await startSaving();
   const { saving, server } = started;
   server.fail("dashboard/list", { status: 500, body: { errorMessage: "Too many users." } });
@@ -548,7 +557,7 @@ test("a folder that can't be listed takes nothing, and can be asked for again", 
   expect(saving.online.failure).toBeUndefined();
 });
 
-test("a new folder stands among the others, and takes the dashboard", async () => {
+test("a new folder appears in alphabetical order, and the dashboard can be saved in it", async () => {
   const started = await startSaving();
   const { saving } = started;
   await list(started, "/Published/Samples/");
@@ -566,7 +575,7 @@ test("a new folder stands among the others, and takes the dashboard", async () =
   expect(started.dashboard.description.path).toBe("/Published/Samples/big+ideas/Sales+Q1+2026");
 });
 
-test("a new folder is not listed in the one above, to which its user has gone back meanwhile", async () => {
+test("a new folder is not listed in another folder that the user has opened meanwhile", async () => {
   const started = await startSaving();
   const { app, saving, server } = started;
   server.delay("dashboard/tree", 200);
@@ -582,7 +591,7 @@ test("a new folder is not listed in the one above, to which its user has gone ba
   expect(names).not.toContain("big ideas");
 });
 
-test("who may save nothing at the server is only offered the device", async () => {
+test("users without the right to save at the server can only save on the device", async () => {
   const { app, dashboard, saving } = await startSaving();
   expect(saving).toMatchObject({ hasServerTab: true, isOfflineMode: false });
   app.features.flags = { ...app.features.flags, supportsPrivateDashboards: false };
@@ -590,7 +599,7 @@ test("who may save nothing at the server is only offered the device", async () =
   expect(app.catalogue.saving).toMatchObject({ hasServerTab: false, isOfflineMode: true });
 });
 
-test("who saves on the device is told where", async () => {
+test("after saving on the device, a message names the folder", async () => {
   const { app, saving } = await startSaving();
   saving.showTab("offline");
   await saving.offline?.addFolder("R&D");
@@ -599,7 +608,7 @@ test("who saves on the device is told where", async () => {
   expect(app.messages.currentToast?.message).toBe("Saved in R&amp;D");
 });
 
-test("nothing is saved on the device without a name", async () => {
+test("refuses to save on the device without a name", async () => {
   const { app, saving } = await startSaving();
   saving.showTab("offline");
   await saving.offline?.addFolder("Trip");
@@ -609,7 +618,7 @@ test("nothing is saved on the device without a name", async () => {
   expect(saving.panel.isOpen).toBe(true);
 });
 
-test("a blank that a phone's keyboard has added makes no second name that looks the same", async () => {
+test("on the device, a name with a space at the end counts as the same name", async () => {
   const { app, saving } = await startSaving();
   saving.showTab("offline");
   await saving.offline?.addFolder("Trip");
@@ -628,7 +637,7 @@ test("a blank that a phone's keyboard has added makes no second name that looks 
   await expect.poll(question).toBe(app.texts.OFFLINE_NAME_OVERWRITE);
 });
 
-test("a dashboard that was opened by its name is saved by its id", async () => {
+test("a dashboard that was opened by its name is saved with its id", async () => {
   const { app, server } = await startFilled({ dataSet: DATA_SET.strict });
   const byName = "&dashboard=Sales Q1 2026&categoryId=1&dbType=published";
   await app.dashboards.showDashboard(byName, { addsHistoryEntry: true });
@@ -644,7 +653,7 @@ test("a dashboard that was opened by its name is saved by its id", async () => {
   expect([current?.title, server.refusals]).toEqual(["My Quarter", []]);
 });
 
-test("a new folder is listed once the server says that it is there", async () => {
+test("lists a new folder only after the server has confirmed it", async () => {
   const { app, saving, server } = await startSaving({ dataSet: DATA_SET.strict });
   const names = () => saving.online.folder?.entries.map(({ name }) => name);
   const add = async () => {
@@ -662,7 +671,7 @@ test("a new folder is listed once the server says that it is there", async () =>
   expect(server.refusals).toEqual([]);
 });
 
-test("a session that is lost by then needs no second try", async () => {
+test("saves the dashboard although the session was lost before", async () => {
   const { app, dashboard, saving, server } = await startSaving();
   saving.setText("My Quarter");
   server.restart();
@@ -670,7 +679,7 @@ test("a session that is lost by then needs no second try", async () => {
   expect([app.messages.box, dashboard.title]).toEqual([undefined, "My Quarter"]);
 });
 
-test("who loses the session finds the typed name again, also for something explored", async () => {
+test("after a lost session, the typed name is still there, also for an explored widget", async () => {
   const { app, dashboard, saving, server } = await startSaving();
   const [source] = dashboard.widgets;
   const reopen = () => {

@@ -17,7 +17,7 @@ import { ServerFolderPicker } from "./ServerFolderPicker.ts";
 interface SaveAnswer {
   readonly errorMessage?: string | null;
   readonly dashboardExists?: boolean;
-  /** The server's question whether to replace the other dashboard. */
+  /** The question whether to replace the existing dashboard. */
   readonly message?: string;
   readonly id?: string;
   readonly path?: string;
@@ -34,12 +34,8 @@ export class SaveAs implements PanelPage {
   readonly #originalName: string;
   readonly name = "saveasdialog";
   readonly panel = new Panel(this);
-  /**
-   * The server may already have saved the dashboard. Until its answer arrives, the user can't discard
-   * anything.
-   */
+  /** The user can't close the panel now, because the server may already have saved the dashboard. */
   isSaving = false;
-  /** Asks for the name of a new folder. */
   prompt: NamePrompt | undefined = undefined;
   question: OverwriteQuestion | undefined = undefined;
   readonly online: ServerFolderPicker;
@@ -56,7 +52,7 @@ export class SaveAs implements PanelPage {
     this.showTab(this.hasServerTab ? "online" : "offline");
   }
 
-  /** The new name. If the panel closes, the name stays until the user discards it. */
+  /** The text in the name field. It is still there after a lost session has closed the panel. */
   get text(): string {
     return this.#dashboard.newName ?? this.#originalName;
   }
@@ -79,7 +75,10 @@ export class SaveAs implements PanelPage {
     return this.isSaving ? async () => false : this.#askToDiscard;
   }
 
-  /** Leads out of the folders that the user has opened, but not above the one in which the panel opened. */
+  /**
+   * Goes back through the folders that the user has opened. If there are none left, going back closes the
+   * panel.
+   */
   get backAction(): (() => void) | undefined {
     if (this.isSaving) return undefined;
     const { offline, online } = this;
@@ -87,7 +86,7 @@ export class SaveAs implements PanelPage {
     return online.previousFolders.length > 0 ? online.openPreviousFolder : undefined;
   }
 
-  /** Not all users may save at the server. */
+  /** Whether the user may save dashboards at the server. */
   get hasServerTab(): boolean {
     const { isAdvancedViewer } = this.#dashboard.description;
     return isAdvancedViewer === true && this.#app.features.hasFeature("supportsPrivateDashboards");
@@ -99,7 +98,6 @@ export class SaveAs implements PanelPage {
     else if (!this.online.folder) void this.online.openParentFolder(this.dashboardPath);
   }
 
-  /** The path of the open dashboard. */
   get dashboardPath(): string {
     return normalizePath(this.#dashboard.description.path ?? "/");
   }
@@ -114,10 +112,9 @@ export class SaveAs implements PanelPage {
     this.panel.discardAndClose();
   }
 
-  /** Opens a folder, or takes over the name of a dashboard. */
   choose({ isFolder, name, path }: Entry): void {
     if (!isFolder) this.setText(name);
-    // The dashboard is being saved in the current folder, so don't leave that now.
+    // The dashboard is being saved in the current folder, so stay there until this is done.
     else if (!this.isSaving) this.online.openSubfolder(path);
   }
 
@@ -134,7 +131,7 @@ export class SaveAs implements PanelPage {
     );
   }
 
-  /** Saves the dashboard on this device, where every name is allowed. */
+  /** Saves the dashboard on this device. Here, the name may contain characters that the server refuses. */
   async saveOffline(): Promise<void> {
     const { folder } = this.offline ?? {};
     if (!folder || !this.offline || this.isSaving) return;
@@ -144,12 +141,12 @@ export class SaveAs implements PanelPage {
   }
 
   /**
-   * If the name is taken, the user is asked first. `overwriting` is set when they have agreed to replace that
-   * dashboard.
+   * Saves the dashboard at the server. If the name is taken, asks the user, and saves again with
+   * `overwriteOptions`.
    */
   async save(overwriting?: { readonly carryOver: boolean }): Promise<void> {
     const { catalogue, connection, mask, messages, texts } = this.#app;
-    // The user has closed the mask while the dashboard is being saved, and taps again. Show the mask again.
+    // The user has closed the mask and taps "Save" again. Show the mask instead of saving twice.
     if (this.isSaving) return mask.runCancellable(() => this.#saving, texts.LOADING);
     const refusals = {
       forbidden: texts.DASHBOARD_INVALID_CHARACTERS,
@@ -179,15 +176,14 @@ export class SaveAs implements PanelPage {
     );
     if (answer.ok && answer.data?.dashboardExists) {
       const { message = "" } = answer.data;
-      // If the user has changed the name meanwhile, the server's question is about the old one. Don't replace
-      // anything.
+      // The question is about the old name if the user has changed it meanwhile. Don't ask.
       if (this.#newName !== name) return;
       this.question = new OverwriteQuestion(message, (carryOver) => void this.save({ carryOver }));
       return;
     }
     if (answer.ok) return this.#handleAnswer(name, answer.data ?? {});
-    // The server may have saved the dashboard, or may still do so. The message below would be wrong, because
-    // it is about missing rights.
+    // If the server hasn't clearly refused, it may have saved the dashboard. Reload the lists, and don't show
+    // the message about missing rights.
     if (!isRefusal(answer)) {
       void catalogue.refresh();
       return connection.showFailure(answer);
@@ -227,7 +223,8 @@ export class SaveAs implements PanelPage {
     this.#dashboard.onSaved({ id, name, path, categoryId, type });
     // The saved dashboard is now the first recent one on the home page.
     catalogue.userDashboards.isOutdated = true;
-    // The star now belongs to the saved dashboard. If its state is different, load the favourites again.
+    // The star in the toolbar now belongs to the saved dashboard. Reload the favourites if they differ from
+    // the answer.
     if (id && catalogue.userDashboards.isFavorite(id) !== isFavorite)
       void catalogue.userDashboards.load();
   }
@@ -236,7 +233,7 @@ export class SaveAs implements PanelPage {
   #confirmSaved(name: string, folderName: string): void {
     const { messages, texts } = this.#app;
     messages.showNotice(format(texts.DASHBOARD_SAVED_IN, escapeMarkup(folderName)));
-    // If the user didn't wait for the answer, they may be correcting the name. Keep the panel open.
+    // The user has changed the name during the request. Keep the panel open.
     if (this.#newName !== name) return;
     this.#discardName();
     this.panel.close();

@@ -16,11 +16,11 @@ interface Folder {
   readonly parentName: string | undefined;
   readonly isParentRoot: boolean | undefined;
   readonly categoryId: number | undefined;
-  /** Sent back to the server as it is. */
+  /** For example, "published". Sent back when a dashboard is saved in the folder. */
   readonly type: string | undefined;
 }
 
-/** The folder at the server in which the user will save the open dashboard, and the way there. */
+/** Lets the user choose the server's folder in which the open dashboard will be saved. */
 export class ServerFolderPicker {
   readonly #app: App;
   readonly #listing = new LatestRequest();
@@ -28,7 +28,7 @@ export class ServerFolderPicker {
   folder: Folder | undefined = undefined;
   /** The path of the current folder, or of the one that is loading. */
   path = "/";
-  /** The paths of the folders through which the user has come to the current one. */
+  /** The paths of the folders that the user has opened before, the last one at the end. */
   previousFolders: readonly string[] = [];
   /** Why the folder could not be loaded. */
   failure: string | undefined = undefined;
@@ -44,8 +44,8 @@ export class ServerFolderPicker {
   }
 
   /**
-   * Whether the user may add dashboards and folders here. Already true while a folder is loading. Otherwise,
-   * "Cancel" would be in the place where the user expects "Save".
+   * Whether the user may save in the current folder. Already true while it is loading, because a "Save"
+   * button that appears later would move "Cancel".
    */
   get isOpenToUser(): boolean {
     if (this.isLoading) return !isRoot(this.path);
@@ -54,7 +54,6 @@ export class ServerFolderPicker {
     return canEditEntries({ categoryId, type: type.toLowerCase() }, this.#app);
   }
 
-  /** Opens a folder that is in the current one. */
   openSubfolder(path: string): void {
     if (this.folder) this.previousFolders = [...this.previousFolders, this.folder.path];
     void this.open(path);
@@ -97,20 +96,20 @@ export class ServerFolderPicker {
   }
 
   /**
-   * Loads the current folder again, because others may have changed it. Without an answer, it stays as it is.
+   * Reloads the current folder, because other users may have changed it. If that fails, the old entries stay.
    */
   async reload(): Promise<void> {
     if (!this.folder || this.isLoading) return;
     const { path } = this.folder;
-    // If the folder could not be loaded before, its other fields are missing, too.
+    // After a failure, fields such as `parentName` are missing, too. Open the folder again.
     if (this.failure !== undefined) return void (await this.open(path));
     const answer = await this.#requestFolder(path);
     if (answer.ok) this.changeEntries(() => answer.entries);
   }
 
   /**
-   * Opens the folder that contains this path. The first segment names the kind of dashboards, as in
-   * "/Private/Projects/". If the server doesn't list that kind as a folder, opens the root.
+   * Opens the folder that contains this path. Some servers don't list the type of dashboards, such as
+   * "/Private/", as a folder. Then, this opens the root.
    */
   async openParentFolder(path: string): Promise<void> {
     const above = parentOf(path);

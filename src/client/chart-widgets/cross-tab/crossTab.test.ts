@@ -57,7 +57,7 @@ const columns = {
 describe("a tap on a cross tab", () => {
   const outer = { keyDim: selectedFirstBy, encodedHostCode: "Tg==", memberDescription: "North" };
 
-  test("gives one step to an outer cell and two to an inner one", () => {
+  test("reports one step for an outer cell, and two for an inner one", () => {
     const { tap, taps } = open(treeMap, { chartSeriesType: "treemap" });
     tap(0);
     tap(1);
@@ -85,7 +85,7 @@ describe("a tap on a cross tab", () => {
     });
   });
 
-  test("in column form leads to the column's member and to that of its piece", () => {
+  test("reports the members of the column and the segment, or only that of the tapped name", () => {
     const { content, tap, taps } = open(columns, { chartSeriesType: "column" });
     tap(0, 1);
     content.tap({ kind: "member", index: 1, x: 0, y: 0 }, { x: 0, y: 0 });
@@ -101,7 +101,7 @@ describe("a tap on a cross tab", () => {
   });
 });
 
-test("who is led to a member finds it, and not one of the other group with the same code", () => {
+test("a search opens the member of the first group-by, not another one with the same code", () => {
   const data = cells.map((cell) => ({ ...cell, ...(cell.parent && { hostCode: "S" }) }));
   const { content, taps } = open(
     { ...treeMap, series: [{ type: "treemap", data }] },
@@ -112,7 +112,7 @@ test("who is led to a member finds it, and not one of the other group with the s
 });
 
 describe("the legend of a cross tab", () => {
-  test("names each member once, and hides a cell with the last one in it", () => {
+  test("lists each member once, and hides an outer cell together with its last inner cell", () => {
     const { legend, toggle } = open(treeMap, { chartSeriesType: "stripes" });
     expect(legend()).toEqual(["North", "South", "Garden", "Bath"]);
     toggle("Garden");
@@ -126,7 +126,7 @@ describe("the legend of a cross tab", () => {
     expect(legend()).toEqual(["North", "South", "Garden", "Bath"]);
   });
 
-  test("has a colour only for members whose cells have it, too", () => {
+  test("only shows the colour of a member if all of its cells have it", () => {
     const { content } = open(treeMap, { chartSeriesType: "treemap" });
     const colors = Object.fromEntries(content.legend.map(({ name, color }) => [name, color]));
     // Cells have the colour of the region around them. Only Garden is in two regions, so its entry is grey.
@@ -134,7 +134,7 @@ describe("the legend of a cross tab", () => {
     expect([colors.North, colors.South]).not.toContain(colors.Garden);
   });
 
-  test("names series in column form, or the members of the first group if the server wants it", () => {
+  test("lists the series of columns, or the members of the first group-by if the server requires it", () => {
     const form = { chartSeriesType: "column" };
     expect(open(columns, form).legend()).toEqual(["Garden", "Bath"]);
     const series = columns.series.map((one) => ({ ...one, isFirstByLegend: true }));
@@ -153,7 +153,7 @@ describe("the legend of a cross tab", () => {
     expect([...hidden.content.hidden.values()]).toEqual([new Set([0, 1]), new Set([1])]);
   });
 
-  test("gives way to the scale of the colours, and both go where legends are hidden", () => {
+  test("is replaced by the colour scale, and both can be hidden", () => {
     const chart = { ...treeMap, colorAxis: { stops: ["red", "white", "green"] } };
     const { content } = open(chart, { chartSeriesType: "treemap" });
     expect(content.legend).toEqual([]);
@@ -165,7 +165,7 @@ describe("the legend of a cross tab", () => {
   });
 });
 
-test("a cell whose value lies below zero has the colour of its value, not that of its size", () => {
+test("the colour of a cell with a negative value depends on the value, not on the cell's size", () => {
   const data = cells.map((cell, index) =>
     index === 1 ? { ...cell, className: "negativeDataPoint" } : cell,
   );
@@ -176,7 +176,7 @@ test("a cell whose value lies below zero has the colour of its value, not that o
   expect(colored).toEqual([undefined, -3, 2, undefined, 4]);
 });
 
-test("the form of a cross tab can change with each answer", () => {
+test("each answer can change the chart type of a cross tab", () => {
   const { widget, content } = open(treeMap, { chartSeriesType: "stripes" });
   expect(content.options.series?.[0]?.layoutAlgorithm).toBe("stripes");
   widget.properties = { chartSeriesType: "column" };

@@ -20,7 +20,7 @@ function encodeHostCode(hostCode: string | undefined): string | undefined {
 }
 
 /**
- * Returns the steps that drill into a piece of a column: first the column's member, then the member of the
+ * Returns the steps that drill into a segment of a column: first the column's member, then the member of the
  * series.
  */
 function stepsToPiece({ chart, widget, series, index }: TappedPoint): readonly CellStep[] {
@@ -68,8 +68,8 @@ function levelOf(keyDim: unknown) {
 }
 
 /**
- * Describes a tapped cell or piece of a column. Its only figure is its value, and both of its members can be
- * drilled into.
+ * Describes a tapped cell, or a tapped segment of a column. Its only figure is its value, and both of its
+ * members can be drilled into.
  */
 export function describeCell(tapped: TappedPoint): ChartMember {
   const { chart, series, index } = tapped;

@@ -32,7 +32,7 @@ function memberKey(chart: WidgetChart, place: PointIndex): string {
   return `${parent ? "inner" : "outer"} ${hostCode ?? name}`;
 }
 
-/** Returns the legend, with one entry for each member instead of each cell or piece of a column. */
+/** Returns the legend, with one entry for each member instead of each cell or segment. */
 export function memberLegendOf(chart: WidgetChart, hidden: HiddenPoints): readonly LegendEntry[] {
   const entries = legendOf(chart, hidden);
   const isNamedByPoint = chart.plotOptions?.series?.legendType === "point";

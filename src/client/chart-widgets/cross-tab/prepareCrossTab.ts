@@ -12,7 +12,7 @@ const treemapLayouts = new Map<unknown, string>([
 
 const columnLabels = { dataLabels: { format: "{point.name}{point.changeValue}" } };
 
-/** Gives each piece of a column the name of the column's member. */
+/** Gives each segment of a column the name of the column's member. */
 function withColumnNames(series: WidgetSeries, names: readonly string[]): WidgetSeries {
   const data = (series.data ?? []).map((point, index) => {
     const record = toPointRecord(point);

@@ -36,7 +36,7 @@ async function show(numericGaugeUpdate: boolean, title = "", data: readonly obje
 }
 
 test.each([true, false])(
-  "a number fills a small tile without empty blocks (newer: %s)",
+  "a number and its comparison fit in a small widget (`numericGaugeUpdate`: %s)",
   async (isNew) => {
     const { host, screen } = await show(isNew);
     const tapped = vi.fn();
@@ -52,7 +52,7 @@ test.each([true, false])(
 );
 
 test.each(["(€12,345,678.90)", "€123,456,789.00", "-1.234.567,89 €"])(
-  "%s keeps both ends, on one line",
+  "%s fits on one line",
   async (dataLabelString) => {
     const { screen } = await show(true, "", [{ dataLabelString, color: "green" }]);
     const number = screen.getByText(dataLabelString).element();
@@ -64,7 +64,7 @@ test.each(["(€12,345,678.90)", "€123,456,789.00", "-1.234.567,89 €"])(
   },
 );
 
-test("a fall in red has another sign than a rise", async () => {
+test("a red arrow that points down has another icon than one that points up", async () => {
   const marks = { firstHighlightClass: "tabstyle-arrow", firstHighlightColor: "red" };
   const rise = { firstHighlightClass: "tabstyle-arrow-swapped", firstHighlightColor: "red" };
   const signs = [];
@@ -77,7 +77,7 @@ test("a fall in red has another sign than a rise", async () => {
   expect(new Set(signs).size).toBe(3);
 });
 
-test("the value of before has the colour that the server gives it", async () => {
+test("the previous value has the colour that the server sends", async () => {
   const colors = [];
   for (const lastHighlightColor of ["green", "red", null]) {
     const { screen } = await show(false, "", [
@@ -93,7 +93,7 @@ test.each([
   ["Nothing to show", "Nothing to show", [point]],
   ["", "No Data Available", []],
   ["", "No Data Available", [{ y: null, dataLabelString: "" }]],
-])("where there is no number, a title (%o) or the client says so", async (title, words, data) => {
+])("without a number, the widget shows the title (%o) or a message", async (title, words, data) => {
   const { screen } = await show(true, title, data);
   await expect.element(screen.getByText(words)).toBeVisible();
   expect(screen.getByRole("button").elements()).toEqual([]);

@@ -1,7 +1,7 @@
 import { type ChartMember, drillFieldsOf, type TappedPoint } from "../memberInfo.ts";
 import { gaugePointOf } from "./prepareGauge.ts";
 
-/** Names in Spanish may end with one of these words instead of a colon. */
+/** In Spanish descriptions, a name may end with one of these words instead of a colon. */
 const NAME_ENDS = ["Éste", "Último"];
 
 function splitLine(line: string): { fieldName: string; fieldValue: string } {

@@ -19,9 +19,9 @@ function open(widget: object) {
 }
 
 test.each([
-  ["up", { min: 0, max: 100 }],
-  ["down", { min: 100, max: 0 }],
-])("bands end where the scale does, which runs %s", (_, scale) => {
+  ["upwards", { min: 0, max: 100 }],
+  ["downwards", { min: 100, max: 0 }],
+])("the coloured ranges end with the scale, which runs %s", (_, scale) => {
   const ranges = {
     red: { display: true, min: -20, max: 30 },
     yellow: { display: false, min: 30, max: 80 },
@@ -48,11 +48,14 @@ describe("the scale of a ring", () => {
     [false, [-20, -50, 50, -20], [-20, -50, 0, 0]],
     [false, [-70, -100, -50, -70], [-70, -100, -50, 0]],
     [false, [70, 50, 100, 70], [70, 50, 100, null]],
-  ] as const)("(whole: %s) for %j is %j", (isCircle, given, expected) => {
-    const [y, min, max, uncappedY] = given;
-    const scale = orientScale({ y, min, max, uncappedY }, isCircle);
-    expect([scale.y, scale.min, scale.max, scale.threshold]).toEqual(expected);
-  });
+  ] as const)(
+    "depends on the value (full ring: %s): %j becomes %j",
+    (isCircle, given, expected) => {
+      const [y, min, max, uncappedY] = given;
+      const scale = orientScale({ y, min, max, uncappedY }, isCircle);
+      expect([scale.y, scale.min, scale.max, scale.threshold]).toEqual(expected);
+    },
+  );
 
   /** Returns which share of a ring is filled. Negative if it is filled counterclockwise. */
   function filled(y: number): number {
@@ -72,7 +75,7 @@ describe("the scale of a ring", () => {
     return angle * 2;
   }
 
-  test("fills 40 % one way for 20 of 50, and the other way for -20", () => {
+  test("fills 40 % clockwise for 20 of 50, and counterclockwise for -20", () => {
     // The arc is up to 0.02 shorter, because the end of the ring is rounded.
     expect(filled(20)).toBeCloseTo(0.4, 1);
     expect(filled(-20)).toBeCloseTo(-0.4, 1);
@@ -84,19 +87,22 @@ test.each([
   ["gauge", {}, false],
   ["solidgauge", { enabled: false }, false],
   ["solidgauge", { enabled: true }, true],
-])("the value stands beside a %s gauge with %o: %s", (chartSeriesType, dataLabels, isThere) => {
-  const series = { data: [{ y: 3, dataLabelString: "3 M" }], dataLabels };
-  const { drawing } = open({
-    properties: { chartSeriesType },
-    chart: { series: [series] },
-  }).content;
-  if (!drawing) throw new Error("There is nothing to draw.");
-  const { shapes } = composeChart({ ...drawing, measure: () => 10 });
-  const words = shapes.flatMap((shape) => (shape.kind === "texts" ? shape.texts : []));
-  expect(words.some(({ text }) => text === "3 M")).toBe(isThere);
-});
+])(
+  "a %s gauge with the labels %o shows its value as text: %s",
+  (chartSeriesType, dataLabels, isThere) => {
+    const series = { data: [{ y: 3, dataLabelString: "3 M" }], dataLabels };
+    const { drawing } = open({
+      properties: { chartSeriesType },
+      chart: { series: [series] },
+    }).content;
+    if (!drawing) throw new Error("There is nothing to draw.");
+    const { shapes } = composeChart({ ...drawing, measure: () => 10 });
+    const words = shapes.flatMap((shape) => (shape.kind === "texts" ? shape.texts : []));
+    expect(words.some(({ text }) => text === "3 M")).toBe(isThere);
+  },
+);
 
-test("a tap anywhere tells the figures of the measure", () => {
+test("a tap on a gauge reports the figures from the server's description", () => {
   const { host, content } = open({
     memberList: { selectedMember: { hostCode: "N", name: "North" } },
     chart: {
@@ -126,7 +132,7 @@ test.each([
   [{}, ["N", "North"]],
   [{ hostCode: "N" }, ["N", "North"]],
   [{ hostCode: "S", name: "South" }, ["S", "South"]],
-])("a tap on a gauge whose point says %o means the member %j", (own, expected) => {
+])("a tap on a gauge with the point %o reports the member %j", (own, expected) => {
   const { host, content } = open({
     memberList: { selectedMember: { hostCode: "N", name: "North" } },
     chart: { series: [{ data: [{ y: 3, ...own }] }] },
@@ -140,17 +146,17 @@ test.each([
 test.each([
   [{ y: 60, dataLabelString: "60 €" }, "Margin: 60 €"],
   [{ y: 100, uncappedY: 112.5 }, "Margin: 112.5"],
-])("tells its value also to those who do not see it: %o", (point, label) => {
+])("screen readers get the actual value of the gauge: %o", (point, label) => {
   const { content } = open({ title: "Margin", chart: { series: [{ data: [point] }] } });
   expect(content.label).toBe(label);
 });
 
-describe("a number", () => {
+describe("a gauge that shows a number", () => {
   const point = { y: 5, dataLabelString: "5 M", thisValue: "+2%", changeValue: "vs. last year" };
   const read = (more: object, isNew: boolean) =>
     readNumericGauge({ series: [{ data: [{ ...point, ...more }] }] }, isNew);
 
-  test("has a place only for those comparisons that there are", () => {
+  test("only contains comparisons that have a value", () => {
     const texts = (more: object, isNew: boolean) => {
       const gauge = read(more, isNew);
       return [
@@ -169,12 +175,12 @@ describe("a number", () => {
     expect(texts({ thisValue: null }, false)).toEqual(["5 M", undefined]);
   });
 
-  test("is the value itself where the server has cut it to fit the scale", () => {
+  test("shows the actual value if the server has limited it to the scale", () => {
     expect(read({ dataLabelString: null, uncappedY: 7 }, true)?.value.text).toBe("7");
     expect(read({ changeValue: 3 }, false)?.changes[0]?.versus).toBe("3");
   });
 
-  test("keeps the marks of the server, without those of grid cells", () => {
+  test("keeps the server's style classes, except for those of grid cells", () => {
     const marks = { firstValue: "a", firstHighlightClass: "x", firstHighlightColor: "green" };
     expect(read(marks, true)?.changes[0]?.marks).toBe("x green");
     expect(read({ secondHighlightClass: "tabstyle-cell" }, false)?.changes[0]?.marks).toBe("");

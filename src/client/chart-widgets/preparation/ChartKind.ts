@@ -46,7 +46,7 @@ export interface ChartKind {
 export interface ChartSettings {
   readonly kind: ChartKind;
   readonly properties: WidgetProperties;
-  /** The settings in the chart, or the widget's properties if the chart has none. */
+  /** The `widgetInfo` in the server's chart or, without one, the widget's properties. */
   readonly info: JsonObject;
   readonly isLegendHidden?: boolean;
   /** Whether a drag selects dates or an area. */

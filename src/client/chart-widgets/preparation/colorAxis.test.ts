@@ -18,12 +18,12 @@ function setUp(stops: readonly unknown[], thresholds?: object) {
 }
 
 test.each([
-  ["one", [low], undefined, { places: [0] }],
-  ["two", [low, high], undefined, { places: [0, 1] }],
-  ["three", [low, middle, high], undefined, { places: [0, 0.5, 1] }],
-  ["five", [low, low, middle, high, high], undefined, { places: [0, 0.25, 0.5, 0.75, 1] }],
+  ["one colour", [low], undefined, { places: [0] }],
+  ["two colours", [low, high], undefined, { places: [0, 1] }],
+  ["three colours", [low, middle, high], undefined, { places: [0, 0.5, 1] }],
+  ["five colours", [low, low, middle, high, high], undefined, { places: [0, 0.25, 0.5, 0.75, 1] }],
   [
-    "given places",
+    "positions from the server",
     [
       [0, low],
       [0.9, high],
@@ -31,20 +31,28 @@ test.each([
     undefined,
     { places: [0, 0.9] },
   ],
-  ["own ends", [low, high], { min: 12.3456, max: 98.7649 }, { min: 12.35, ticks: [12.35, 98.76] }],
   [
-    "a middle near an end",
+    "fixed ends",
+    [low, high],
+    { min: 12.3456, max: 98.7649 },
+    { min: 12.35, ticks: [12.35, 98.76] },
+  ],
+  [
+    "a middle value near an end",
     [low, middle, high],
     { min: 0, max: 100, center: 15 },
     { places: [0, 0.15, 1], ticks: [0, 100] },
   ],
   [
-    "a middle",
+    "a middle value",
     [low, middle, high],
     { min: 0, max: 100, center: 40 },
     { places: [0, 0.4, 1], ticks: [0, 40, 100] },
   ],
-  ["ends that leave no scale", [low, high], { min: 5, max: 5 }, { places: [0, 1], min: undefined }],
-])("a colour axis with %s", (_, stops, thresholds, expected) => {
-  expect(setUp(stops, thresholds)).toMatchObject(expected);
-});
+  ["two equal ends", [low, high], { min: 5, max: 5 }, { places: [0, 1], min: undefined }],
+])(
+  "calculates the positions and ticks of a colour scale with %s",
+  (_, stops, thresholds, expected) => {
+    expect(setUp(stops, thresholds)).toMatchObject(expected);
+  },
+);

@@ -3,7 +3,10 @@ import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { readNumber } from "../../../shared/core/readers.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
 
-/** The middle value only gets a tick if it is at least this far from both ends, as a share of the scale. */
+/**
+ * The middle value only gets a tick if it is at least this far from both ends of the scale. The whole scale
+ * is 1.
+ */
 const MIN_TICK_DISTANCE = 0.2;
 
 /** The values that the designer has chosen for the first, the last and the middle colour. */
@@ -47,15 +50,15 @@ function isColor(stop: unknown): stop is string {
 }
 
 /**
- * Gives the colours of a plain list their positions: at equal distances or, for the middle one of three, as
- * the designer has chosen. The colour scale replaces the legend, and is hidden with it.
+ * Prepares the colour scale, which replaces the legend. If the server only sends a list of colours, they get
+ * equal distances. The designer can choose another position for the middle one of three colours.
  */
 export function setupColorAxis(
   chart: WidgetChart,
   settings?: JsonObject,
   isLegendHidden = false,
 ): WidgetChart {
-  // Servers may also send a list that contains the axis.
+  // Some servers send a list that contains the axis.
   const { colorAxis, ...plain } = chart;
   const [axis] = [colorAxis ?? []].flat();
   if (!axis?.stops?.length) return plain;

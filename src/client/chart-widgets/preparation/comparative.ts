@@ -30,7 +30,7 @@ function areDataLabelsEnabled(series: readonly WidgetSeries[]): boolean {
   return first !== undefined && dataLabelsOf(first).some(({ enabled }) => enabled);
 }
 
-/** Returns the end of the axis if it is fixed and the value is beyond it. */
+/** Returns the fixed end of the axis that the value exceeds, or undefined if it exceeds none. */
 function clampedTo(y: number, { autoMin, autoMax, min, max }: WidgetValueAxis): number | undefined {
   if (autoMax === false && typeof max === "number" && max >= 0 && y >= max) return max;
   if (autoMin === false && typeof min === "number" && min < 0 && y <= min) return min;
@@ -53,12 +53,12 @@ function withValue(point: WidgetPoint, record: WidgetPointRecord, y: number): Wi
   return record.originalY === undefined ? point : { ...record, y };
 }
 
-/** Cuts columns off at the end of the axis, so that their labels stay inside. */
+/** Cuts columns off at the fixed ends of their axis. Otherwise, their labels would be outside the plot. */
 function clampColumnsToAxis(chart: WidgetChart): WidgetChart {
   const { series = [], yAxis = [] } = chart;
   if (!areDataLabelsEnabled(series)) return chart;
   const clamped = series.map((one) => {
-    // An axis in percent has another scale than the values.
+    // Leave columns in percent as they are. Their values don't have the same scale as the axis.
     const isShare = stackingOf(one, chart) === "percent";
     const axis = one.yAxis === undefined || isShare ? undefined : yAxis[one.yAxis];
     return axis && one.data

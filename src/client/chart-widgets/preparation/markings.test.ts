@@ -2,7 +2,7 @@ import { describe, expect, test } from "vitest";
 import { changeColorOpacity, getContrastingColor, hexToRgb } from "./colors.ts";
 import { preparePlotBandsAndLines, transformLabel } from "./markings.ts";
 
-test("colours of bands", () => {
+test("converts the colours of bands, and finds a readable text colour for them", () => {
   expect(hexToRgb("#CCC")).toEqual({ red: 204, green: 204, blue: 204 });
   expect(hexToRgb("#ccc")).toBeUndefined();
   expect(changeColorOpacity("#ccc", 0.5)).toBe("#ccc");
@@ -14,10 +14,10 @@ test("colours of bands", () => {
   ]);
 });
 
-describe("a label that was placed while the chart lay the other way", () => {
+describe("a label that was saved while the chart had the other orientation", () => {
   const orientation = { width: 400, height: 200, isInverted: true };
 
-  test("turns with its chart, and back", () => {
+  test("rotates with the chart, and back", () => {
     const saved = { text: "Plan", x: 10, y: 0, isChartInvertedOnLabelSave: false };
     const turned = transformLabel(saved, orientation);
     expect(turned).toMatchObject({ x: 0, y: 5, rotation: 90, oldX: 10, oldY: 0, oldRotation: 0 });
@@ -29,14 +29,17 @@ describe("a label that was placed while the chart lay the other way", () => {
     [true, -120, 150],
     [false, 90, 0],
     [false, 120, -150],
-  ])("inverted %s, from %d to %d degrees", (isInverted, rotation, expected) => {
-    const label = { rotation, isChartInvertedOnLabelSave: !isInverted };
-    const turned = transformLabel(label, { ...orientation, isInverted });
-    expect(turned.rotation).toBeCloseTo(expected);
-  });
+  ])(
+    "rotates if the chart is inverted: %s, from %d to %d degrees",
+    (isInverted, rotation, expected) => {
+      const label = { rotation, isChartInvertedOnLabelSave: !isInverted };
+      const turned = transformLabel(label, { ...orientation, isInverted });
+      expect(turned.rotation).toBeCloseTo(expected);
+    },
+  );
 });
 
-test("bands and lines get readable labels, and show on hidden axes", () => {
+test("bands and lines have readable labels, and are visible on hidden axes", () => {
   const orientation = { width: 400, height: 200, isInverted: false };
   const band = { from: 1, to: 2, color: "#CCC", zIndex: 5, label: { text: "Range" } };
   const axis = { visible: false, plotOriginLine: true, plotBands: [band] };

@@ -28,7 +28,7 @@ function open(series: object = {}, properties: object = {}, widgetInfo: object =
   return { content, taps, tap, pulled };
 }
 
-test("a tap on a slice opens its member and pulls it out, the next one pushes it back", () => {
+test("a tap on a slice reports its member and pulls it out, and another tap pushes it back", () => {
   const { taps, tap, pulled, content } = open();
   expect(pulled()).toBe(1);
   const after = [0, 0, 2].map((slice) => {
@@ -45,7 +45,7 @@ test("a tap on a slice opens its member and pulls it out, the next one pushes it
   expect(pulled()).toBe(1);
 });
 
-test("the member in focus stays in the pie where it is not to stand out", () => {
+test("the focused slice stays in the pie if the server disables highlighting", () => {
   expect(open({}, {}, { disableFocusHighlighting: true }).pulled()).toBeUndefined();
 });
 
@@ -58,7 +58,7 @@ test.each([
     [-3, 5],
     [-3, 5],
   ],
-])("values that all lie below zero are parts of a whole, too: %j", (values, sizes) => {
+])("negative values have slices if no value is positive: %j", (values, sizes) => {
   const { content, taps, tap } = open({ data: values });
   const drawn = content.options.series?.[0]?.data?.map((point) => toPointRecord(point).y);
   expect(drawn).toEqual(sizes);
@@ -67,7 +67,7 @@ test.each([
   expect(taps[0]?.dataFields).toMatchObject([{ fieldValue: "-3" }]);
 });
 
-test("the legend names each slice in its colour, and the one in focus in bold", () => {
+test("the legend shows the colour of each slice, and the focused one in bold", () => {
   const paging = { selectedIndex: 1, pageSize: 10 };
   const { content } = open({}, {}, { paging, focusHostCode: "S" });
   content.toggleSeriesVisibility(0, 0);
@@ -84,6 +84,6 @@ test.each([
   [{ stacking: "normal" }, {}, { innerSize: "30%" }],
   [{ stacking: "normal" }, { doughnutHoleSize: 55 }, { innerSize: "55%" }],
   [{ type: "funnel" }, {}, { neckWidth: "20%" }],
-])("%j with %j has %j", (series, properties, expected) => {
+])("a series %j with the properties %j gets %j", (series, properties, expected) => {
   expect(open(series, properties).content.options.series?.[0]).toMatchObject(expected);
 });

@@ -21,7 +21,7 @@ function prepare(type: string, chart: WidgetChart, properties: WidgetProperties 
   });
 }
 
-test("a server's values win over those of the kind, and those over what it extends", () => {
+test("values of the server override those of the chart's kind, and these override inherited ones", () => {
   const { series, xAxis, yAxis, chart } = prepare("Trend", {
     chart: { spacing: [1, 2, 3, 4] },
     xAxis: [{ type: "datetime" }],
@@ -36,7 +36,7 @@ test("a server's values win over those of the kind, and those over what it exten
   expect(chartKindOf("grid")).toBeUndefined();
 });
 
-describe("columns on a fixed axis", () => {
+describe("columns on an axis with fixed ends", () => {
   const dataLabels = { enabled: true };
   const axis = { min: -50, max: 100, autoMin: false, autoMax: false };
   const chart = (data: readonly WidgetSeries[], inverted = false) =>
@@ -46,7 +46,7 @@ describe("columns on a fixed axis", () => {
       typeof point === "object" && point && "y" in point ? point.y : point,
     );
 
-  test("end with it, so that their labels stay inside", () => {
+  test("are cut off at the end of the axis, so that their labels stay inside", () => {
     const given = chart([
       { yAxis: 0, dataLabels, data: [{ y: 130, description: "130" }, 20, { y: -80 }] },
     ]);
@@ -59,30 +59,33 @@ describe("columns on a fixed axis", () => {
     expect(plain.series?.[0]?.data?.[0]).toMatchObject({ uncappedY: 130 });
   });
 
-  test("get their own value back on a wider axis", () => {
+  test("get their original values back on a longer axis", () => {
     const data = [{ y: 100, originalY: 130 }];
     const wide = { ...chart([{ yAxis: 0, dataLabels, data }]), yAxis: [{ ...axis, max: 200 }] };
     expect(valuesOf(prepare("comparative", wide))).toEqual([130]);
   });
 
   test.each([
-    ["lying", chart([{ yAxis: 0, dataLabels, data: [130] }], true)],
+    ["if they are horizontal", chart([{ yAxis: 0, dataLabels, data: [130] }], true)],
     ["without labels", chart([{ yAxis: 0, data: [130] }])],
-    ["without an axis of their own", chart([{ dataLabels, data: [130] }])],
-    ["in percent", chart([{ yAxis: 0, dataLabels, stacking: "percent", data: [130] }])],
+    ["without the index of their axis", chart([{ dataLabels, data: [130] }])],
     [
-      "in percent, as all series are,",
+      "if they are stacked in percent",
+      chart([{ yAxis: 0, dataLabels, stacking: "percent", data: [130] }]),
+    ],
+    [
+      "if all series are stacked in percent",
       {
         ...chart([{ yAxis: 0, dataLabels, data: [130] }]),
         plotOptions: { series: { stacking: "percent" } },
       },
     ],
-  ])("%s keep their values", (_, given) => {
+  ])("keep their values %s", (_, given) => {
     expect(valuesOf(prepare("comparative", given))).toEqual([130]);
   });
 });
 
-test("two axes with ranges of their own share no zero; one keeps it", () => {
+test("value axes may omit zero if two of them have fixed ranges, but not if only one has", () => {
   const fixed = { autoMax: false, max: 10 };
   const atZero = (yAxis: WidgetChart["yAxis"]) =>
     prepare("comparative", { yAxis: yAxis ?? [], series: [{}] }).yAxis?.map(
@@ -107,12 +110,12 @@ test.each([
     {},
     true,
   ],
-])("%s with %o and %o scales at zero: %s", (type, properties, chart, expected) => {
+])("the axis of a %s with %o and %o includes zero: %s", (type, properties, chart, expected) => {
   const prepared = prepare(type, { yAxis: [{}], series: [{}], ...chart }, properties);
   expect(prepared.yAxis?.[0]?.scaleAtZero).toBe(expected);
 });
 
-test("markers are a line that does not show", () => {
+test("markers are drawn as an invisible line with markers", () => {
   const series = [{ type: "marker", markerType: "TriangleDown" }];
   expect(prepare("comparative", { series }).series?.[0]).toMatchObject({
     type: "line",
@@ -121,14 +124,14 @@ test("markers are a line that does not show", () => {
   });
 });
 
-test("the bars of an exception chart are ordered by their colours, in either case", () => {
+test("the bars of an exception chart are ordered by colour, in upper or lower case", () => {
   const series = ["#66CC66", "#ef2f41", "#A3E0A3", "#f5828d"].map((color) => ({ color }));
   expect(prepare("dimensionException", { series }).series?.map(({ index }) => index)).toEqual([
     1, 0, 3, 2,
   ]);
 });
 
-test("a colour that somebody chose fills its area lightly", () => {
+test("an area is translucent if the designer has chosen its colour", () => {
   const series = [
     { color: "#123456" },
     { color: "#5179d6" },
@@ -138,14 +141,14 @@ test("a colour that somebody chose fills its area lightly", () => {
   expect(fills).toEqual(["rgba(18,52,86,0.3)", undefined, undefined]);
 });
 
-test("the last of several measures lies behind the others, unless it is a line", () => {
+test("the last of several measures is drawn behind the others, unless it is a line", () => {
   const { series } = prepare("mmtrend", { series: [{}, {}] });
   expect(series?.[1]).toMatchObject({ zIndex: 0, fillColor: "rgba(34,34,34,0.3)" });
   const { series: mixed } = prepare("mmtrend", { series: [{ type: "column" }, { type: "line" }] });
   expect(mixed?.[1]?.zIndex).toBeUndefined();
 });
 
-test("the last step of a waterfall is its sum, and shares end at 100", () => {
+test("the last step of a waterfall is the sum, and the axis of shares ends at 100", () => {
   expect(prepare("waterfall", { series: [{ data: [1, 2] }] }).series?.[0]?.data).toEqual([
     1,
     { y: 2, isSum: true },
@@ -154,7 +157,7 @@ test("the last step of a waterfall is its sum, and shares end at 100", () => {
   expect(shares.yAxis?.[0]?.ceiling).toBe(100);
 });
 
-test("what a server sends in place of a list is taken as one, or left out", () => {
+test("accepts a single item instead of a list, and ignores null", () => {
   const chart = readWidgetChart({
     xAxis: { type: "datetime", plotLines: null, plotBands: [null, { from: 1, to: 2 }] },
     yAxis: null,

@@ -26,7 +26,9 @@ function usesDynamicScaling(chart: WidgetChart, { properties }: ChartSettings): 
   );
 }
 
-/** If the axes may omit zero, or several of them have fixed ranges, they don't share a zero line. */
+/**
+ * Allows value axes to omit zero if the widget is set up for this, or if several of them have fixed ranges.
+ */
 function scaleFreely(chart: WidgetChart, settings: ChartSettings): WidgetChart {
   const free = (axis: WidgetValueAxis) => ({ ...axis, scaleAtZero: false });
   if (usesDynamicScaling(chart, settings)) {
@@ -53,7 +55,7 @@ function convertMarkerSeries(series: WidgetSeries): WidgetSeries {
   };
 }
 
-/** Prepares the server's chart for drawing. Doesn't change the chart that it gets. */
+/** Prepares the server's chart for drawing. Returns a new chart. */
 export function prepareChart(given: WidgetChart, settings: ChartSettings): WidgetChart {
   const { kind, info, width, height, canSelect, colors } = settings;
   const isInverted = info.isChartInverted === true;

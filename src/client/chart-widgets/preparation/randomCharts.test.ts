@@ -176,7 +176,7 @@ function isZeroShared({ layout: { values, series } }: Plot): boolean {
   return Math.abs(zeroOf(first) - zeroOf(second)) < 1e-6;
 }
 
-test("charts of whatever values keep all of them, with round ticks and one zero line", () => {
+test("random charts show all values, with round ticks and a shared zero line", () => {
   const faults: unknown[] = [];
   for (let index = 0; index < CHARTS; index++) {
     const chart = randomChart();

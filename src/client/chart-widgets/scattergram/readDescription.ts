@@ -11,8 +11,8 @@ function readField(line: string): MemberField {
 }
 
 /**
- * Reads the server's description of a point. Its lines are the host code, the key member and the name of its
- * dimension, then figures such as "Sales: 5". Only figures contain a colon. Any of the lines may be missing.
+ * Reads the server's description of a point, such as "S-1<br>Bremen<br>Store<br>Sales: 5". It contains a host
+ * code, a member and its dimension, and figures. Only figures have a colon. Any of the lines may be missing.
  */
 export function readDescription(
   description: string | undefined,

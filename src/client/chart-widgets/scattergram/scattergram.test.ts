@@ -27,20 +27,20 @@ test.each([
   [{}, 45],
   [{ hideXAxis: true }, 25],
   [{ hideXAxis: true, hideYAxis: true }, 5],
-])("%o leaves %i px below the plot", (properties, marginBottom) => {
+])("with %o, there are %i px below the plot", (properties, marginBottom) => {
   expect(open(points, {}, properties).content.options.chart).toMatchObject({ marginBottom });
   const chart = { ...points, widgetInfo: properties };
   expect(open(chart).content.options.chart).toMatchObject({ marginBottom });
 });
 
-describe("a box drawn on a scattergram", () => {
+describe("a box around the points of a scattergram", () => {
   const box = { min: 1, max: 2, across: { min: 3, max: 4 } };
 
   test.each([
     [true, true, "xy", [{ xMin: 1, xMax: 2, yMin: 3, yMax: 4 }]],
     [true, false, "", []],
     [false, true, "", []],
-  ])("is reported only where the server allows marks, and boxes: %s, %s", (...given) => {
+  ])("is only reported if the server has both features: %s, %s", (...given) => {
     const [rangeSelectionAllowed, allowScattergramRubberband, zoomType, expected] = given;
     const features = { rangeSelectionAllowed, allowScattergramRubberband };
     const { host, content } = open(points, features);
@@ -53,10 +53,10 @@ describe("a box drawn on a scattergram", () => {
 });
 
 test.each([
-  ["nothing", undefined, []],
-  ["S-1", "S-1", [["Internal ID", "S-1"]]],
+  ["no text", undefined, []],
+  ["a host code", "S-1", [["Internal ID", "S-1"]]],
   [
-    "everything",
+    "all lines",
     "S:1<br />Bremen<br />Store<br />Sales: 1:2<br />Margin: 3%",
     [
       ["Internal ID", "S:1"],
@@ -66,19 +66,19 @@ test.each([
     ],
   ],
   [
-    "values alone",
+    "only figures",
     "Sales: 1<br>Margin: 3%",
     [
       ["Sales", "1"],
       ["Margin", "3%"],
     ],
   ],
-])("a point describes itself by %s", (_, description, expected) => {
+])("reads the description of a point with %s", (_, description, expected) => {
   const fields = readDescription(description, texts, "S:1");
   expect(fields.map(({ fieldName, fieldValue }) => [fieldName, fieldValue])).toEqual(expected);
 });
 
-test("a tap tells the fields of a point, and the member by its name", () => {
+test("a tap on a point reports its member and its figures", () => {
   const point = { x: 1, y: 2, name: "Bremen", hostCode: "S-1", description: "S-1" };
   const { host, content } = open({ ...points, series: [{ data: [point] }] });
   const taps: TappedMember[] = [];
@@ -90,9 +90,9 @@ test("a tap tells the fields of a point, and the member by its name", () => {
 });
 
 test.each([
-  ["an array", [3, 4]],
-  ["a record", { x: 3, y: 4, name: "Bremen", hostCode: "S-1", description: "S-1" }],
-])("lines cross at a point given as %s, while a panel tells of it", (_, point) => {
+  ["a list", [3, 4]],
+  ["an object", { x: 3, y: 4, name: "Bremen", hostCode: "S-1", description: "S-1" }],
+])("two lines cross at a point while its panel is open (sent as %s)", (_, point) => {
   const { host, content } = open({ ...points, series: [{ data: [[1, 2], point] }] });
   const linesOf = () => {
     const { xAxis, yAxis } = content.drawing?.options ?? {};

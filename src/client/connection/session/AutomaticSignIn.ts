@@ -21,14 +21,17 @@ interface Parts {
 /** Signs in without the user, in the way that worked last for this data set. */
 export class AutomaticSignIn {
   readonly #parts: Parts;
-  /** Returns the window that was opened for the user's tap. Undefined unless such a tap is being handled. */
+  /**
+   * Returns the sign-in window for the current tap, and opens it if necessary. Undefined while no tap is
+   * being handled.
+   */
   #takeWindow: (() => SignInWindow | undefined) | undefined;
 
   constructor(parts: Parts) {
     this.#parts = parts;
   }
 
-  /** The client should sign in automatically when it starts. */
+  /** Whether the client signs in automatically when it starts. */
   get isWanted(): boolean {
     const { server, userStore } = this.#parts;
     const { rememberMe, serverURL, userCredentialsStored } = userStore.user;
@@ -39,9 +42,10 @@ export class AutomaticSignIn {
     const { device, server, session } = this.#parts;
     if (this.#signInMethod === "federated") return this.#signInFederated();
     if (this.#signInMethod === undefined) return { ok: false };
-    // Starts before the wait for other tabs, so that a logout during that time aborts it.
+    // Begin the attempt before waiting for other tabs. A logout during that time then aborts it.
     const attempt = session.beginAttempt();
-    // One tab after the other. If the password is refused, the next ones know that before they send it.
+    // The tabs sign in one after the other. If the server refuses the password, the others don't send it
+    // again.
     return device.runExclusively(`sign-in ${server.dataSetKey}`, () =>
       this.#signInByPassword(attempt, waiting),
     );
@@ -52,7 +56,8 @@ export class AutomaticSignIn {
     const { lastLoginType, loginFederationSupport = "" } = this.#parts.server.savedSettings;
     const support = loginFederationSupport.toLowerCase();
     if (lastLoginType === "federated") return support === "disabled" ? undefined : "federated";
-    // If both ways are possible and none was used yet, a stored password must not be tried.
+    // If the data set offers single sign-on, use a stored password only if the user has signed in with one
+    // before.
     const isBarred = lastLoginType ? support === "federatedonly" : support.includes("federated");
     return isBarred ? undefined : "classic";
   }
@@ -69,7 +74,7 @@ export class AutomaticSignIn {
     return signIn;
   }
 
-  /** There are stored credentials to sign in with. */
+  /** Whether there are stored credentials to sign in with. */
   async isPossible(): Promise<boolean> {
     if (this.#signInMethod === undefined) return false;
     if (this.#signInMethod === "federated") return this.#parts.userStore.user.userCredentialsStored;
@@ -77,7 +82,10 @@ export class AutomaticSignIn {
     return stored !== undefined && !stored.isRefused;
   }
 
-  /** The server's earlier answer to the stored password. */
+  /**
+   * The failure that the server returned for the stored password. Used instead of sending that password
+   * again.
+   */
   get #refusal(): Failure {
     const message = this.#parts.texts.INVALID_LOGIN;
     return {
@@ -90,8 +98,8 @@ export class AutomaticSignIn {
   }
 
   /**
-   * Runs the action of a tap. It opens a window for a possible sign-in in time, because the server's answer
-   * about the session may come too late to open one.
+   * Runs the action of a tap, which may lead to a single sign-on. Its window must open soon after the tap, so
+   * it opens even if the server hasn't answered yet.
    */
   async runWithSignInWindow(work: () => Promise<void>): Promise<void> {
     let opened: SignInWindow | undefined;
@@ -115,8 +123,8 @@ export class AutomaticSignIn {
   }
 
   /**
-   * Fails if the user closes the window, or if the browser opens none without a tap. The user is then asked
-   * how to go on, and can still finish the sign-in.
+   * Fails if the user closes the window, or if the browser doesn't open one without a tap. The user is then
+   * asked how to continue, and can still finish the sign-in.
    */
   async #signInFederated(): Promise<SignInResult> {
     const isWanted = this.#takeWindow !== undefined;
@@ -133,7 +141,7 @@ export class AutomaticSignIn {
     return device.openSignInWindow(texts.LOADING);
   }
 
-  /** In another tab, another user may have signed in, or the password may have been deleted. */
+  /** Returns undefined if another tab has signed in another user or deleted the password. */
   async #storedCredentials(): Promise<Credentials | undefined> {
     const { credentials, server, userStore } = this.#parts;
     const { userCredentialsStored, userName } = userStore.user;

@@ -6,7 +6,7 @@ import type { UserStore } from "../User.ts";
 
 const MUST_ENROLL = "You must enroll a fingerprint on your device in order to login.";
 
-/** The fingerprint or face that some data sets require before a sign-in by password. */
+/** Asks for the fingerprint or face that some data sets require before a sign-in by password. */
 export class BiometricGate {
   readonly #biometrics: BiometricPrompt | undefined;
   readonly #texts: Texts;
@@ -14,8 +14,8 @@ export class BiometricGate {
   readonly #store: UserStore;
   #policy: string | undefined;
   /**
-   * "guarded" asks for a fingerprint or face. "closed" means that the device can't do that, although it is
-   * required.
+   * "guarded": the user must show a fingerprint or face. "closed": the data set requires this, but the device
+   * can't do it, so users can't sign in.
    */
   state: "open" | "guarded" | "closed" = "open";
 
@@ -48,7 +48,7 @@ export class BiometricGate {
     if (state !== "open") this.#endAutomaticSignIn();
   }
 
-  /** Asks the user if necessary, and returns whether the sign-in may continue. */
+  /** Asks for the fingerprint or face if necessary, and returns whether the sign-in may continue. */
   async verifyUser(): Promise<boolean> {
     if (this.state === "closed") void this.#messages.alert("", MUST_ENROLL);
     if (this.state !== "guarded") return this.state === "open";

@@ -4,7 +4,7 @@ import { CredentialStore } from "./Credentials.ts";
 
 const credentials = { userName: "demo", password: "secret" };
 
-test("the password that an earlier client kept still serves", async () => {
+test("the password that an older version stored can still be read", async () => {
   const { secrets } = new FakeDevice(async () => Response.error());
   await secrets?.set("credentials", JSON.stringify({ owner: "0 https://a.test", credentials }));
   const store = new CredentialStore(secrets);
@@ -12,7 +12,7 @@ test("the password that an earlier client kept still serves", async () => {
   expect(await store.read("1 https://a.test")).toBeUndefined();
 });
 
-test("each data set has its password, until somebody else signs in at any", async () => {
+test("each data set has its own password, until another user signs in to any of them", async () => {
   const store = new CredentialStore(undefined);
   await store.save("first", credentials);
   await store.save("second", { ...credentials, password: "other" });
@@ -22,7 +22,7 @@ test("each data set has its password, until somebody else signs in at any", asyn
   expect((await store.read("third"))?.userName).toBe("ines");
 });
 
-test("a refusal says nothing of a password that was stored meanwhile", async () => {
+test("a refused password doesn't affect a newer one that was stored meanwhile", async () => {
   const store = new CredentialStore(undefined);
   const changed = { ...credentials, password: "new" };
   await store.save("first", changed);

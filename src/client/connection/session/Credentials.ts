@@ -7,12 +7,13 @@ export interface Credentials {
   readonly userName: string;
   readonly password: string;
   /**
-   * The server has refused this password. If it were sent again automatically, the account could be locked.
+   * The server has refused this password. It must not be sent again automatically, because that could lock
+   * the account.
    */
   readonly isRefused?: boolean;
 }
 
-/** There is no password if the identity service signs the user in. */
+/** The password is missing if the user has signed in through the identity service. */
 export type KnownUser = Pick<Credentials, "userName"> & Partial<Credentials>;
 
 const KEY = "credentials";
@@ -23,17 +24,20 @@ const readCredentials: Reader<Credentials> = readObject<Credentials>(
 );
 
 /**
- * The passwords of the last user, one for each data set that accepted it. None is used for another data set.
- * If the device can't store secrets, they are lost when the page closes.
+ * Stores the last user's password for each data set. If the device can't store secrets, they are lost when
+ * the page closes.
  */
 export class CredentialStore {
   readonly #secrets: SecretStore | undefined;
   /**
-   * Only what could not be stored yet. Everything else is read from the device, because another tab may have
-   * changed it.
+   * The passwords, until they are stored. Afterwards, they are always read from the device, because another
+   * tab may change them.
    */
   #unstored: string | undefined;
-  /** Reading waits for this, because it could otherwise return the password of another data set. */
+  /**
+   * Settles when the passwords are stored under changed data set keys. `read` waits for this, because it
+   * could otherwise return the password of another data set.
+   */
   #moving = Promise.resolve();
   /** The device could not open its storage for secrets at the last attempt. */
   isLocked = false;
@@ -55,7 +59,7 @@ export class CredentialStore {
     }
   }
 
-  /** Call when a data set has another key. */
+  /** Call when the key of a data set has changed. */
   changeDataSetKey(from: string, to: string): void {
     this.#moving = this.#readAll()
       .then((all) => this.#write(renameEntry(all, from, to)))
@@ -91,14 +95,17 @@ export class CredentialStore {
     await this.save(owner, { userName, password, isRefused: true });
   }
 
-  /** By data set. Builds until 27 December 2026 stored a single password, together with its data set. */
+  /**
+   * Returns the credentials by data set key. Builds until 27 December 2026 stored only one password, with its
+   * data set key as `owner`.
+   */
   async #readAll(): Promise<JsonObject> {
     const kept = toObject(parseJson(this.#unstored ?? (await this.#secrets?.get(KEY)) ?? ""));
     const { owner, credentials } = kept;
     return typeof owner === "string" ? { [owner]: credentials } : kept;
   }
 
-  /** Returns false if the device could not remove them. */
+  /** Returns false if the device could not delete the passwords. */
   async clear(): Promise<boolean> {
     this.#unstored = undefined;
     try {

@@ -14,7 +14,10 @@ import {
   signInAddress,
 } from "./SingleSignOn.ts";
 
-/** The storage key for the parameters of a sign-in for which the client's own page has left. */
+/**
+ * The storage key for the parameters of a sign-in during which the page of the identity service replaces the
+ * client's.
+ */
 const PARAMS_KEY = "singleSignOn";
 
 interface Parts {
@@ -36,7 +39,7 @@ export class IdentityService {
     this.#parts = parts;
   }
 
-  /** Opens the service in this window, and waits until the user comes back. */
+  /** Opens the service in this window, and waits until it sends the user back. */
   async signIn(
     window: SignInWindow,
     signal: AbortSignal,
@@ -61,7 +64,10 @@ export class IdentityService {
     }
   }
 
-  /** Continues after the client's own page has left for the service and come back at this address. */
+  /**
+   * Call when the page of the identity service had replaced the client's, and the client has started again at
+   * this address.
+   */
   finishSignIn(returned: string): IdentityResult {
     const { device, server } = this.#parts;
     const agreed = parseJson(device.tabStorage.getItem(PARAMS_KEY) ?? "");
@@ -69,7 +75,10 @@ export class IdentityService {
     return this.#readResult(returned, isOwn ? readSingleSignOnParams(agreed) : undefined);
   }
 
-  /** Stored for the way back: when the server is asked for another sign-in, it may forget this one. */
+  /**
+   * Stores the parameters until the client's page is back. They can't be requested again, because the server
+   * could then forget this sign-in.
+   */
   #saveParams(singleSignOnParams: SingleSignOnParams): void {
     const { device, server } = this.#parts;
     device.tabStorage.setItem(

@@ -5,10 +5,10 @@ export const KEEP_ALIVE_INTERVAL_MS = 30_000;
 const KEEP_ALIVE_TIMEOUT_MS = 10_000;
 const ATTEMPTS = 4;
 
-/** The server's answer about the session. "silent" means that there was none. */
+/** "unknown": the server doesn't know the session. "silent": there was no answer. */
 export type Pulse = "alive" | "unknown" | "silent";
 
-/** A series of attempts, shared by all callers that need the answer. */
+/** Several attempts to get an answer. All callers that need the answer at the same time share them. */
 interface Check {
   readonly instanceId: string;
   attempts: number;
@@ -25,9 +25,9 @@ export class KeepAlive {
   }
 
   /**
-   * Asks until the server answers, by default up to four times. Simultaneous checks of the same session share
-   * their result. If no user is waiting, add a pause between the attempts: a busy server or a phone that
-   * changes networks needs the time.
+   * Asks the server about the session until there is an answer, but only `attempts` times. Simultaneous calls
+   * share their attempts. If no user is waiting, set `pauseMs`, because a busy server or a phone that changes
+   * networks needs the time.
    */
   async checkHeartbeat(attempts = ATTEMPTS, pauseMs = 0): Promise<Pulse> {
     const { instanceId } = this.#connection;
@@ -45,7 +45,7 @@ export class KeepAlive {
     return pulse;
   }
 
-  /** Asks only once, for callers that have just heard from the server. */
+  /** Asks only once. Sufficient if the server has just answered another request. */
   async isSessionAlive(): Promise<boolean> {
     return (await this.#checkOnce()) === "alive";
   }
@@ -57,7 +57,8 @@ export class KeepAlive {
       // The user may have switched to another server, which must not get this session id.
       if (check.instanceId !== this.#connection.instanceId) break;
       pulse = await this.#checkOnce();
-      // On a slow connection, a long response delays this one. If it is still arriving, the server is there.
+      // On a slow connection, another long response may delay this one. As long as its data arrives, the
+      // server is reachable.
       const isHeldUp = this.#connection.http.hasReceivedWithin(KEEP_ALIVE_TIMEOUT_MS);
       if (pulse === "silent" && isHeldUp) return "alive";
     }

@@ -21,7 +21,7 @@ export interface LoginResponse {
   readonly userInfo?: { readonly username?: string };
   readonly serverConfig?: ServerConfig;
   readonly categories?: readonly DataCategory[];
-  /** The data sources of widgets. Maps have their own. */
+  /** The data sources of widgets, except maps. */
   readonly cubes?: readonly Cube[];
   readonly geoCubes?: readonly Cube[];
   readonly chartColorPalettes?: readonly ColorPalette[];
@@ -35,7 +35,7 @@ export interface LoginResponse {
   readonly requiresPasswordReset?: boolean;
   readonly currencies?: readonly Currency[];
   readonly selectedCurrencyId?: string | number;
-  /** The format varies. The filters feature reads it. */
+  /** The format depends on the server. The code in `filters/` reads it. */
   readonly userFilterSets?: unknown;
 }
 
@@ -44,11 +44,11 @@ interface ServerConfig {
   readonly alwaysShowGridTotalsAndAverages?: boolean;
   readonly alerts?: { readonly unreadCountPollingIntervalSeconds?: number };
   readonly locConfig?: LocationConfig;
-  /** The layers of the map of places. The maps feature reads them. */
+  /** The layers of the map on which users select locations. `readMapLayers` reads them. */
   readonly locationMapLayers?: unknown;
 }
 
-/** Settings for the search for places. */
+/** Settings for the search for locations. */
 interface LocationConfig {
   readonly distanceUnit?: string;
   readonly availableDistances?: readonly number[];
@@ -90,7 +90,7 @@ const readCubes = readList(
   readObject<Cube>({ id: readId, description: readTextOrNumber }, "id", "description"),
 );
 
-/** Returns undefined without a session id: the sign-in has failed, whatever the status says. */
+/** Returns undefined if there is no session id. The sign-in has then failed, even if the status was 200. */
 export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse>(
   {
     instanceId: (given) => readTextOrNumber(given) || undefined,
@@ -99,7 +99,7 @@ export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse
     features: readFeatureFlags,
     userInfo: readObject({ username: readTextOrNumber }),
     serverConfig: readObject<ServerConfig>({
-      // May be sent as 1 or 0.
+      // Some servers send 1 or 0.
       verboseLogging: (given) => Boolean(given),
       alwaysShowGridTotalsAndAverages: readBoolean,
       alerts: readObject({ unreadCountPollingIntervalSeconds: readNumber }),

@@ -4,18 +4,20 @@ import { saveText } from "../../device/saveText.ts";
 
 const NOTICE_KEY = "loggedOut";
 
-/** Tells all tabs of the client on this device about the last logout, by the name of the visit. */
+/**
+ * Tells the other tabs on this device that a user has logged out. Users are identified by the names of their
+ * visits.
+ */
 export class Logouts {
   readonly #device: Device;
 
-  /** `onElsewhere` is called for each logout in another tab. */
   constructor(device: Device, onElsewhere: () => void) {
     this.#device = device;
     device.textStorageChanges.on("changed", (key) => key === NOTICE_KEY && onElsewhere());
   }
 
   announce(name: string): void {
-    // The time makes each notice different. Other tabs are only told about changed texts.
+    // The time makes each notice different, because browsers inform other tabs only about changed texts.
     const notice = { name, time: Date.now() };
     saveText(this.#device.textStorage, NOTICE_KEY, JSON.stringify(notice));
   }
@@ -25,7 +27,9 @@ export class Logouts {
     return isObject(notice) && notice.name === name;
   }
 
-  /** The returned function tells whether this user was the last to log out since. */
+  /**
+   * The returned function tells whether this visit was logged out, in any tab, after the check was created.
+   */
   trackLogouts(): (name: string) => boolean {
     const before = this.#notice;
     return (name) => this.#notice !== before && this.isLast(name);

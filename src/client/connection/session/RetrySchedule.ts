@@ -1,19 +1,18 @@
-/** At first, an unreachable server is asked this often. */
+/** How often the client checks an unreachable server at first. */
 export const RETRY_INTERVAL_MS = 5000;
 /**
  * Later, the pause is this share of the waiting time so far. Otherwise, thousands of waiting clients could
- * overload it as it restarts.
+ * overload the server as it restarts.
  */
 const PAUSE_SHARE = 0.1;
 /**
- * The network of a train, for example, may lead nowhere for a while. Nothing signals when it works again, so
- * the pauses must not become longer.
+ * A device may have a network without internet access, for example in a train. No event tells when that works
+ * again, so the pauses must stay short.
  */
 const MAX_PAUSE_MS = 10_000;
 
-/** Decides when to ask an unreachable server again. */
+/** Decides when the client checks an unreachable server again. */
 export class RetrySchedule {
-  /** Since when the user may be waiting for the server. */
   #waitingSince = performance.now();
   #triedAt = 0;
 
@@ -22,7 +21,6 @@ export class RetrySchedule {
     this.#waitingSince = performance.now();
   }
 
-  /** Call when the server is asked. */
   recordAttempt(): void {
     this.#triedAt = performance.now();
   }

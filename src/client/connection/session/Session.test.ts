@@ -11,7 +11,7 @@ async function signIn(client: Client, name: string, password = name) {
   await client.appOpened;
 }
 
-/** The sample user in two tabs. Both have signed in automatically. */
+/** Opens the client in two tabs. Both are signed in as the sample user. */
 async function startTwoTabs() {
   const first = await startClient();
   const device = first.device.openTab();
@@ -22,7 +22,7 @@ async function startTwoTabs() {
   return { ...first, other: second.client, otherDevice: device };
 }
 
-/** Changes it from "demo" to "new". */
+/** Changes the password from "demo" to "new". */
 async function changePassword({ home }: App): Promise<void> {
   const newPassword = "new";
   Object.assign(home.settings.password, {
@@ -57,7 +57,7 @@ async function comeFromService(
 
 const buttonsOf = ({ entrance }: Client) => entrance.messages.box?.buttons.map(({ id }) => id);
 
-test("who comes back after a lost connection finds everything as it was", async () => {
+test("a user who signs in again after a lost connection finds everything as it was", async () => {
   const { app, client } = await startClient();
   app.routes.go("settings");
   loseConnection(client);
@@ -66,7 +66,7 @@ test("who comes back after a lost connection finds everything as it was", async 
   expect(app.pages.shown).toBe("settingsTab");
 });
 
-test("a name in other capitals is the same person's, who finds all as it was", async () => {
+test("a user name in other capitals belongs to the same user, who finds everything as it was", async () => {
   const { app, client } = await startClient();
   app.locations.save([{ hostCode: "S-01" }]);
   app.routes.go("settings");
@@ -78,7 +78,7 @@ test("a name in other capitals is the same person's, who finds all as it was", a
   expect(client.app?.user.selectedLocations).toEqual([{ hostCode: "S-01" }]);
 });
 
-test("who has choices under several ways to type the name finds those of the way that was typed", async () => {
+test("if choices are stored for several spellings of a user name, the typed spelling selects them", async () => {
   const { app, client } = await startClient();
   const { userStore } = client.entrance;
   const chosen = (hostCode: string) => ({ selectedLocations: [{ hostCode }] });
@@ -101,7 +101,7 @@ test("who has choices under several ways to type the name finds those of the way
   }
 });
 
-test("who signs in after another begins at the start, with nothing of the other", async () => {
+test("another user starts on the home page, without anything of the previous user", async () => {
   const { app, client, device } = await startClient();
   await vi.waitFor(() => expect(app.catalogue.userDashboards.favorites).not.toEqual([]));
   app.routes.go("settings");
@@ -117,7 +117,7 @@ test("who signs in after another begins at the start, with nothing of the other"
   expect(client.app?.pages.shown).toBe("homeTab");
 });
 
-test("nobody gets figures that follow from another's choices, and each finds the own ones again", async () => {
+test("users of the same device get their own locations and filter settings, never those of others", async () => {
   const { app, client, device, server } = await startClient();
   const choose = (hostCode: string) => client.app?.locations.save([{ hostCode }]);
   await app.locations.setServiceOn(true);
@@ -143,7 +143,7 @@ test("nobody gets figures that follow from another's choices, and each finds the
   expect(places()).toEqual([]);
 });
 
-test("a page that was reached by going back after a logout is not the next user's", async () => {
+test("a page of the previous user, reached with the back button after a logout, doesn't open for the next one", async () => {
   const { app, client, device } = await startClient();
   app.routes.go("settings");
   app.routes.go("favorites");
@@ -154,7 +154,7 @@ test("a page that was reached by going back after a logout is not the next user'
   expect(client.app?.pages.shown).toBe("homeTab");
 });
 
-test("a box for an expired password goes with its sign-in", async () => {
+test("the dialog for an expired password closes when the next sign-in no longer requires it", async () => {
   const { app, client, server } = await startClient({ dataSet: DATA_SET.expiredPassword });
   expect(app.home.settings.passwordExpiration?.isRequired).toBe(true);
   loseConnection(client);
@@ -164,7 +164,7 @@ test("a box for an expired password goes with its sign-in", async () => {
   expect(app.home.settings.passwordExpiration).toBeUndefined();
 });
 
-test("a given-up connection takes its requests and their masks along", async () => {
+test("a lost connection ends all requests and removes their masks", async () => {
   const { client, server } = await startClient();
   const { connection, mask, session } = client.entrance;
   server.delay("dashboard/open", 200_000);
@@ -175,7 +175,7 @@ test("a given-up connection takes its requests and their masks along", async () 
   expect(mask.isBlocking).toBe(false);
 });
 
-test("a sign-in that was begun for one server never reaches another", async () => {
+test("a single sign-on that started at one server never continues at another", async () => {
   const { client, server } = await startClient();
   const { login, entrance } = client;
   entrance.session.logout({ isFromUser: true });
@@ -198,7 +198,7 @@ test("a sign-in that was begun for one server never reaches another", async () =
   expect(entrance.messages.box).toBeUndefined();
 });
 
-test("who logs out in one tab is signed out in the other, for good", async () => {
+test("a logout in one tab also signs the user out in the other one and at the next start", async () => {
   const { client, device, other, otherDevice, server } = await startTwoTabs();
   client.entrance.session.logout({ isFromUser: true });
   expect(other.entrance.mainPage.active).toBe("login");
@@ -210,7 +210,7 @@ test("who logs out in one tab is signed out in the other, for good", async () =>
   }
 });
 
-test("a logout also holds on a device that has no room to note it", async () => {
+test("a logout prevents the next automatic sign-in even if the device can't store anything", async () => {
   const { client, device, server } = await startClient();
   device.textStorage.setItem = () => {
     throw new DOMException("", "QuotaExceededError");
@@ -220,7 +220,7 @@ test("a logout also holds on a device that has no room to note it", async () => 
   expect(later.entrance.session.isLoggedIn).toBe(false);
 });
 
-test("who logs out has the password still, though the device can't keep the server's address", async () => {
+test("after a logout, the password is still stored, even if the server's address can't be saved", async () => {
   const { client, device } = await startClient();
   device.store.change = () => Promise.reject(new DOMException("", "InvalidStateError"));
   client.entrance.session.logout({ isFromUser: true });
@@ -229,7 +229,7 @@ test("who logs out has the password still, though the device can't keep the serv
   expect(client.entrance.session.isLoggedIn).toBe(true);
 });
 
-test("who logs out of one data set stays so, also when kept logged in at another", async () => {
+test("a logout from one data set remains valid while another tab stays signed in to another data set", async () => {
   const { client, device, other, otherDevice, server } = await startTwoTabs();
   client.entrance.session.logout({ isFromUser: true });
   await other.entrance.server.chooseDataSet(DATA_SET.older);
@@ -244,7 +244,7 @@ test("who logs out of one data set stays so, also when kept logged in at another
   }
 });
 
-test("what somebody has begun in a tab outlives his or her logout in another", async () => {
+test("unsaved changes in one tab are still there after a logout in another tab", async () => {
   const { client, other } = await startTwoTabs();
   await other.app?.dashboards.showDashboard("&dashboard=Returns Desk", { addsHistoryEntry: true });
   const editor = () => other.app?.dashboards.current?.editor;
@@ -262,7 +262,7 @@ test("what somebody has begun in a tab outlives his or her logout in another", a
 });
 
 test.each([true, false])(
-  "back at the sign-in changes nothing in the dashboard behind it (something begun: %s)",
+  "the back button on the sign-in page doesn't change the dashboard behind it (unfinished work: %s)",
   async (isBegun) => {
     const { app, client, device } = await startClient();
     await app.dashboards.showDashboard("&dashboard=Returns Desk", { addsHistoryEntry: true });
@@ -282,7 +282,7 @@ test.each([true, false])(
   },
 );
 
-test("nobody gets by the offline pages to what waits for who has logged out", async () => {
+test("after a logout in another tab, offline mode only opens if the unsaved changes are discarded", async () => {
   const { client, other, otherDevice } = await startTwoTabs();
   const { guard, messages, session, mainPage } = other.entrance;
   await other.app?.dashboards.showDashboard("&dashboard=Returns Desk", { addsHistoryEntry: true });
@@ -309,7 +309,7 @@ test("nobody gets by the offline pages to what waits for who has logged out", as
   expect(other.app?.dashboards.current).toBeUndefined();
 });
 
-test("a logout also holds in a tab that is just signing in by itself", async () => {
+test("a logout also ends the automatic sign-in of a tab that is just starting", async () => {
   const { client, device, server } = await startClient();
   const tab = device.openTab();
   server.delay("authentication/login", 100);
@@ -323,7 +323,7 @@ test("a logout also holds in a tab that is just signing in by itself", async () 
   expect(client.entrance.user.rememberMe).toBe(false);
 });
 
-test("two people are told apart where the server does not say who has signed in", async () => {
+test("users with different single sign-ons are distinguished even if the server doesn't send their names", async () => {
   const started = await startClient();
   const { client, server } = started;
   await client.entrance.server.chooseDataSet(DATA_SET.singleSignOn);
@@ -335,7 +335,7 @@ test("two people are told apart where the server does not say who has signed in"
   expect(first?.closed.aborted).toBe(true);
 });
 
-test("who comes by single sign-on keeps the own password for another data set alone", async () => {
+test("after a single sign-on, only a password of the same user stays stored for another data set", async () => {
   const started = await startClient();
   const { credentials, server: place } = started.client.entrance;
   const first = place.dataSetKey;
@@ -347,7 +347,7 @@ test("who comes by single sign-on keeps the own password for another data set al
   expect(await credentials.read(first)).toBeUndefined();
 });
 
-test("a user of another tab who is somebody else stays signed in", async () => {
+test("a logout doesn't sign out another user in another tab", async () => {
   const { client, other } = await startTwoTabs();
   loseConnection(other);
   await signIn(other, "ines");
@@ -355,7 +355,7 @@ test("a user of another tab who is somebody else stays signed in", async () => {
   expect(other.entrance.session.isLoggedIn).toBe(true);
 });
 
-test("a lost session is never renewed as the person who signed in in another tab", async () => {
+test("a lost session is never renewed with the credentials of the user in another tab", async () => {
   const { client, other, server } = await startTwoTabs();
   loseConnection(other);
   await signIn(other, "ines");
@@ -366,7 +366,7 @@ test("a lost session is never renewed as the person who signed in in another tab
   await vi.waitFor(() => expect(buttonsOf(client)).toEqual(["login", "offline"]));
 });
 
-test("a page that is loaded anew stays at its data set and with its user, whatever other tabs do", async () => {
+test("a reload keeps the data set and the user of each tab, whatever other tabs do", async () => {
   const { device, other, otherDevice, server } = await startTwoTabs();
   const reload = async (page: typeof device) => {
     const { client } = await openClient({ device: page, server });
@@ -393,7 +393,7 @@ test("a page that is loaded anew stays at its data set and with its user, whatev
   expect((await reload(device.openTab())).stands).toEqual([true, first, "ines"]);
 });
 
-test("credentials that were cleared in one tab do not come back from the other", async () => {
+test("credentials that were deleted in one tab are not restored by another", async () => {
   const { client, other, server } = await startTwoTabs();
   const cleared = client.login.clearLocalCache();
   client.entrance.messages.closeBox("yes");
@@ -406,7 +406,7 @@ test("credentials that were cleared in one tab do not come back from the other",
   expect(user.userCredentialsStored).toBe(false);
 });
 
-test("a password that was changed elsewhere is refused once, whatever tabs and starts do", async () => {
+test("a password that was changed elsewhere is sent only once, however many tabs try to sign in", async () => {
   const { client, device, other, server } = await startTwoTabs();
   const third = await openClient({ device: device.openTab(), server });
   const tabs = [client, other, third.client];
@@ -430,7 +430,7 @@ test("a password that was changed elsewhere is refused once, whatever tabs and s
   expect(sent()).toEqual(["demo", "new", "new"]);
 });
 
-test("a password that was changed in one tab serves the other, and a refused one is sent once", async () => {
+test("all tabs use a password that was changed in one of them, and send a refused one only once", async () => {
   const { app, other, server } = await startTwoTabs();
   await changePassword(app);
   server.expireSessions();

@@ -20,7 +20,7 @@ const LOGIN_TIMEOUT_MS = 180_000;
 /** Some devices are slow to store a password. The sign-in doesn't wait longer than this. */
 const SAVE_TIMEOUT_MS = 1000;
 
-/** No failure means that there is nothing to tell: the user has cancelled or left. */
+/** The failure is missing if the user has cancelled or left, because there is then nothing to report. */
 export type SignInResult =
   | { readonly ok: true; readonly response: LoginResponse }
   | { readonly ok: false; readonly failure?: Failure };
@@ -30,11 +30,11 @@ export function hasFailedTemporarily(signIn: SignInResult | undefined): boolean 
   return signIn?.ok === false && signIn.failure !== undefined && isTemporary(signIn.failure);
 }
 
-/** A sign-in that has started, although it may still be waiting for its turn. */
+/** A running sign-in. It may still be waiting for other tabs. */
 export interface SignInAttempt {
   /** Aborts when the user leaves the data set for which the sign-in started. */
   readonly signal: AbortSignal;
-  /** Whether this user has logged out in another tab since. */
+  /** Whether this visit was logged out in another tab since the attempt began. */
   readonly hasLoggedOut: (name: string) => boolean;
 }
 
@@ -43,7 +43,7 @@ interface SignInOptions {
   readonly isAutomatic?: boolean;
 }
 
-/** How the user waits for a sign-in: with or without a mask. */
+/** Whether a mask is shown during the sign-in. */
 export type MaskOption = Pick<RequestOptions, "mask">;
 
 interface SessionParts {
@@ -72,7 +72,7 @@ export class Session {
   isLocked = false;
   /** The server's answer to the last sign-in. */
   response: LoginResponse | undefined;
-  /** Kept after a logout, because support asks for them. */
+  /** Still available after a logout, for the log that users send to support. */
   versions: Pick<LoginResponse, "apiVersion" | "engineVersion"> = {};
   /** The visit of the signed-in user, or of one who may come back after a lost connection. */
   visit: Visit | undefined;
@@ -97,8 +97,8 @@ export class Session {
       this.visit?.changeDataSetKey(from, to);
       const { page } = parts.device;
       const { owner } = page.state ?? {};
-      // The browser's history holds the name of the visit as well. Without this, a reload would close the
-      // user's page.
+      // The history entry contains the old name of the visit. If it were not changed, a reload would close
+      // the user's page.
       if (owner?.endsWith(` ${from}`)) {
         page.replace({ ...page.state, owner: owner.replace(from, to) }, page.hash);
       }
@@ -129,7 +129,7 @@ export class Session {
     return signIn;
   }
 
-  /** Signs in through the company's identity service, in a separate window. */
+  /** Signs in through the company's identity service, which opens in this window. */
   async signInFederated(window: SignInWindow, options: SignInOptions = {}): Promise<SignInResult> {
     const signal = this.#signingIn.next();
     signal.addEventListener("abort", () => window.close(), { once: true });
@@ -138,7 +138,10 @@ export class Session {
     return this.#signInWithIdentity(vouched, signal, options);
   }
 
-  /** Continues a sign-in for which the client's own page had left. It has come back at this address. */
+  /**
+   * Continues a single sign-on during which the page of the identity service had replaced the client's. The
+   * client has started again at this address.
+   */
   async finishFederated(returned: string): Promise<SignInResult> {
     return this.#signInWithIdentity(
       this.#identityService.finishSignIn(returned),
@@ -146,14 +149,13 @@ export class Session {
     );
   }
 
-  /** Cancels the running sign-in. */
   cancelSignIn(): void {
     this.#signingIn.abort();
   }
 
   /**
-   * Ends the session in the client, without telling the server. If it is not the user who ends it, the
-   * connection was lost, and the user may come back to what is open.
+   * Ends the session in the client. The server isn't informed. If `isFromUser` is false, the connection was
+   * lost: everything stays open for the same user.
    */
   logout({ isFromUser }: { isFromUser: boolean }): void {
     if (isFromUser) {
@@ -167,7 +169,10 @@ export class Session {
     this.events.fireEvent("userlogout", { isFromUser });
   }
 
-  /** Hides what is open from everybody but the user who has logged out in another tab. */
+  /**
+   * Call when the user has logged out in another tab. What is open here stays hidden until the same user
+   * signs in.
+   */
   lock(): void {
     this.isLocked = true;
     this.#parts.connection.abortRequests();
@@ -189,8 +194,8 @@ export class Session {
   }
 
   /**
-   * The name of a visit. Without `userInfo`, the server doesn't say who has signed in, and the typed name is
-   * used. Case is ignored, because most servers ignore it, too.
+   * Returns the name of the visit that starts with this answer. If it doesn't contain the user's name,
+   * `fallbackName` is used. Case is ignored, because most servers ignore it, too.
    */
   visitNameOf({ userInfo }: LoginResponse, givenName: string): string {
     const { server, userStore } = this.#parts;
@@ -264,7 +269,7 @@ export class Session {
     more: RequestFields = {},
   ): Promise<SignInResult> {
     const { connection, server } = this.#parts;
-    // The server decodes these values a second time.
+    // Encode the values once more, because the server decodes them twice.
     const answer = await connection.requestData(
       {
         resource: "authentication",
@@ -290,8 +295,8 @@ export class Session {
   }
 
   /**
-   * Stores the credentials for the next automatic sign-in. Nothing is shown before that is done, because the
-   * user may reload the page at once.
+   * Stores the credentials for the next automatic sign-in. The first page waits for this, because the user
+   * may reload it at once.
    */
   async #saveCredentials(given: KnownUser): Promise<void> {
     const { credentials, server, userStore } = this.#parts;
@@ -312,7 +317,7 @@ export class Session {
     this.visit ??= new Visit(name);
     userStore.applyChoicesOf(name);
     connection.instanceId = response.instanceId;
-    // The stored password is found by the name that was typed.
+    // Store the name as the user typed it, because the stored password belongs to that name.
     const isTyped = lastLoginType === "classic";
     userStore.user.userName = isTyped ? givenName : (response.userInfo?.username ?? givenName);
     server.updateSavedSettings({ lastLoginType, isLeft: false });

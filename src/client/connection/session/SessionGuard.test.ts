@@ -14,7 +14,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** The time until an unreachable server is given up and the user is asked. */
+/** The time after which the client asks the user about an unreachable server. */
 const UNTIL_ASKED_MS = 33_000;
 
 const SALES = `dashboards/${encodeURIComponent('{"dashboard":"Sales Overview"}')}`;
@@ -24,7 +24,7 @@ async function start() {
   await vi.advanceTimersByTimeAsync(0);
   const { app, server, client } = started;
   const { entrance } = client;
-  // Alerts notice at their own pace that the server is unreachable.
+  // Otherwise, requests for alerts could notice first that the server is unreachable.
   app.alerts.stop();
   server.forgetRequests();
   return {
@@ -46,13 +46,13 @@ async function choose(messages: Messages, button: string): Promise<void> {
   await vi.advanceTimersByTimeAsync(0);
 }
 
-test("a session lives as long as the server says so, be it in XML", async () => {
+test("an answer in XML confirms the session, too", async () => {
   const { app, client } = await startClient({ dataSet: DATA_SET.strict });
   await client.entrance.guard.checkSession();
   expect([app.session.isLoggedIn, app.messages.box]).toEqual([true, undefined]);
 });
 
-test("the session is kept alive every half minute, but not in the background", async () => {
+test("the session is checked every 30 seconds, but not in the background", async () => {
   const { count, device } = await start();
   await vi.advanceTimersByTimeAsync(60_000);
   expect(count("keepAlive")).toBe(2);
@@ -64,7 +64,7 @@ test("the session is kept alive every half minute, but not in the background", a
   expect(count("keepAlive")).toBe(3);
 });
 
-test("who comes back in the morning finds a new session, though no request gets through at first", async () => {
+test("after a night in the background, the session is renewed although the first requests fail", async () => {
   const { ask, count, device, entrance, server } = await start();
   device.lifecycle.fireEvent("pause");
   await vi.advanceTimersByTimeAsync(8 * 3_600_000);
@@ -80,7 +80,7 @@ test("who comes back in the morning finds a new session, though no request gets 
   expect(await first).toMatchObject({ ok: true });
 });
 
-test("who comes back without a line is asked how to go on soon after", async () => {
+test("if there is no connection when the client returns, the user is soon asked how to continue", async () => {
   const { device, entrance, server } = await start();
   device.lifecycle.fireEvent("pause");
   server.goDark();
@@ -89,7 +89,7 @@ test("who comes back without a line is asked how to go on soon after", async () 
   expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
 });
 
-test("a dashboard that was lost while its user looked at another app comes with the client", async () => {
+test("a dashboard that was requested in the background opens when the client returns", async () => {
   const { app, count, device, entrance, server } = await start();
   server.goDark();
   device.lifecycle.fireEvent("pause");
@@ -106,7 +106,7 @@ test("a dashboard that was lost while its user looked at another app comes with 
   expect(count("user/changePassword")).toBe(1);
 });
 
-test("who loses each session at once, as between two machines, signs in a few times and is then asked", async () => {
+test("if each new session is lost at once, the client signs in five times and then asks the user", async () => {
   const { ask, count, entrance, server } = await start();
   for (let turn = 0; turn < 20; turn++) {
     server.expireSessions();
@@ -120,7 +120,7 @@ test("who loses each session at once, as between two machines, signs in a few ti
   expect([entrance.session.isLoggedIn, entrance.guard.isAskingUser]).toEqual([true, false]);
 });
 
-test("an expired session is renewed in silence", async () => {
+test("an expired session is renewed without a message", async () => {
   const { count, entrance, server } = await start();
   server.expireSessions();
   await vi.advanceTimersByTimeAsync(30_000);
@@ -129,7 +129,7 @@ test("an expired session is renewed in silence", async () => {
   expect(entrance.messages.box).toBeUndefined();
 });
 
-test("five requests that meet an expired session cause one sign-in and one notice", async () => {
+test("five requests in an expired session cause one sign-in and one message", async () => {
   const { ask, count, entrance, server } = await start();
   server.expireSessions();
   const answers = await Promise.all([ask(), ask(), ask(), ask(), ask()]);
@@ -141,7 +141,7 @@ test("five requests that meet an expired session cause one sign-in and one notic
   expect(await ask()).toMatchObject({ ok: true });
 });
 
-test("who is to try again waits until that is of use, however slowly the next session comes", async () => {
+test("after a lost session, the mask stays until the user can try again", async () => {
   const { ask, entrance, server } = await start();
   const { mask, messages, texts } = entrance;
   server.expireSessions();
@@ -158,7 +158,7 @@ test("who is to try again waits until that is of use, however slowly the next se
   expect([mask.isBlocking, messages.box?.title]).toEqual([false, texts.RESTORED_CONNECTION]);
 });
 
-test("a dashboard that is opened in an expired session comes in the next one, for which it is asked once", async () => {
+test("a dashboard that is requested in an expired session opens in the next one, after one more request", async () => {
   const { app, count, server } = await start();
   const answer = server.answer.bind(server);
   vi.spyOn(server, "answer").mockImplementation(async (request) => {
@@ -175,7 +175,7 @@ test("a dashboard that is opened in an expired session comes in the next one, fo
   expect(count("dashboard/open")).toBe(2);
 });
 
-test("what is said late of a lost session does not end the sign-in that is under way", async () => {
+test("a late answer about the lost session doesn't interrupt the running sign-in", async () => {
   const { ask, count, entrance, server } = await start();
   server.goDark();
   await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
@@ -190,7 +190,7 @@ test("what is said late of a lost session does not end the sign-in that is under
   expect(entrance.messages.box?.title).toBe(entrance.texts.RESTORED_CONNECTION);
 });
 
-test("what is said late of a lost session does not end the new one", async () => {
+test("a late answer about the lost session doesn't end the new one", async () => {
   const { ask, count, entrance, server } = await start();
   server.expireSessions();
   server.delay("keepAlive", 8000);
@@ -202,13 +202,13 @@ test("what is said late of a lost session does not end the new one", async () =>
   expect(entrance.session.isLoggedIn).toBe(true);
 });
 
-/** The administrator adds another data set before the current one, or replaces it. */
+/** Changes the names in the server's list of data sets, as an administrator can, and ends all sessions. */
 function changeList(server: SampleServer, ...names: readonly string[]): void {
   for (const [index, name] of names.entries()) server.changeDataSet(index, { id: name, name });
   server.expireSessions();
 }
 
-test("an open client goes on with its data set where the server has put another before it", async () => {
+test("an open client keeps its data set when the server adds another one before it", async () => {
   const { app, entrance, server } = await start();
   const current = await beginComment(app);
   const { dataSetName } = entrance.user;
@@ -218,7 +218,7 @@ test("an open client goes on with its data set where the server has put another 
   expect([entrance.session.isLoggedIn, app.dashboards.current]).toEqual([true, current]);
 });
 
-test("an open client goes on where the server has renamed its only data set", async () => {
+test("an open client continues when the server renames its only data set", async () => {
   const { app, entrance, server } = await start();
   const current = await beginComment(app);
   entrance.server.dataSets = [entrance.user.dataSetName];
@@ -233,7 +233,7 @@ test.each([
   ["while the client was closed", false],
   ["while it was open", true],
 ])(
-  "a comment is there after a reload, though the list of data sets has changed %s",
+  "a reload keeps an unfinished comment, even if the list of data sets has changed %s",
   async (...row) => {
     const [, isOpen] = row;
     const { app, device, entrance, server } = await start();
@@ -249,7 +249,7 @@ test.each([
 );
 
 test.each(["reconnects there", "goes back to the sign-in"])(
-  "a comment waits for who opens the client anew without a line, looks at copies and %s",
+  "an unfinished comment survives a start in offline mode if the user %s",
   async (way) => {
     const { app, device, end, server } = await start();
     const current = await beginComment(app);
@@ -272,7 +272,7 @@ test.each(["reconnects there", "goes back to the sign-in"])(
   },
 );
 
-test("two tabs that learn of it one after the other keep the password and the places of their user", async () => {
+test("when a data set moves in the server's list, both tabs keep the user's password and locations", async () => {
   const { app, client, device, server } = await start();
   const { user } = client.entrance;
   const selectedLocations = [{ hostCode: "Antwerp" }];
@@ -292,25 +292,22 @@ test("two tabs that learn of it one after the other keep the password and the pl
 });
 
 test.each([
-  ["there", 1],
-  ["in the other one", 0],
-])(
-  "a tab that waits for its turn to sign in gives up when its user logs out %s",
-  async (_, where) => {
-    const { device, entrance, server } = await start();
-    const other = (await openClient({ device: device.openTab(), server })).client.entrance;
-    server.expireSessions();
-    server.delay("authentication/login", 5000);
-    const tabs = [entrance, other];
-    for (const { guard } of tabs) void guard.checkSession();
-    await vi.advanceTimersByTimeAsync(1000);
-    tabs[where]?.session.logout({ isFromUser: true });
-    await vi.advanceTimersByTimeAsync(20_000);
-    expect(tabs.map(({ session }) => session.isLoggedIn)).toEqual([false, false]);
-  },
-);
+  ["in this tab", 1],
+  ["in another tab", 0],
+])("a tab that is waiting to sign in again stops when the user logs out %s", async (_, where) => {
+  const { device, entrance, server } = await start();
+  const other = (await openClient({ device: device.openTab(), server })).client.entrance;
+  server.expireSessions();
+  server.delay("authentication/login", 5000);
+  const tabs = [entrance, other];
+  for (const { guard } of tabs) void guard.checkSession();
+  await vi.advanceTimersByTimeAsync(1000);
+  tabs[where]?.session.logout({ isFromUser: true });
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(tabs.map(({ session }) => session.isLoggedIn)).toEqual([false, false]);
+});
 
-test("a new session brings no right that the settings of the data set take away, though they can't be had", async () => {
+test("a new session grants no right that the data set denies, even if its settings can't be loaded", async () => {
   const server = new SampleServer();
   server.changeDataSet(0, { styleSettings: { features: { deleteDashboards: false } } });
   const { app } = await startClient({ server });
@@ -323,7 +320,7 @@ test("a new session brings no right that the settings of the data set take away,
   ]);
 });
 
-test("an open client signs in to no other data set in the place of its own", async () => {
+test("an open client doesn't sign in to another data set that has replaced its own", async () => {
   const { app, client, device, entrance, server } = await start();
   app.routes.go("alerts");
   changeList(server, "Archive");
@@ -333,7 +330,7 @@ test("an open client signs in to no other data set in the place of its own", asy
   expect([entrance.server.hasOwnSettings, device.page.hash]).toEqual([true, ""]);
 });
 
-test("who reconnects while the client does so too is signed in to no other data set", async () => {
+test("reconnecting during an automatic check doesn't sign in to a data set that has replaced the user's", async () => {
   const { entrance, server } = await start();
   server.goDark();
   await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
@@ -346,7 +343,7 @@ test("who reconnects while the client does so too is signed in to no other data 
   expect([entrance.session.isLoggedIn, entrance.mainPage.active]).toEqual([false, "login"]);
 });
 
-test("who looks at what is on the device stays there when another data set has taken the place of his or her own", async () => {
+test("offline mode stays open when another data set has replaced the user's", async () => {
   const { app, client, entrance, server } = await start();
   app.routes.go("offline");
   changeList(server, "Archive");
@@ -359,21 +356,24 @@ test("who looks at what is on the device stays there when another data set has t
 
 test.each([
   ["the session", false],
-  ["the line", true],
-])("who has lost %s finds the way in that the server has by now", async (_, isDark) => {
-  const { client, entrance, server } = await start();
-  if (isDark) server.goDark();
-  else server.expireSessions();
-  server.changeDataSet(0, { styleSettings: { loginFederationSupport: "federatedonly" } });
-  await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
-  server.goLight();
-  await choose(entrance.messages, "login");
-  const { signInRules, signInError } = client.login;
-  const { offersPassword, offersSingleSignOn } = signInRules;
-  expect([offersPassword, offersSingleSignOn, signInError]).toEqual([false, true, ""]);
-});
+  ["the connection", true],
+])(
+  "after losing %s, the user is offered the ways to sign in that the server allows now",
+  async (_, isDark) => {
+    const { client, entrance, server } = await start();
+    if (isDark) server.goDark();
+    else server.expireSessions();
+    server.changeDataSet(0, { styleSettings: { loginFederationSupport: "federatedonly" } });
+    await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
+    server.goLight();
+    await choose(entrance.messages, "login");
+    const { signInRules, signInError } = client.login;
+    const { offersPassword, offersSingleSignOn } = signInRules;
+    expect([offersPassword, offersSingleSignOn, signInError]).toEqual([false, true, ""]);
+  },
+);
 
-test("who hears late of a lost session is told to try again in the next one, which stays", async () => {
+test("a late refusal asks the user to try again, but doesn't end the session that was renewed meanwhile", async () => {
   const { ask, count, entrance, server } = await start();
   server.delay("user", 5000, 1);
   const late = ask();
@@ -385,7 +385,7 @@ test("who hears late of a lost session is told to try again in the next one, whi
   expect(entrance.messages.box?.title).toBe(entrance.texts.RESTORED_CONNECTION);
 });
 
-test("a dark server is asked four times, then the user; with its return all goes on", async () => {
+test("after four checks without an answer, the user is asked, and continues once the server is back", async () => {
   const { count, entrance, server } = await start();
   server.goDark();
   await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
@@ -403,9 +403,9 @@ test("a dark server is asked four times, then the user; with its return all goes
 
 test.each([
   ["", []],
-  [", though others get none at its beginning", [0]],
-  [", though others get none while the session is looked after", [600]],
-])("a moment without an answer costs nothing that is under way%s", async (_, others) => {
+  [", even if another request fails at its start", [0]],
+  [", even if another request fails during a check", [600]],
+])("a short interruption doesn't end a running request%s", async (_, others) => {
   const { ask, entrance, server } = await start();
   await vi.advanceTimersByTimeAsync(29_000);
   server.delay("user", 10_000, 1);
@@ -420,7 +420,7 @@ test.each([
   expect(entrance.messages.box).toBeUndefined();
 });
 
-test("an answer that comes slowly is not given up, though it holds up what is said of the session", async () => {
+test("a slow response is not aborted, although it delays the checks of the session", async () => {
   const { ask, device, entrance, server } = await start();
   const coming = [..."{}".padStart(60)];
   const body = new ReadableStream({
@@ -439,7 +439,7 @@ test("an answer that comes slowly is not given up, though it holds up what is sa
   expect(entrance.messages.box).toBeUndefined();
 });
 
-test("who leaves while the server is being asked for the session ends that, too", async () => {
+test("a logout ends a running check of the session", async () => {
   const { count, entrance, server } = await start();
   server.goDark();
   await vi.advanceTimersByTimeAsync(30_500);
@@ -448,7 +448,7 @@ test("who leaves while the server is being asked for the session ends that, too"
   expect(count("keepAlive")).toBe(1);
 });
 
-test("a question that hangs on a lost line tells nothing of the session that was begun meanwhile", async () => {
+test("a check that hangs on a lost connection doesn't affect the session that started meanwhile", async () => {
   const { ask, count, entrance, server } = await start();
   server.delay("keepAlive", 3_600_000, 1);
   server.fail("user", { status: 0 });
@@ -463,7 +463,7 @@ test("a question that hangs on a lost line tells nothing of the session that was
   expect(onRenewed).not.toHaveBeenCalled();
 });
 
-test("a server that is away for long is asked less and less, and found soon when it is back", async () => {
+test("an unreachable server is checked less and less often, but its return is noticed soon", async () => {
   const { count, entrance, server } = await start();
   server.goDark();
   await vi.advanceTimersByTimeAsync(60_000);
@@ -475,7 +475,7 @@ test("a server that is away for long is asked less and less, and found soon when
   expect(entrance.session.isLoggedIn).toBe(true);
 });
 
-test("after a long tunnel, all goes on as soon as the device has a line", async () => {
+test("after ten minutes without a connection, the client continues as soon as the device is online", async () => {
   const { device, entrance, server } = await start();
   server.goDark();
   await vi.advanceTimersByTimeAsync(10 * 60_000);
@@ -501,8 +501,8 @@ async function keepBusy({ entrance, server }: Awaited<ReturnType<typeof start>>,
 
 test.each([
   ["", 0],
-  [", and comes in slowly", 16_000],
-])("a dashboard comes that takes its server minutes%s", async (_, arrivalMs) => {
+  [" and sends it slowly", 16_000],
+])("a dashboard opens even if the server needs minutes for it%s", async (_, arrivalMs) => {
   const started = await start();
   const { app, count, entrance, server } = started;
   const answer = server.answer.bind(server);
@@ -524,7 +524,7 @@ test.each([
 });
 
 test.each(["a dashboard", "a widget"])(
-  "%s that its server gives up after minutes is not asked for again by itself",
+  "%s that fails at the server after minutes is not requested again automatically",
   async (what) => {
     const started = await start();
     const { app, count, entrance, server } = started;
@@ -546,7 +546,7 @@ test.each(["a dashboard", "a widget"])(
   },
 );
 
-test("figures come, though their session has ended while the server was at work on them", async () => {
+test("figures arrive although the session expired while the server was calculating them", async () => {
   const { app, server } = await startClient();
   const { entrance } = app;
   const answer = server.answer.bind(server);
@@ -589,7 +589,7 @@ async function startWithWidget() {
   return { ...started, fetchAnew, widget };
 }
 
-test("figures come, though the connection was lost before the server had told why it refused them", async () => {
+test("figures arrive although the connection was lost during the check after their refusal", async () => {
   const { entrance, fetchAnew, server, widget } = await startWithWidget();
   server.expireSessions();
   server.delay("keepAlive", 3_600_000, 5);
@@ -601,7 +601,7 @@ test("figures come, though the connection was lost before the server had told wh
   expect([entrance.session.isLoggedIn, widget.isLoaded]).toEqual([true, true]);
 });
 
-test("a dashboard that comes late takes the place of no page that its user has gone to since", async () => {
+test("a late dashboard doesn't replace the page that the user has opened since", async () => {
   const started = await start();
   const { app, device } = started;
   const finish = await keepBusy(started, () => app.routes.go(SALES));
@@ -610,7 +610,7 @@ test("a dashboard that comes late takes the place of no page that its user has g
   expect([device.page.hash, app.pages.shown]).toEqual(["", "homeTab"]);
 });
 
-test("figures that hang on a line that was lost are asked for again once there is another", async () => {
+test("figures whose request hangs on a lost connection are requested again over the new one", async () => {
   const { app, server } = await start();
   server.delay("dashboard/update", 3_600_000, 1);
   app.routes.go(`dashboards/${encodeURIComponent('{"dashboard":"Targets at a Glance"}')}`);
@@ -626,28 +626,31 @@ test("figures that hang on a line that was lost are asked for again once there i
 });
 
 test.each([
-  ["failed without a line", 0, false],
-  ["failed without a line and need another session", 0, true],
-  ["broke off in the background", UNTIL_ASKED_MS + 1000, false],
-])("figures that %s are there for who comes back to the client", async (_, afterMs, isExpired) => {
-  const { device, entrance, fetchAnew, server, widget } = await startWithWidget();
-  server.goDark();
-  server.delay("dashboard/update", afterMs, 1);
-  fetchAnew();
-  void entrance.guard.checkSession();
-  await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
-  expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
-  device.lifecycle.fireEvent("pause");
-  await vi.advanceTimersByTimeAsync(2000);
-  server.goLight();
-  server.delay("dashboard/update", 5);
-  if (isExpired) server.expireSessions();
-  device.lifecycle.fireEvent("resume");
-  await vi.advanceTimersByTimeAsync(1000);
-  expect([entrance.session.isLoggedIn, widget.isLoaded]).toEqual([true, true]);
-});
+  ["failed without a connection", 0, false],
+  ["failed without a connection and need a new session", 0, true],
+  ["were interrupted in the background", UNTIL_ASKED_MS + 1000, false],
+])(
+  "figures that %s are there when the user returns to the client",
+  async (_, afterMs, isExpired) => {
+    const { device, entrance, fetchAnew, server, widget } = await startWithWidget();
+    server.goDark();
+    server.delay("dashboard/update", afterMs, 1);
+    fetchAnew();
+    void entrance.guard.checkSession();
+    await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
+    expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
+    device.lifecycle.fireEvent("pause");
+    await vi.advanceTimersByTimeAsync(2000);
+    server.goLight();
+    server.delay("dashboard/update", 5);
+    if (isExpired) server.expireSessions();
+    device.lifecycle.fireEvent("resume");
+    await vi.advanceTimersByTimeAsync(1000);
+    expect([entrance.session.isLoggedIn, widget.isLoaded]).toEqual([true, true]);
+  },
+);
 
-test("who taps on Reconnect comes back, though a question still hangs on the line that was lost", async () => {
+test("the user can reconnect although an earlier check still hangs on the lost connection", async () => {
   const { entrance, server } = await start();
   server.goDark();
   await vi.advanceTimersByTimeAsync(60_000);
@@ -661,9 +664,9 @@ test("who taps on Reconnect comes back, though a question still hangs on the lin
 });
 
 test.each([
-  ["comes back", false],
-  ["is asked again soon where the line is gone once more", true],
-])("who taps on Reconnect while a sign-in hangs on a line that was lost %s", async (_, isGone) => {
+  ["succeeds", false],
+  ["soon asks the user again if the new connection is lost, too", true],
+])("reconnecting while a sign-in hangs on the lost connection %s", async (_, isGone) => {
   const { entrance, server } = await start();
   const { mask, messages, session, texts } = entrance;
   server.goDark();
@@ -682,11 +685,11 @@ test.each([
   expect([session.isLoggedIn, mask.isBlocking, messages.box]).toEqual([true, false, undefined]);
 });
 
-test("a line that is back is noticed, and brings what did not come without it", async () => {
+test("when the connection is back, the lists that could not be loaded are loaded automatically", async () => {
   const { app, count, entrance, server } = await start();
   const { userDashboards } = app.catalogue;
   const { messages, session, texts } = entrance;
-  // Too short for a message to appear …
+  // A short interruption causes no message.
   server.goDark();
   await userDashboards.load();
   expect(userDashboards.failure).toBe(texts.SERVER_UNABLE_TO_RESPOND);
@@ -695,7 +698,7 @@ test("a line that is back is noticed, and brings what did not come without it", 
   await vi.advanceTimersByTimeAsync(5000);
   expect([userDashboards.status, messages.box]).toEqual(["ready", undefined]);
 
-  // … and long enough for one, which closes by itself.
+  // A longer one causes a message, which closes automatically.
   server.goDark();
   await userDashboards.load();
   await vi.advanceTimersByTimeAsync(5000);
@@ -711,7 +714,7 @@ test("a line that is back is noticed, and brings what did not come without it", 
   expect(count("authentication/login")).toBe(0);
 });
 
-test("who would go offline but keeps unfinished work is asked again until there is a session", async () => {
+test("a user who doesn't discard unfinished work for offline mode is asked again how to continue", async () => {
   const { app, entrance, server } = await start();
   const { messages, session, texts, mainPage } = entrance;
   await app.dashboards.showDashboard('{"dashboard":"Sales Overview"}');
@@ -733,7 +736,7 @@ test("who would go offline but keeps unfinished work is asked again until there 
   expect([editor?.draft.title, editor?.hasUnsavedChanges]).toEqual(["Mine", true]);
 });
 
-test("who wants to reconnect over a line that has stalled can give up", async () => {
+test("the user can cancel reconnecting if the server doesn't answer", async () => {
   const { device, entrance, server } = await start();
   const { mask, messages, texts } = entrance;
   const loginFederationSupport = "federatedandclassic";
@@ -755,7 +758,7 @@ test("who wants to reconnect over a line that has stalled can give up", async ()
   expect([entrance.session.isLoggedIn, messages.box]).toEqual([true, undefined]);
 });
 
-test("a server that refuses each new session at once is not asked for ever", async () => {
+test("if the server refuses each new session, the client stops signing in and asks the user", async () => {
   const { ask, count, entrance, server } = await start();
   server.fail("user", { status: 403, times: 100 });
   server.fail("keepAlive", { status: 403, times: 100 });
@@ -765,7 +768,7 @@ test("a server that refuses each new session at once is not asked for ever", asy
   expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
 });
 
-test("what a user has no right to is refused, and no sign-in follows", async () => {
+test("a request without permission fails without another sign-in", async () => {
   const { ask, count, entrance, server } = await start();
   server.fail("user", { status: 403, body: { errorMessage: "Not yours" }, times: 100 });
   expect(await ask()).toMatchObject({ reason: "server", message: "Not yours" });
@@ -774,7 +777,7 @@ test("what a user has no right to is refused, and no sign-in follows", async () 
   expect(entrance.messages.box).toBeUndefined();
 });
 
-test("a single sign-on is renewed over a slow line, and after a look back at the client", async () => {
+test("a single sign-on is renewed over a slow connection, even if the user looks at the client meanwhile", async () => {
   const { client, count, device, entrance, server } = await start();
   await entrance.server.chooseDataSet(DATA_SET.singleSignOn);
   let comeBack = () => {};
@@ -819,7 +822,7 @@ test("a single sign-on is renewed over a slow line, and after a look back at the
   expect([entrance.session.isLoggedIn, entrance.messages.box]).toEqual([true, undefined]);
   expect(openWindow).toHaveBeenCalledTimes(2);
 
-  // If the server answers at once, a window opens, but no second one.
+  // If the server answers in time, the sign-in still opens only one window.
   server.delay("keepAlive", 0);
   await vi.advanceTimersByTimeAsync(6000);
   server.expireSessions();
@@ -829,18 +832,21 @@ test("a single sign-on is renewed over a slow line, and after a look back at the
 });
 
 test.each([
-  ["starts anew", 503],
-  ["is asked by too many at once", 429],
-])("a server that %s and signs nobody in for a while gets its users back", async (_, status) => {
-  const { entrance, server } = await start();
-  server.fail("authentication/login", { status, times: 3 });
-  server.expireSessions();
-  await vi.advanceTimersByTimeAsync(30_000);
-  expect(entrance.session.isLoggedIn).toBe(false);
-  await vi.advanceTimersByTimeAsync(120_000);
-  expect(entrance.session.isLoggedIn).toBe(true);
-  expect(entrance.messages.box).toBeUndefined();
-});
+  ["was restarting", 503],
+  ["was overloaded", 429],
+])(
+  "users are signed in again automatically when a server that %s accepts sign-ins",
+  async (_, status) => {
+    const { entrance, server } = await start();
+    server.fail("authentication/login", { status, times: 3 });
+    server.expireSessions();
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect(entrance.session.isLoggedIn).toBe(false);
+    await vi.advanceTimersByTimeAsync(120_000);
+    expect(entrance.session.isLoggedIn).toBe(true);
+    expect(entrance.messages.box).toBeUndefined();
+  },
+);
 
 /** Opens a dashboard and starts to write a comment. */
 async function beginComment(app: App): Promise<Dashboard | undefined> {
@@ -854,7 +860,7 @@ async function beginComment(app: App): Promise<Dashboard | undefined> {
   return current;
 }
 
-test("what is unfinished stays open when the session has ended before the line is back", async () => {
+test("unfinished work stays open if the session has expired before the connection is back", async () => {
   const { app, entrance, server } = await start();
   const current = await beginComment(app);
   server.expireSessions();
@@ -867,7 +873,7 @@ test("what is unfinished stays open when the session has ended before the line i
   expect(app.dashboards.current).toBe(current);
 });
 
-test("back leaves alone what lies beneath the question about a lost connection", async () => {
+test("the back button changes nothing behind the message about a lost connection", async () => {
   const { app, device, entrance, server } = await start();
   app.routes.go(SALES);
   await vi.advanceTimersByTimeAsync(1000);
@@ -887,7 +893,7 @@ test("back leaves alone what lies beneath the question about a lost connection",
   expect(current?.interaction.openCard).toBeDefined();
 });
 
-test("who goes elsewhere while the connection is lost gets there once it is back", async () => {
+test("a page that the user opens while the connection is lost appears when it is back", async () => {
   const { client, device, entrance, server } = await start();
   server.fail("authentication/login", { status: 503, times: 3 });
   server.expireSessions();
@@ -899,7 +905,7 @@ test("who goes elsewhere while the connection is lost gets there once it is back
   expect([entrance.mainPage.active, client.app?.pages.shown]).toEqual(["home", "settingsTab"]);
 });
 
-test("a server that signs nobody in is asked now and then from the offline pages, and nobody waits for it", async () => {
+test("in offline mode, a failed sign-in is repeated rarely, and without a mask", async () => {
   const { count, entrance, server } = await start();
   entrance.mainPage.goOffline();
   await vi.advanceTimersByTimeAsync(0);
@@ -912,7 +918,7 @@ test("a server that signs nobody in is asked now and then from the offline pages
   expect(count("authentication/login")).toBe(3);
 });
 
-test("a session that nobody has missed is renewed unseen: a mask would take the letters of who types", async () => {
+test("a session that no request needs is renewed without a mask, which would interrupt typing", async () => {
   const { entrance, server } = await start();
   server.delay("authentication/login", 10_000);
   server.expireSessions();
@@ -923,7 +929,7 @@ test("a session that nobody has missed is renewed unseen: a mask would take the 
   expect(await asked).toMatchObject({ ok: true });
 });
 
-test("a refused renewal leaves the user a way back", async () => {
+test("after a failed renewal of the session, the user can reconnect", async () => {
   const { entrance, server } = await start();
   server.expireSessions();
   server.fail("authentication/login", { status: 500 });
@@ -935,7 +941,7 @@ test("a refused renewal leaves the user a way back", async () => {
 });
 
 test.each([200, 401, 403])(
-  "who meets a sign-in of the host's own, given with status %s, is led there and comes back without a password",
+  "if the host requires its own sign-in (status %s), the client opens it, and then needs no password",
   async (status) => {
     const { app, device, entrance, server } = await start();
     const { messages, texts } = entrance;
@@ -958,7 +964,7 @@ test.each([200, 401, 403])(
   },
 );
 
-test("who has started with what is on the device is led to a sign-in of the host's own, too", async () => {
+test("after a start in offline mode, the client also offers the sign-in that its host requires", async () => {
   const { device, server } = await start();
   device.page.replace(null, "#offline");
   device.openHostSignIn = vi.fn();
@@ -975,7 +981,7 @@ test("who has started with what is on the device is led to a sign-in of the host
   expect(messages.box).toBeUndefined();
 });
 
-test("what is unfinished is given up for a sign-in of the host's own only by its user", async () => {
+test("unfinished work is only discarded for the host's sign-in if the user agrees", async () => {
   const { app, device, entrance, server } = await start();
   const { messages, texts, mainPage } = entrance;
   device.openHostSignIn = vi.fn();
@@ -995,7 +1001,7 @@ test("what is unfinished is given up for a sign-in of the host's own only by its
   }
 });
 
-test("the question about a lost connection stays until it is answered or out of place", async () => {
+test("the message about a lost connection stays until the user answers or goes to the sign-in page", async () => {
   const { client, entrance, server } = await start();
   const { messages } = entrance;
   server.goDark();
@@ -1008,7 +1014,7 @@ test("the question about a lost connection stays until it is answered or out of 
   expect(messages.box).toBeUndefined();
 });
 
-test("a late sign of life signs nobody in who has turned to the sign-in page", async () => {
+test("a late answer doesn't sign in a user who has gone to the sign-in page", async () => {
   const { entrance, server } = await start();
   server.delay("keepAlive", 5000);
   await vi.advanceTimersByTimeAsync(30_000);
@@ -1018,7 +1024,7 @@ test("a late sign of life signs nobody in who has turned to the sign-in page", a
   expect(entrance.session.isLoggedIn).toBe(false);
 });
 
-test("a request that comes after the logout signs nobody in", async () => {
+test("a request after the logout doesn't cause a sign-in", async () => {
   const { ask, count, entrance } = await start();
   entrance.session.logout({ isFromUser: true });
   await ask();
@@ -1026,7 +1032,7 @@ test("a request that comes after the logout signs nobody in", async () => {
   expect(count("authentication/login")).toBe(0);
 });
 
-test("after a loss without stored credentials, a sign-in by hand is kept alive again", async () => {
+test("without stored credentials, the user signs in again, and the new session is kept alive", async () => {
   const { client, count, entrance, server } = await start();
   await entrance.credentials.clear();
   server.expireSessions();
@@ -1041,7 +1047,7 @@ test("after a loss without stored credentials, a sign-in by hand is kept alive a
   expect(count("keepAlive")).toBeGreaterThan(0);
 });
 
-test("an answer that comes after the logout is nobody's", async () => {
+test("an answer that arrives after the logout is dropped", async () => {
   const { ask, entrance, server } = await start();
   server.delay("user", 1000);
   const answer = ask();
@@ -1050,7 +1056,7 @@ test("an answer that comes after the logout is nobody's", async () => {
   expect(await answer).toMatchObject({ ok: false, reason: "session", message: "" });
 });
 
-test("logging out ends the automatic sign-in", async () => {
+test("after a logout, the next start doesn't sign in automatically", async () => {
   const { device, entrance, server } = await start();
   entrance.session.logout({ isFromUser: true });
   expect(entrance.mainPage.active).toBe("login");

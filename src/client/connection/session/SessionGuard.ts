@@ -34,28 +34,29 @@ interface GuardParts {
   readonly mainPage: MainPageState;
 }
 
-/** The pause between two attempts if no user is waiting. */
+/** The pause between two checks of the session if no user is waiting. */
 const PAUSE_MS = 1000;
 
-/** A response that has started to arrive may be stuck on a lost connection. */
+/**
+ * A response that is still arriving may be stuck on a lost connection, so the client waits no longer than
+ * this for it.
+ */
 const ARRIVAL_TIMEOUT_MS = 10_000;
 
 /**
- * Behind a load balancer, each machine may know only its own sessions, and requests may reach now one, now
- * another. After this many sessions in a row that were lost within this time, the client no longer signs in
- * by itself.
+ * Sessions that are lost within this time count as short. After several short ones in a row, the client stops
+ * signing in automatically. This happens behind load balancers if each machine knows only its own sessions.
  */
 const SHORT_SESSION_MS = 5000;
 const MAX_SHORT_SESSIONS = 5;
 
-/** The state of the connection and of the session. */
 type ConnectionState =
   | "well"
-  /** The server did not answer when it was last asked. */
+  /** The server did not answer the last check. */
   | "silent"
   /**
-   * The client has tried to sign in again. Another attempt is useless until the server has confirmed the
-   * session.
+   * The client has signed in again, or has failed to. It doesn't try another time until the server has
+   * confirmed a session.
    */
   | "tried"
   | Renewal;
@@ -63,11 +64,11 @@ type ConnectionState =
 /** The session is lost, and the client is signing in again. */
 interface Renewal {
   done: Promise<void>;
-  /** The user has lost work with the session, and is told when it is back. */
+  /** A request of the user has failed. When the session is renewed, a message asks them to try again. */
   owesNotice: boolean;
 }
 
-/** Keeps the session alive, renews it when it is lost, and asks the user how to go on if that fails. */
+/** Keeps the session alive, renews it when it is lost, and asks the user how to continue if that fails. */
 export class SessionGuard {
   readonly #parts: GuardParts;
   readonly #keepAlive: KeepAlive;
@@ -79,7 +80,7 @@ export class SessionGuard {
   /** The check of the session when the client comes back from the background. */
   #resumeCheck: Promise<void> | undefined;
   readonly events = new EventEmitter<{
-    /** Fires regularly, for features that wait for an unreachable server. */
+    /** Fires regularly. Features that wait for an unreachable server then repeat their requests. */
     retry: [];
     /** The server has just confirmed the session. Fires often while the client is in the foreground. */
     alive: [];
@@ -110,7 +111,8 @@ export class SessionGuard {
     device.lifecycle.on("resume", () => {
       this.#resumeCheck = waitAtMost(RESUME_TIMEOUT_MS, this.#onResume());
     });
-    // The device was offline, not the server, so there is no need to spare the server.
+    // The device was offline, not the server. So there is no risk of overloading the server, and the client
+    // can retry at once.
     device.lifecycle.on("online", () => {
       this.#retrySchedule.reset();
       this.#fireRetry();
@@ -118,7 +120,7 @@ export class SessionGuard {
   }
 
   /**
-   * The user is being asked how to go on. If the connection comes back first, the message closes by itself.
+   * Whether the message about a lost connection is open. It closes automatically when the connection is back.
    */
   get isAskingUser(): boolean {
     const { messages, texts } = this.#parts;
@@ -147,7 +149,7 @@ export class SessionGuard {
     const pulse = mask.isBlocking
       ? await this.#checkHeartbeat(undefined, PAUSE_MS)
       : await this.#checkHeartbeat(this.#state === "silent" ? 1 : undefined, pauseMs);
-    // After a lost session, a user in offline mode is neither asked nor signed in.
+    // A user in offline mode who is signed out isn't disturbed by messages or an automatic sign-in.
     const isAway = mainPage.isOfflineMode && !session.isLoggedIn;
     if (pulse === "alive" || !isAway) await this.#handlePulse(pulse);
   }
@@ -156,7 +158,7 @@ export class SessionGuard {
   async reconnect(): Promise<void> {
     const { automaticSignIn, mask, session, texts } = this.#parts;
     this.#allowNewSignIn();
-    // On a stalled connection, this takes long.
+    // The user can cancel this, because it takes long on a slow connection.
     await automaticSignIn.runWithSignInWindow(() =>
       mask.runCancellable(this.#reconnect, texts.LOADING),
     );
@@ -173,7 +175,7 @@ export class SessionGuard {
     if (!(await biometrics.verifyUser())) return mainPage.show("login");
     const pulse = await this.#checkHeartbeat();
     if (givenUp.aborted && pulse !== "alive") return;
-    // An earlier sign-in may be stuck on the lost connection.
+    // An earlier sign-in may be stuck on the lost connection. Allow another one.
     if (pulse && typeof before === "object" && this.#state === before) this.#state = "well";
     await this.#handlePulse(pulse);
   };
@@ -200,7 +202,7 @@ export class SessionGuard {
     if ((await this.#checkHeartbeat()) === "silent") this.#setState("silent");
   }
 
-  /** A running sign-in sets the state itself. */
+  /** Does nothing during a sign-in, which sets the state itself. */
   #setState(state: "well" | "silent"): void {
     if (typeof this.#state === "object") return;
     if (this.#state !== "silent") this.#retrySchedule.reset();
@@ -227,8 +229,7 @@ export class SessionGuard {
     if (pulse !== "silent" && !session.isLoggedIn)
       await waitAtMost(ARRIVAL_TIMEOUT_MS, connection.http.waitForResponses());
     if (instanceId !== connection.instanceId || background.isSuspended) return undefined;
-    // If the connection was given up meanwhile, or the user went to the sign-in page, an earlier answer no
-    // longer counts.
+    // Ignore the answer if the user was signed out meanwhile, or has gone to the sign-in page.
     const isLeft = (wasLoggedIn && !session.isLoggedIn) || mainPage.active === "login";
     return isLeft ? undefined : pulse;
   }
@@ -236,7 +237,7 @@ export class SessionGuard {
   /** Continues with a session that the server knows, and renews one that it doesn't. */
   async #handlePulse(pulse: Pulse | undefined): Promise<void> {
     if (pulse === undefined) return;
-    // A running sign-in decides how to go on.
+    // A sign-in is already running. Wait for its result.
     if (typeof this.#state === "object") return this.#state.done;
     const { connection, session } = this.#parts;
     if (pulse === "unknown") {
@@ -292,11 +293,11 @@ export class SessionGuard {
   async #signInAgain(renewal: Renewal, isUseful: boolean): Promise<void> {
     const { messages, server, session, mainPage } = this.#parts;
     const { visit } = session;
-    // When the user taps "Reconnect", another renewal starts.
+    // If the user taps "Reconnect" meanwhile, another renewal replaces this one.
     const isReplaced = () => this.#state !== renewal;
     if (isUseful) await server.reloadDataSets();
     if (isReplaced()) return;
-    // Another data set has taken the place of this one, so everything that was open is closed.
+    // Another data set has replaced the user's, so close everything that was open.
     if (visit ? visit.ended.aborted : server.savedSettings.isLeft) {
       this.#state = "well";
       return mainPage.isOfflineMode ? mainPage.goOffline() : session.endVisit();
@@ -304,20 +305,21 @@ export class SessionGuard {
     const { box } = messages;
     const signIn: SignInResult = isUseful ? await this.#signIn(renewal) : { ok: false };
     if (isReplaced()) return;
-    // A page that has just loaded may be asking the user something, which the notice must not replace.
+    // If another message has opened since, the notice must not replace it.
     const isAsked = messages.box !== undefined && messages.box !== box;
-    // A temporary failure says nothing about the session.
+    // After a temporary failure, another sign-in may succeed.
     this.#state = hasFailedTemporarily(signIn) ? "well" : "tried";
     if (!signIn.ok) return this.#onLost();
     this.#renewedAt = performance.now();
     if (renewal.owesNotice && !isAsked) this.#notifyOfRenewal();
-    // Check only a new session at once: a restarting server has enough to do.
+    // After a successful sign-in, check the new session at once. After a failure, that would only add to the
+    // load of a restarting server.
     void this.checkSession();
   }
 
   /**
-   * A mask would interrupt the user's typing, so there is one only if the user has lost something. Requests
-   * that are sent meanwhile show their own.
+   * Shows a mask only if a request of the user has failed. Otherwise, the mask would interrupt the user's
+   * typing.
    */
   #signIn({ owesNotice }: Renewal): Promise<SignInResult> {
     const { automaticSignIn, mainPage } = this.#parts;
@@ -329,15 +331,15 @@ export class SessionGuard {
   #onLost(): void {
     const { session, mainPage } = this.#parts;
     if (!mainPage.isOfflineMode) void this.askHowToContinue();
-    // Until then, the client must not offer what requires a sign-in.
+    // Sign the user out, so that the client offers nothing that needs the server.
     else if (this.#state === "tried" && session.isLoggedIn) session.logout({ isFromUser: false });
   }
 
-  /** Callers don't wait for the user's answer, because their own work has failed already. */
+  /** Lets the user choose whether to reconnect, to sign in or to work offline. */
   async askHowToContinue(): Promise<void> {
     const { automaticSignIn, connection, messages, session, texts, mainPage } = this.#parts;
     if (mainPage.active === "login" || this.isAskingUser) return;
-    // A user who is signed out already may be signing in again, which another logout would abort.
+    // A signed-out user may already be signing in again. Another logout would abort that.
     if (session.isLoggedIn) session.logout({ isFromUser: false });
     const canReconnect = await automaticSignIn.isPossible();
     if (session.isLoggedIn || this.isAskingUser) return;
@@ -346,7 +348,7 @@ export class SessionGuard {
       { id: "login", text: texts.LOGIN },
       { id: "offline", text: texts.SWITCH_TO_OFFLINE },
     ];
-    // Without a connection, only the last choice works.
+    // Without a connection, only offline mode works, so highlight it.
     const leading = choices.at(this.#state === "silent" ? -1 : 0);
     const buttons = choices.map((choice) =>
       choice === leading ? { ...choice, className: "applyBtn" } : choice,

@@ -2,7 +2,7 @@ import { decodeUri, toUrl } from "../../../shared/core/links.ts";
 import { type Reader, readObject, readTextOrNumber } from "../../../shared/core/readers.ts";
 import { originOf } from "../addresses.ts";
 
-/** The address of the identity service, and what its query must contain. */
+/** The parameters with which the client opens the page of the identity service. */
 export interface SingleSignOnParams {
   readonly orvaneAuthenticationServiceUrl: string;
   readonly dataSetKeyName: string;
@@ -41,7 +41,7 @@ export function readSingleSignOnParams(data: unknown): SingleSignOnParams | unde
   return readAnswer(data)?.singleSignOnParams;
 }
 
-/** What the identity service returns for the sign-in at the dashboard server. */
+/** What the identity service returns. The client signs in to the dashboard server with it. */
 export interface FederatedIdentity {
   readonly userName: string;
   readonly oneTimePassword: string;
@@ -71,8 +71,8 @@ export function hasSignedIn(returned: string): boolean {
 }
 
 /**
- * Returns undefined unless the address is the agreed one and names the service that was asked, or another
- * trusted one.
+ * Returns undefined unless the user has returned to the expected address, from the expected service or
+ * another trusted one.
  */
 export function readFederatedIdentity(
   returned: string,

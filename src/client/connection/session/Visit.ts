@@ -3,7 +3,10 @@
  * that the client creates for this user ends with it.
  */
 export class Visit {
-  /** Identifies the user and the data set. The same at the next visit. */
+  /**
+   * Identifies the user and the data set, such as "demo 0 https://dashboards.example.com". The same at each
+   * visit.
+   */
   name: string;
   #formerNames: readonly string[] = [];
   readonly #ending = new AbortController();
@@ -12,7 +15,10 @@ export class Visit {
     this.name = name;
   }
 
-  /** Call when the data set has another key. Data stored under the old name still belongs to this visit. */
+  /**
+   * Call when the key of the data set has changed. Data stored under the old name still belongs to this
+   * visit.
+   */
   changeDataSetKey(from: string, to: string): void {
     this.#formerNames = [...this.#formerNames, this.name];
     this.name = this.name.replace(from, to);

@@ -1,8 +1,8 @@
 import type { Session } from "./Session.ts";
 
-/** Whether the user may change what all users see in a category. */
+/** Whether the user may change the shared dashboards and folders of a category. */
 export function canModifyCategory({ response }: Session, categoryId: number | undefined): boolean {
-  // Servers that send no categories (strict: `leaveOutCategories`) check this themselves.
+  // Some servers send no categories (strict: `leaveOutCategories`). They check this permission themselves.
   if (!response?.categories) return true;
   return response.categories.some((each) => each.id === categoryId && each.hasModifyRights);
 }

@@ -8,7 +8,10 @@ import {
 import { makeSlots, type Slot } from "../../layouts/slots/SlotLayout.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 
-/** A fixed layout that the user is editing. The dashboard itself doesn't change. */
+/**
+ * A fixed layout that the user is editing. The dashboard keeps its own layout until the draft is saved or
+ * previewed.
+ */
 export class LayoutDraft {
   readonly #widgets: readonly Widget[];
   readonly #initialJson: string;
@@ -18,7 +21,7 @@ export class LayoutDraft {
   plan: LayoutPlan;
   slots: readonly Slot[];
 
-  /** If `stored` already contains changes of the user, `begun` is the layout before them. */
+  /** If `storedLayout` already contains changes of the user, `initialLayout` is the layout before them. */
   constructor(stored: StoredLayout, widgets: readonly Widget[], begun = stored) {
     this.#widgets = widgets;
     this.stored = stored;
@@ -37,7 +40,7 @@ export class LayoutDraft {
       plan,
       slots.map(({ widgets }, index) => [
         ...widgets.map(({ id }) => id),
-        // These widgets were added after the dashboard was opened. The user can't see them here, so they stay
+        // Widgets that were added after the dashboard was opened. The user can't see them here, so they stay
         // in the layout.
         ...(plan.slots[index] ?? []).filter((id) => !known.has(id)),
       ]),
@@ -45,7 +48,7 @@ export class LayoutDraft {
     return {
       ...stored,
       layoutType: plan.id,
-      // All clients keep unknown fields of the structure only if the layout has a single slot.
+      // Other clients keep unknown fields of the structure only in layouts with a single slot.
       layoutStructure: plan.id === "l1" ? { ...stored.layoutStructure, ...structure } : structure,
       header: title.trim(),
     };
@@ -66,7 +69,7 @@ export class LayoutDraft {
     this.slots = makeSlots(this.plan, []);
   }
 
-  /** Returns the widgets that can be placed in the slot: its own, and those that are in no slot. */
+  /** Returns the widgets that the user can select for this slot: its own, and those that are in no slot. */
   widgetsFor(slot: Slot): readonly Widget[] {
     const placed = this.slots.flatMap(({ widgets }) => widgets);
     return this.#widgets.filter(

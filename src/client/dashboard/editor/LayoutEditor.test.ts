@@ -21,7 +21,7 @@ import { canSaveLayout } from "./canSaveLayout.ts";
 import { LayoutDraft } from "./LayoutDraft.ts";
 
 interface Character {
-  /** Whether the server sends widgets one by one, not all at once. */
+  /** Whether the server sends the data of a widget only when it becomes visible. */
   readonly isLazy?: boolean;
   readonly dataSet?: number;
   /** Without collections, the server sends filters as widgets. */
@@ -29,8 +29,7 @@ interface Character {
 }
 
 /**
- * Starts a client at a server of this kind, and opens one of the sample dashboards. The default one has the
- * layout "l2x1".
+ * Starts a client with such a server, and opens a sample dashboard. The default one has the layout "l2x1".
  */
 async function start(character: Character = {}, name = "Layout l2x1") {
   const { isLazy = true, dataSet = 0, hasCollections = true } = character;
@@ -66,7 +65,7 @@ async function start(character: Character = {}, name = "Layout l2x1") {
       }
       await selector?.panel.apply();
     },
-    /** Selects a layout or a colour on the wizard's page, and confirms it. */
+    /** Selects a layout or a colour in the wizard, and confirms it. */
     choose: (choice: { layoutType?: string; background?: string }) => {
       const { editor } = current();
       editor.openWizard();
@@ -83,37 +82,40 @@ async function start(character: Character = {}, name = "Layout l2x1") {
 const TIMES: readonly [string, Character][] = [
   ["all at once", { isLazy: false }],
   ["one by one", { isLazy: true }],
-  ["one by one, and nothing else", { isLazy: true, dataSet: DATA_SET.strict }],
+  ["one by one, with as little data as possible", { isLazy: true, dataSet: DATA_SET.strict }],
   ["one by one, with filters among them", { hasCollections: false, dataSet: DATA_SET.strict }],
 ];
 
-test.each(TIMES)("a saved layout is there again; widgets come %s", async (_, character) => {
-  const { app, editor, fill, saved, shown } = await start(character);
-  await editor().startEditing();
-  await fill(1, [1]);
-  await fill(3, [3, 5]);
-  await editor().save();
-  await waitForAnswers();
-  expect(app.messages.box?.message).toBe(app.texts.DASHBOARD_SAVED_SUCCESS);
-  const leaf = (...widgetIds: number[]) => ({ widgetIds });
-  const row = (...contains: object[]) => ({ orientation: "horizontal", contains });
-  expect(saved()).toMatchObject([
-    {
-      layoutType: "l2x1",
-      layoutStructure: {
-        orientation: "vertical",
-        contains: [row(leaf(1), leaf(4)), row(leaf(3, 5))],
+test.each(TIMES)(
+  "a saved layout is still there when the dashboard is opened again (widgets load %s)",
+  async (_, character) => {
+    const { app, editor, fill, saved, shown } = await start(character);
+    await editor().startEditing();
+    await fill(1, [1]);
+    await fill(3, [3, 5]);
+    await editor().save();
+    await waitForAnswers();
+    expect(app.messages.box?.message).toBe(app.texts.DASHBOARD_SAVED_SUCCESS);
+    const leaf = (...widgetIds: number[]) => ({ widgetIds });
+    const row = (...contains: object[]) => ({ orientation: "horizontal", contains });
+    expect(saved()).toMatchObject([
+      {
+        layoutType: "l2x1",
+        layoutStructure: {
+          orientation: "vertical",
+          contains: [row(leaf(1), leaf(4)), row(leaf(3, 5))],
+        },
+        header: "",
       },
-      header: "",
-    },
-  ]);
-  expect([editor().state, shown()]).toEqual(["view", [[1], [4], [3, 5]]]);
-  await app.dashboards.showDashboard("&dashboard=Layout l2x1", { addsHistoryEntry: true });
-  expect(shown()).toEqual([[1], [4], [3, 5]]);
-});
+    ]);
+    expect([editor().state, shown()]).toEqual(["view", [[1], [4], [3, 5]]]);
+    await app.dashboards.showDashboard("&dashboard=Layout l2x1", { addsHistoryEntry: true });
+    expect(shown()).toEqual([[1], [4], [3, 5]]);
+  },
+);
 
 test.each(TIMES)(
-  "after a preview, Cancel leaves all as it was; widgets come %s",
+  "Cancel restores the dashboard after a preview (widgets load %s)",
   async (_, character) => {
     const { app, current, device, drafted, editor, fill, saved, shown } = await start(character);
     const address = device.page.hash;
@@ -144,7 +146,7 @@ test.each(TIMES)(
 );
 
 test.each(TIMES)(
-  "a widget that fills the page does so again after Cancel; widgets come %s",
+  "a widget that filled the page does so again after Cancel (widgets load %s)",
   async (_, character) => {
     const { app, current, editor, fill } = await start(character);
     const filling = () => current().layout.filling.map(({ id }) => id);
@@ -167,7 +169,7 @@ test.each(TIMES)(
   },
 );
 
-test("a widget that has yet to load is still in front after Cancel", async () => {
+test("a widget that has not loaded yet is still visible after Cancel", async () => {
   const { current, editor, server } = await start();
   const inFront = () => slotsOf(current()).slots[0]?.active;
   server.delay("dashboard/update", 200);
@@ -179,7 +181,7 @@ test("a widget that has yet to load is still in front after Cancel", async () =>
 });
 
 test.each(["the dashboard", "another preview"])(
-  "a preview that does not come leaves the draft as it is, after %s",
+  "if a preview can't be loaded, the user continues with the draft after %s",
   async (before) => {
     const { app, device, drafted, editor, fill, server, shown } = await start();
     await editor().startEditing();
@@ -205,7 +207,7 @@ test.each(["the dashboard", "another preview"])(
   },
 );
 
-test.each(TIMES)("a preview can be saved; widgets come %s", async (_, character) => {
+test.each(TIMES)("a preview can be saved (widgets load %s)", async (_, character) => {
   const { app, device, editor, fill, shown } = await start(character);
   const address = device.page.hash;
   await editor().startEditing();
@@ -218,7 +220,7 @@ test.each(TIMES)("a preview can be saved; widgets come %s", async (_, character)
   expect(app.messages.box?.message).toBe(app.texts.DASHBOARD_SAVED_SUCCESS);
 });
 
-test("the layout of a copy is previewed and saved, and its original keeps its own", async () => {
+test("a new layout of a copy can be previewed and saved, and the original keeps its own", async () => {
   const { app, current, editor, fill, open, shown } = await start({ dataSet: DATA_SET.strict });
   const before = shown();
   app.catalogue.saveAs(current());
@@ -240,25 +242,32 @@ test("the layout of a copy is previewed and saved, and its original keeps its ow
 });
 
 test.each([
-  ["with a failure", { status: 500, body: {} }, "DASHBOARD_SAVED_FAILURE"],
-  ["in its answer", { status: 200, body: { errorMessage: "No." } }, "DASHBOARD_SAVED_FAILURE"],
-  ["not at all", { status: 0 }, "SERVER_UNABLE_TO_RESPOND"],
-  ["for now", { status: 503, body: "<html>" }, "SERVER_UNABLE_TO_RESPOND"],
-] as const)("what the server refuses %s is still there to be saved", async (_, failure, text) => {
-  const { app, drafted, editor, fill, saved, server } = await start();
-  await editor().startEditing();
-  await fill(3, []);
-  server.fail("dashboard/saveMobileLayout", failure);
-  await editor().save();
-  expect(app.messages.box?.message).toBe(app.texts[text]);
-  expect([editor().state, drafted()]).toEqual(["layout", [[1, 2, 3], [4], []]]);
-  // Only these two requests were sent. The client must not repeat or undo a failed save by itself, because
-  // another user may have saved a layout in the meantime.
-  await editor().save();
-  expect(saved()).toHaveLength(2);
-});
+  ["with an error status", { status: 500, body: {} }, "DASHBOARD_SAVED_FAILURE"],
+  [
+    "with an error message",
+    { status: 200, body: { errorMessage: "No." } },
+    "DASHBOARD_SAVED_FAILURE",
+  ],
+  ["because there is no connection", { status: 0 }, "SERVER_UNABLE_TO_RESPOND"],
+  ["because it is overloaded", { status: 503, body: "<html>" }, "SERVER_UNABLE_TO_RESPOND"],
+] as const)(
+  "if the server doesn't save a layout %s, the user sees why and can save again",
+  async (_, failure, text) => {
+    const { app, drafted, editor, fill, saved, server } = await start();
+    await editor().startEditing();
+    await fill(3, []);
+    server.fail("dashboard/saveMobileLayout", failure);
+    await editor().save();
+    expect(app.messages.box?.message).toBe(app.texts[text]);
+    expect([editor().state, drafted()]).toEqual(["layout", [[1, 2, 3], [4], []]]);
+    // Only these two requests were sent. The client must not repeat or undo a failed save by itself, because
+    // another user may have saved a layout in the meantime.
+    await editor().save();
+    expect(saved()).toHaveLength(2);
+  },
+);
 
-test("who stops waiting while the server saves a layout learns that it has it, and loses nothing newer", async () => {
+test("a user who stops waiting for a save sees its result, and keeps newer changes", async () => {
   const { app, editor, fill, saved, server } = await start();
   await editor().startEditing();
   await fill(3, []);
@@ -276,7 +285,7 @@ test("who stops waiting while the server saves a layout learns that it has it, a
   expect([editor().state, saved().length]).toEqual(["view", 2]);
 });
 
-test("who goes to a folder while the server saves a preview gets there, and learns that it has it", async () => {
+test("a user who opens a folder while a preview is saved gets there, and sees the result", async () => {
   const { app, editor, fill, server } = await start();
   await editor().startEditing();
   await fill(3, []);
@@ -294,7 +303,7 @@ test("who goes to a folder while the server saves a preview gets there, and lear
   await expect.poll(() => app.pages.shown).toBe("dashboardList");
 });
 
-test("the background stays readable, however often it is saved", async () => {
+test("the background colour doesn't change when a layout is saved several times", async () => {
   const { choose, current, editor, saved } = await start({ isLazy: false });
   for (const title of ["One", "Two", "Three"]) {
     await editor().startEditing();
@@ -307,7 +316,7 @@ test("the background stays readable, however often it is saved", async () => {
   expect(current().description.layout?.background).toBe("#4490CC");
 });
 
-test("what others keep in a layout goes back to the server as it came", () => {
+test("unknown fields of a layout are sent back to the server unchanged", () => {
   const others = { theme: "dark", background: "%23E2E6EE" };
   const stored = { ...others, layoutStructure: { contains: [], gap: 4 } };
   const one = new LayoutDraft({ ...stored, layoutType: "L1" }, []).layout;
@@ -317,7 +326,7 @@ test("what others keep in a layout goes back to the server as it came", () => {
   expect(two.layoutStructure).not.toHaveProperty("gap");
 });
 
-test("a widget that somebody has added since keeps its place", () => {
+test("a widget that another user has added stays in its slot", () => {
   const slots = { contains: [{ widgetIds: [1, 9] }, { widgetIds: [2] }] };
   const widgets = [1, 2].map((id) => new Widget({ id }));
   const draft = new LayoutDraft({ layoutType: "l2x1h", layoutStructure: slots }, widgets);
@@ -326,7 +335,7 @@ test("a widget that somebody has added since keeps its place", () => {
   expect(draft.layout.layoutStructure?.contains).toEqual([{ widgetIds: [9] }, { widgetIds: [2] }]);
 });
 
-test("a widget is offered to one slot only; another layout starts with empty slots", async () => {
+test("a widget can only be in one slot, and a new layout starts with empty slots", async () => {
   const { choose, drafted, editor, fill } = await start();
   const offered = (number: number) => {
     const { draft } = editor();
@@ -344,7 +353,7 @@ test("a widget is offered to one slot only; another layout starts with empty slo
   expect(offered(4)).toEqual([1, 2, 3, 4, 5]);
 });
 
-test("as long as nobody knows whether a layout was saved, back waits", async () => {
+test("the back button does nothing while a layout is being saved", async () => {
   const { app, device, editor, fill, saved, server } = await start();
   await editor().startEditing();
   await fill(1, [2]);
@@ -359,7 +368,7 @@ test("as long as nobody knows whether a layout was saved, back waits", async () 
 });
 
 test.each(TIMES)(
-  "who only looks at the preview is asked nothing; widgets %s",
+  "after a preview without changes, Cancel asks no question (widgets load %s)",
   async (_, character) => {
     const { app, editor, shown } = await start(character);
     const before = shown();
@@ -373,7 +382,7 @@ test.each(TIMES)(
   },
 );
 
-test("back goes one step of the editor back, and asks before it gives up changes", async () => {
+test("the back button closes one part of the editor after the other, and asks before changes are lost", async () => {
   const { app, device, drafted, editor, fill, shown } = await start();
   const back = async (answer?: string) => {
     device.page.back();
@@ -405,7 +414,7 @@ test("back goes one step of the editor back, and asks before it gives up changes
 });
 
 test.each(TIMES)(
-  "another page waits until the user gives the draft up; widgets come %s",
+  "another page only opens when the user has discarded the draft (widgets load %s)",
   async (_, character) => {
     const { app, device, editor, fill, shown } = await start(character);
     for (const isPreviewed of [false, true]) {
@@ -428,26 +437,29 @@ test.each(TIMES)(
   },
 );
 
-test.each(TIMES)("a reload brings the draft back; widgets come %s", async (_, character) => {
-  const { app, drafted, editor, fill, saved } = await start(character);
-  const reload = async () => {
-    app.routes.openCurrentRoute();
+test.each(TIMES)(
+  "the draft is still there after a reload (widgets load %s)",
+  async (_, character) => {
+    const { app, drafted, editor, fill, saved } = await start(character);
+    const reload = async () => {
+      app.routes.openCurrentRoute();
+      await waitForAnswers();
+    };
+    await editor().startEditing();
+    editor().setTitle("100% Mine");
+    await fill(1, [2]);
+    await reload();
+    expect([editor().state, drafted()]).toEqual(["layout", [[2], [4], [5]]]);
+    expect([editor().draft.title, editor().hasUnsavedChanges]).toEqual(["100% Mine", true]);
+    await editor().save();
     await waitForAnswers();
-  };
-  await editor().startEditing();
-  editor().setTitle("100% Mine");
-  await fill(1, [2]);
-  await reload();
-  expect([editor().state, drafted()]).toEqual(["layout", [[2], [4], [5]]]);
-  expect([editor().draft.title, editor().hasUnsavedChanges]).toEqual(["100% Mine", true]);
-  await editor().save();
-  await waitForAnswers();
-  expect(saved()).toHaveLength(1);
-  await reload();
-  expect(editor().state).toBe("view");
-});
+    expect(saved()).toHaveLength(1);
+    await reload();
+    expect(editor().state).toBe("view");
+  },
+);
 
-test("with every request refused there is a way out of the editor, and nothing is lost unasked", async () => {
+test("without a connection, the user can leave the editor, and is asked before changes are lost", async () => {
   const { app, drafted, editor, fill, server, shown } = await start();
   await editor().startEditing();
   await fill(1, [2]);
@@ -464,7 +476,7 @@ test("with every request refused there is a way out of the editor, and nothing i
   expect([editor().state, shown()]).toEqual(["view", [[1, 2, 3], [4], [5]]]);
 });
 
-test("who may not edit a dashboard sees the preview of others as any dashboard", async () => {
+test("users who can't edit a dashboard see another user's preview as an ordinary dashboard", async () => {
   const { app, editor } = await start();
   const canEdit = () => {
     const { current } = app.dashboards;
@@ -484,22 +496,42 @@ const ADMIN = { instanceId: "1", isAdmin: true, categories: [{ id: 1, hasModifyR
 const fixed = dashboard({ isBuilder: true, categoryId: 1, type: "published" });
 
 test.each([
-  ["an administrator who may change its category", ADMIN, fixed, true],
-  ["of a category that only others may change", { ...ADMIN, categories: [] }, fixed, false],
-  ["of a server without categories", { instanceId: "1", isAdmin: true }, fixed, true],
-  ["no administrator", { ...ADMIN, isAdmin: false }, fixed, false],
-  ["no builder", ADMIN, { ...fixed, isBuilder: false }, false],
-  ["of his or her own", { instanceId: "1" }, { ...fixed, type: "Private" }, true],
-  ["of a free grid", ADMIN, { ...freeGrid(), isBuilder: true, categoryId: 1 }, false],
-  ["that nobody has saved yet", ADMIN, { ...fixed, id: NEW_DASHBOARD_ID }, false],
-  ["that is explored", ADMIN, { ...fixed, currentMode: "explore" }, false],
-])("who may edit a layout: %s", async (_, response, opened, expected) => {
+  ["by an administrator with rights for its category", ADMIN, fixed, true],
+  [
+    "not by an administrator without rights for its category",
+    { ...ADMIN, categories: [] },
+    fixed,
+    false,
+  ],
+  [
+    "by an administrator, if the server has no categories",
+    { instanceId: "1", isAdmin: true },
+    fixed,
+    true,
+  ],
+  ["not by users who aren't administrators", { ...ADMIN, isAdmin: false }, fixed, false],
+  [
+    "not by an administrator without the right to build dashboards",
+    ADMIN,
+    { ...fixed, isBuilder: false },
+    false,
+  ],
+  [
+    "by any user, if the dashboard is private",
+    { instanceId: "1" },
+    { ...fixed, type: "Private" },
+    true,
+  ],
+  ["not in a free grid", ADMIN, { ...freeGrid(), isBuilder: true, categoryId: 1 }, false],
+  ["not before the dashboard is saved", ADMIN, { ...fixed, id: NEW_DASHBOARD_ID }, false],
+  ["not while the dashboard is explored", ADMIN, { ...fixed, currentMode: "explore" }, false],
+])("the layout of a dashboard can be edited %s", async (_, response, opened, expected) => {
   const { app, open } = await startDashboards();
   app.session.response = response;
   expect(canSaveLayout(app, await open(opened))).toBe(expected);
 });
 
-test("in a preview nothing is drilled into, sorted or changed", async () => {
+test("in a preview, the user can't drill down, sort or change anything", async () => {
   const { current, editor } = await start({ isLazy: false }, "Sales Overview");
   const { interaction, widgets } = current();
   const widget = widgets.find(({ title }) => title === "Best-Selling Products");
@@ -527,7 +559,7 @@ test("in a preview nothing is drilled into, sorted or changed", async () => {
   ).toBe(false);
 });
 
-test("what somebody else has saved since is edited, and not undone", async () => {
+test("the editor starts with the layout that another user has saved since", async () => {
   const { app, current, drafted, editor, fill } = await start();
   const { layout } = current().description;
   const structure = { contains: [{ contains: [{ widgetIds: [1, 3] }, { widgetIds: [4] }] }] };
@@ -543,7 +575,7 @@ test("what somebody else has saved since is edited, and not undone", async () =>
   expect(current().description.layout?.header).toBe("Ours");
 });
 
-test("who cancels the wait for the editor stays at the dashboard", async () => {
+test("a user who cancels the loading of the editor stays in the dashboard", async () => {
   const { app, editor, server } = await start();
   server.delay("dashboard/open", 60_000);
   const opening = editor().startEditing();
@@ -553,7 +585,7 @@ test("who cancels the wait for the editor stays at the dashboard", async () => {
   expect(editor().state).toBe("view");
 });
 
-test("without an answer, the layout on show is edited", async () => {
+test("if the current layout can't be loaded, the user edits the visible one", async () => {
   const { drafted, editor, server, shown } = await start();
   server.fail("dashboard/open", { status: 0 });
   await editor().startEditing();

@@ -23,9 +23,9 @@ interface ViewBeforePreview {
 }
 
 /**
- * Edits the fixed layout of the open dashboard. If the server loads widgets only when they become visible
- * (`lazyLoadWidgets`), it also creates the preview. This is then a page of its own, whose address contains
- * the draft. Going back from there shows the dashboard as it was.
+ * Edits the fixed layout of the open dashboard. If the server has sent all widgets, the preview replaces the
+ * dashboard on the same page. Otherwise (`lazyLoadWidgets`), the server must create it, so it is a page of
+ * its own whose address contains the draft.
  */
 export class LayoutEditor {
   readonly #app: App;
@@ -40,14 +40,14 @@ export class LayoutEditor {
   state: "view" | "layout" | "preview" = "view";
   draft: LayoutDraft;
   wizard: LayoutWizard | undefined = undefined;
-  /** The dashboard as it was before a preview replaced it on the same page. */
+  /** Set while a preview replaces the dashboard on the same page. It is restored from this. */
   beforePreview: ViewBeforePreview | undefined = undefined;
 
-  /** `drafted` is an unfinished layout from the browser's history, as JSON. */
+  /** `draftJson` is an unfinished layout from the browser's history. */
   constructor(app: App, dashboard: Dashboard, drafted?: string) {
     this.#app = app;
     this.#dashboard = dashboard;
-    // The user may have received the address from someone who has more rights.
+    // Without this right, the user may still have the address of another user's preview.
     const mayEdit = canSaveLayout(app, dashboard);
     this.#isPreviewPage = dashboard.names.preview === "true" && mayEdit;
     const left = mayEdit ? parseJson(drafted ?? "") : undefined;
@@ -63,37 +63,31 @@ export class LayoutEditor {
     return card instanceof WidgetSelector && card.panel.isOpen ? card : undefined;
   }
 
-  /** Added to all requests while the user edits the layout, so that the server answers for the draft. */
+  /** Added to all requests, so that the server answers for the draft while the user edits it. */
   get draftFields(): RequestFields {
     return this.state === "view" ? {} : { layout: this.draft.json };
   }
 
-  /** Whether the user would lose changes by leaving. */
+  /** Whether changes would be lost if the user left now. */
   get hasUnsavedChanges(): boolean {
     if (this.state === "view" || this.#isDraftObsolete) return false;
     return this.#isPreviewPage || this.draft.isChanged || this.wizard?.isChanged === true;
   }
 
-  /**
-   * The draft for the browser's history, so that the user can continue later. Undefined if there are no
-   * changes.
-   */
+  /** The draft as JSON, for the browser's history. Undefined if there are no changes. */
   get unsavedDraft(): string | undefined {
     return this.hasUnsavedChanges ? this.draft.json : undefined;
   }
 
-  /**
-   * How the widgets look outside of previews. The browser's history stores this, and it is restored after a
-   * preview.
-   */
+  /** How the widgets look outside of the preview. */
   get widgetStates(): readonly WidgetState[] {
     return this.beforePreview?.states ?? this.#dashboard.widgetStates;
   }
 
-  /** What the back button does instead of leaving the dashboard. */
+  /** The action of the back button. Undefined if it leaves the dashboard. */
   get backAction(): (() => void) | undefined {
     if (this.state === "view" || this.#isDraftObsolete) return undefined;
-    // The layout is being saved. The user must not leave before the result is known.
+    // The user must not leave before the result of saving is known.
     if (this.#isSaving) return () => undefined;
     if (this.wizard) return this.closeWizardIfConfirmed;
     return this.state === "preview" ? this.closePreview : this.cancel;
@@ -104,7 +98,7 @@ export class LayoutEditor {
     const { closed, description } = this.#dashboard;
     const answer = await this.#app.dashboards.loadStoredDashboard(description.id ?? "", closed);
     if (closed.aborted || (!answer.ok && isCancelled(answer))) return;
-    // If no answer came, the user edits the layout that is shown.
+    // Without an answer, the user edits the visible layout.
     const stored = (answer.ok && answer.data?.layout) || undefined;
     this.draft = this.#makeDraft(undefined, stored);
     this.state = "layout";
@@ -147,8 +141,8 @@ export class LayoutEditor {
   }
 
   /**
-   * Called by the back button. It doesn't say what to do with the selection in the wizard, so the user is
-   * asked before that is lost.
+   * Called by the back button. The user may have expected that it keeps the selection in the wizard, so ask
+   * before that is lost.
    */
   async closeWizardIfConfirmed(): Promise<void> {
     const { messages } = this.#app;
@@ -162,7 +156,7 @@ export class LayoutEditor {
       const states = this.widgetStates;
       this.state = "preview";
       this.beforePreview ??= { description, states };
-      // No widget fills the page, because the user wants to see the whole layout.
+      // If a widget fills the page, it is restored, because the user wants to see the whole layout.
       changeLayout(
         { ...description, layout },
         states.map(({ isMaximized: _, ...state }) => state),
@@ -173,7 +167,7 @@ export class LayoutEditor {
     const reference = encodeURIComponent(JSON.stringify(wanted));
     const { dashboards, routes } = this.#app;
     const name = this.#isPreviewPage ? routes.changeAddress : routes.push;
-    // Until the preview has loaded, only this page has the draft.
+    // Keep the draft until the preview has loaded. If loading fails, the user continues with it.
     const setAddress = () => {
       this.#markDraftObsolete();
       name(`dashboards/${reference}`);
@@ -198,29 +192,29 @@ export class LayoutEditor {
     }
     if (description.id) dashboards.markChanged(description.id);
     const tell = () => void messages.alert("", texts.DASHBOARD_SAVED_SUCCESS);
-    // If the user didn't wait for the answer, they may have edited the draft since.
+    // The user may have stopped waiting for the answer, and may have edited the draft since.
     if (this.draft.json !== json) return tell();
     if (!this.#loadsWidgetsLazily && !this.#isPreviewPage && !isCopy) {
       this.#closeEditor({ ...description, layout });
       return tell();
     }
-    // Show the message when the dashboard has been opened again with its new layout.
+    // The dashboard is now opened again with its new layout. Show the message after that.
     pages.events.once("shown", tell);
     this.#markDraftObsolete();
-    // If the user didn't wait for the answer, they may already be opening another page.
+    // The user may have stopped waiting for the answer, and may already be opening another page.
     if (!this.#dashboard.historyEntry.isCurrent) return;
     if (this.#isPreviewPage) this.#leavePreviewPage();
     else routes.openCurrentRoute();
   }
 
-  /** Returns to the dashboard without the changes. If there are any, the user is asked first. */
+  /** Returns to the dashboard without the changes. If there are any, asks the user first. */
   async cancel(): Promise<void> {
     if (this.hasUnsavedChanges && !(await this.#app.messages.askToDiscard())) return;
     if (this.#isPreviewPage) this.#leavePreviewPage();
     else this.#closeEditor();
   }
 
-  /** Discards the draft, because the user is leaving for another page. */
+  /** Call when the user leaves for another page and has agreed to lose the draft. */
   discardDraft(): void {
     if (!this.#isPreviewPage) {
       this.#closeEditor();
@@ -244,13 +238,13 @@ export class LayoutEditor {
     return new LayoutDraft(drafted ?? layout, widgets, layout);
   }
 
-  /** Removes the draft from the browser's history, because it is now stored elsewhere or no longer needed. */
+  /** Removes the draft from the browser's history, because it was saved, discarded or passed to a preview. */
   #markDraftObsolete(): void {
     this.#isDraftObsolete = true;
     this.#dashboard.saveToHistory();
   }
 
-  /** Returns to the dashboard. Its widgets are only arranged again if their layout has changed. */
+  /** Returns to the dashboard. Only arranges its widgets again if the layout has changed. */
   #closeEditor(description = this.beforePreview?.description): void {
     const { changeLayout, saveToHistory } = this.#dashboard;
     const { widgetStates } = this;
@@ -261,7 +255,7 @@ export class LayoutEditor {
     else saveToHistory();
   }
 
-  /** Returns from the page of the preview to the one before it. */
+  /** Returns from the separate page of the preview to the page before it. */
   #leavePreviewPage(): void {
     const { routes } = this.#app;
     this.#markDraftObsolete();

@@ -10,7 +10,7 @@ import "../../../shared/ui/design.css";
 test.each([
   ["a phone", 390, 844],
   ["a tablet", 1024, 768],
-])("on %s, a layout is chosen, filled, looked at and saved", async (_, width, height) => {
+])("on %s, the user can select, fill, preview and save a layout", async (_, width, height) => {
   await page.viewport(width, height);
   const { app, server } = await startClient();
   await render(
@@ -35,8 +35,8 @@ test.each([
   await press("Close");
   await command("Edit");
   const title = page.getByRole("heading", { name: "Antwerp Turnaround" });
-  // The tablet's toolbar no longer has the button that was focused. On the phone, this was the button of the
-  // menu, which is still there.
+  // On a tablet, the focused button is no longer in the toolbar. On a phone, the focused button of the menu
+  // is still there.
   if (width > 600) await expect.element(title).toHaveFocus();
   await page.getByRole("textbox", { name: "Enter Dashboard Title" }).fill("Antwerp");
   await command("Change Layout");

@@ -9,7 +9,7 @@ import "./layout-editor.css";
 
 const MAX_TITLE_LENGTH = 50;
 
-/** Shows the slots of the edited layout in their places, with the titles of their widgets. */
+/** Shows the slots of the draft as they are arranged in the layout, with the titles of their widgets. */
 export const LayoutEditorView = observer(function LayoutEditorView(props: {
   editor: LayoutEditor;
 }) {

@@ -2,7 +2,10 @@ import { observeFields } from "../../../shared/core/observeFields.ts";
 import { decodeColor } from "../page/background.ts";
 import type { LayoutDraft } from "./LayoutDraft.ts";
 
-/** The page on which the user selects a layout and a background colour. Both are applied by its OK button. */
+/**
+ * The page on which the user selects a layout and a background colour. Its OK button applies both to the
+ * draft.
+ */
 export class LayoutWizard {
   readonly #draft: LayoutDraft;
   layoutType: string;
@@ -23,7 +26,7 @@ export class LayoutWizard {
   apply(): void {
     const draft = this.#draft;
     draft.chooseType(this.layoutType);
-    // If the user has not selected another colour, keep it in its stored format.
+    // If the user has not selected another colour, it stays in the format in which it was stored.
     if (this.background === decodeColor(draft.stored.background)) return;
     draft.stored = { ...draft.stored, background: this.background };
   }

@@ -11,7 +11,7 @@ import "./layout-wizard.css";
 
 type Props = { wizard: LayoutWizard; widgets: readonly Widget[] };
 
-/** Shows the layouts and colours to choose from, and the widgets of the dashboard. */
+/** Shows the layouts and the colours that the user can select, and lists the widgets of the dashboard. */
 export const LayoutWizardPage = observer(function LayoutWizardPage({ wizard, widgets }: Props) {
   const texts = useTexts();
   const colorNames = texts.BACKGROUND_COLOR_NAMES.split(", ");
@@ -75,7 +75,7 @@ export const LayoutWizardPage = observer(function LayoutWizardPage({ wizard, wid
   );
 });
 
-/** A small image of the layout's slots. */
+/** A small drawing of the layout's slots. */
 function LayoutPicture({ layoutType }: { layoutType: string }): ReactNode {
   const { areas, letters } = gridAreasOf(readLayout({ layoutType }).rows);
   return (

@@ -10,10 +10,10 @@ import { WidgetIcon } from "../../widgets/WidgetIcon.tsx";
 
 type Props = {
   slot: Slot;
-  /** The number of the slot, starting at 1. */
+  /** Starts at 1. */
   number: number;
   style: CSSProperties;
-  /** Whether the dialog for the widgets of this slot or another one is open. */
+  /** Whether the dialog for selecting widgets covers the editor. */
   isCovered: boolean;
   onSelect: () => void;
   /** Called to remove the visible widget. */
@@ -88,8 +88,8 @@ export const SlotEditor = observer(function SlotEditor(props: Props) {
 });
 
 /**
- * Keeps the keyboard focus in a slot that has got its first widgets or lost its last one, because this
- * replaces the focused button.
+ * Keeps the keyboard focus in a slot when its first widgets are added or its last one is removed, because
+ * this replaces the focused button.
  */
 function useKeptFocus(isEmpty: boolean, isCovered: boolean) {
   const button = useRef<HTMLButtonElement>(null);
@@ -97,7 +97,7 @@ function useKeptFocus(isEmpty: boolean, isCovered: boolean) {
   useLayoutEffect(() => {
     if (isCovered || isEmpty === wasEmpty.current) return;
     wasEmpty.current = isEmpty;
-    // The dialog for the widgets has closed, and has moved the focus to an element around the slot.
+    // When the dialog closes, it may move the focus to an element around the slot.
     const isAround = document.activeElement?.contains(button.current);
     if (isFocusLost() || isAround) button.current?.focus();
   }, [isEmpty, isCovered]);

@@ -11,7 +11,7 @@ export class WidgetSelector implements InteractionCard, PanelPage {
   readonly name = "widgetSelectorDialog";
   readonly onDismiss = "drop";
   readonly panel: Panel;
-  /** In the order that they will have in the slot. */
+  /** All widgets to choose from, in the order in which the slot will show them. */
   readonly widgets: readonly Widget[];
   ticked: readonly Widget[];
 

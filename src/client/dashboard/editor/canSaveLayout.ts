@@ -5,7 +5,8 @@ import type { Dashboard } from "../Dashboard.ts";
 import { NEW_DASHBOARD_ID } from "../references.ts";
 
 /**
- * Whether the user may change the layout of the dashboard. Only fixed layouts can be edited in this client.
+ * Whether the user can change the layout of the dashboard. This client only edits fixed layouts, not free
+ * grids.
  */
 export function canSaveLayout({ session }: App, dashboard: Dashboard): boolean {
   const { description, features, isExplored, isOffline, layout } = dashboard;

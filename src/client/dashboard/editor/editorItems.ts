@@ -2,7 +2,7 @@ import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import type { ToolbarItem } from "../toolbar/toolbarItems.ts";
 
-/** Returns the button that opens the editor, if the user may save the layout. */
+/** Returns the button that opens the editor. Undefined if the user can't change the layout. */
 export function editItem(app: App, dashboard: Dashboard): ToolbarItem | undefined {
   if (!dashboard.canEditLayout) return undefined;
   const { startEditing } = dashboard.editor;

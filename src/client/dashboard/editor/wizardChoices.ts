@@ -1,4 +1,4 @@
-/** In the order of the page. `id` is the option's `data-item-id`. */
+/** In the order of the wizard's page. `id` is the `data-item-id` of the option. */
 export const LAYOUTS = [
   { layoutType: "l1", id: "one", text: "1" },
   { layoutType: "l2x1", id: "two", text: "2x1" },

@@ -25,7 +25,7 @@ import "../../../shared/ui/design.css";
 
 const onMount = vi.fn<(widget: Widget) => void>();
 
-/** Drawn in place of a chart. It can be scrolled, and throws an error if its data contains `isBroken`. */
+/** Replaces the charts. It can be scrolled, and throws an error if its data contains `isBroken`. */
 function Sample({ widget }: WidgetContentProps) {
   useState(() => onMount(widget));
   if (widget.chart?.isBroken) throw new Error("This chart can't be drawn.");
@@ -60,14 +60,14 @@ async function show(options?: Parameters<typeof startDashboards>[0], response?: 
   return { ...started, current };
 }
 
-/** Swipes across an element. `from` and `to` are shares of its width. */
+/** Swipes across an element. 0 is its left edge, and 1 is its right edge. */
 async function swipe(element: Element, from: number, to: number): Promise<void> {
   const { width, height } = element.getBoundingClientRect();
   const at = (share: number) => [width * (from + (to - from) * share), height / 2] as const;
   await hand.fingerOn(element).drag(at(0), at(0.25), at(0.5), at(0.75), at(1));
 }
 
-/** Enlarges a widget to fill the page, with the button on its card. */
+/** Opens a widget's card, and enlarges the widget to fill the page. */
 async function maximize(title: string): Promise<void> {
   await hand.tap(page.getByRole("button", { name: `${title}: Details` }));
   await hand.tap(page.getByRole("button", { name: "Maximize" }));
@@ -75,7 +75,7 @@ async function maximize(title: string): Promise<void> {
 
 const itemOf = (id: string) => document.querySelector(`[data-item-id="${id}"]`) as HTMLElement;
 
-test("only the bar below a widget turns to the next one", async () => {
+test("a swipe only switches to the next widget if it starts on the bar below the widget", async () => {
   const { current } = await show();
   const [slot] = slotsOf(current).slots;
   const content = page.getByTestId("content-1").element();
@@ -91,9 +91,9 @@ test("only the bar below a widget turns to the next one", async () => {
   expect(slot?.position).toBe(0);
 });
 
-test("a widget that is half turned to goes back when the mouse was let go unseen", async () => {
+test("a half-finished swipe ends if the mouse button is released outside of the window", async () => {
   await show();
-  // The pointer of a simulated event can't be captured.
+  // The browser refuses to capture the pointer of a simulated event.
   const capture = vi.spyOn(Element.prototype, "setPointerCapture").mockReturnValue();
   const bar = page.getByRole("slider").element();
   const point = (type: string, clientX: number) => {
@@ -110,7 +110,7 @@ test("a widget that is half turned to goes back when the mouse was let go unseen
   capture.mockRestore();
 });
 
-test("a widget that fills the page and goes back stays as it was", async () => {
+test("a widget keeps its content and scroll position when it fills the page and is restored", async () => {
   await show();
   const content = page.getByTestId("content-4").element();
   const { width } = content.getBoundingClientRect();
@@ -125,7 +125,7 @@ test("a widget that fills the page and goes back stays as it was", async () => {
   expect(onMount.mock.calls.map(([{ id }]) => id).sort()).toEqual([1, 4]);
 });
 
-test("what was never seen is not drawn; a slot without widgets keeps its space", async () => {
+test("only visible widgets are drawn, and an empty slot keeps its space", async () => {
   await show();
   expect(onMount.mock.calls.map(([{ id }]) => id).sort()).toEqual([1, 4]);
   const empty = itemOf("slot3").getBoundingClientRect();
@@ -139,16 +139,23 @@ const EMPTY_LAYOUT = { layoutType: "l1", layoutStructure: { contains: [{ widgetI
 const notForPhones = chart(1, { properties: { hideForPhone: true } });
 
 test.each([
-  ["their own", { type: "private", layout: EMPTY_LAYOUT }, /Edit the layout/],
-  ["what others edit", { type: "published", layout: EMPTY_LAYOUT }, "No widgets available"],
-  ["what is not for phones", freeGrid({ widgets: [notForPhones] }), "No widgets available"],
-])("people who find no widget in %s are told to edit only what they may", async (...row) => {
-  const [, response, text] = row;
-  await show({ isPhone: true }, dashboard(response));
-  await expect.element(page.getByText(text)).toBeVisible();
-});
+  ["a private dashboard", { type: "private", layout: EMPTY_LAYOUT }, /Edit the layout/],
+  ["a published dashboard", { type: "published", layout: EMPTY_LAYOUT }, "No widgets available"],
+  [
+    "a dashboard that hides them on phones",
+    freeGrid({ widgets: [notForPhones] }),
+    "No widgets available",
+  ],
+])(
+  "without widgets in %s, a text explains this, and only suggests an edit if that is allowed",
+  async (...row) => {
+    const [, response, text] = row;
+    await show({ isPhone: true }, dashboard(response));
+    await expect.element(page.getByText(text)).toBeVisible();
+  },
+);
 
-test("on a phone the list of widgets opens under the thumb", async () => {
+test("on a phone, the user can switch to another widget with the list at the bottom", async () => {
   await show({ isPhone: true });
   const { height } = page.getByTestId("content-1").element().getBoundingClientRect();
   expect(height).toBeGreaterThan(window.innerHeight * 0.85);
@@ -159,7 +166,7 @@ test("on a phone the list of widgets opens under the thumb", async () => {
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
 });
 
-test("on a phone the places of the layout lie below each other, and one may cover them", async () => {
+test("on a phone, slots are below each other, and an enlarged widget covers them", async () => {
   await show({ isPhone: true });
   await hand.tap(page.getByRole("button", { name: "Restore" }));
   const [first, second] = ["slot1", "slot2"].map((id) => itemOf(id).getBoundingClientRect());
@@ -172,7 +179,7 @@ test("on a phone the places of the layout lie below each other, and one may cove
   expect([top, width, height]).toEqual([0, window.innerWidth, window.innerHeight]);
 });
 
-test("a widget that a damaged layout lists twice is seen on a phone", async () => {
+test("on a phone, a widget is visible although an invalid layout contains it twice", async () => {
   const slot = { widgetIds: [1] };
   const layout = { layoutType: "l2x1v", layoutStructure: { contains: [slot, slot] } };
   await show({ isPhone: true }, dashboard({ layout, widgets: [chart(1, { chart: {} })] }));
@@ -180,7 +187,7 @@ test("a widget that a damaged layout lists twice is seen on a phone", async () =
   expect(seen?.textContent).toBe("Chart 1");
 });
 
-test("on the low screen of a laptop a chart above links keeps room", async () => {
+test("on a low laptop screen, a chart above links keeps enough height", async () => {
   const dashboardLinks = [{ title: "Stock", dashboardId: OTHER_ID }];
   const widgets = [1, 2, 3, 4].map((id) => chart(id, { chart: {}, dashboardLinks }));
   await show(undefined, dashboard({ widgets }));
@@ -189,7 +196,7 @@ test("on the low screen of a laptop a chart above links keeps room", async () =>
   expect(height).toBeGreaterThan(170);
 });
 
-test("a line that is lost moves nothing on the page", async () => {
+test("nothing on the page moves when the connection is lost", async () => {
   const dashboardLinks = [{ title: "Stock", dashboardId: OTHER_ID }];
   const { app } = await show({}, dashboard({ widgets: [chart(1, { chart: {}, dashboardLinks })] }));
   const measure = () => page.getByTestId("content-1").element().getBoundingClientRect().height;
@@ -199,7 +206,7 @@ test("a line that is lost moves nothing on the page", async () => {
   expect(measure()).toBe(before);
 });
 
-test("a widget in a tab fills the page and goes back, and nothing around it moves", async () => {
+test("nothing moves when a widget in a tab fills the page and is restored", async () => {
   const { prepare } = await show({}, freeGrid());
   const inSecondTab = freeGrid().widgets?.slice(3) ?? [];
   const widgets = inSecondTab.map((widget) => ({ ...widget, isLoaded: true, chart: {} }));
@@ -229,7 +236,7 @@ test("a widget in a tab fills the page and goes back, and nothing around it move
   expect(onMount.mock.calls.map(([{ id }]) => id).sort()).toEqual([1, 3, 4, 5]);
 });
 
-test("what fills the page takes the taps where other widgets have their places", async () => {
+test("an enlarged widget receives the taps where other widgets were", async () => {
   const { current } = await show({}, freeGrid());
   await maximize("Widget 1");
   expect(current.layout.filling.map(({ id }) => id)).toEqual([1]);
@@ -237,7 +244,7 @@ test("what fills the page takes the taps where other widgets have their places",
   expect(current.layout.filling).toEqual([]);
 });
 
-test("while rows of one widget are chosen, all others and the tabs around it wait", async () => {
+test("while the user selects rows in one widget, all others and the tabs can't be used", async () => {
   const { current } = await show({}, freeGrid());
   const widget = current.widgets.find(({ id }) => id === 3);
   if (!widget) throw new Error("The dashboard has no such widget.");
@@ -255,7 +262,7 @@ test("while rows of one widget are chosen, all others and the tabs around it wai
   await expect.poll(waits).toEqual([false, false, false]);
 });
 
-test("on a phone the widgets of a free grid lie below each other, and the page scrolls", async () => {
+test("on a phone, the widgets of a free grid are below each other, and the page scrolls", async () => {
   await show({ isPhone: true }, freeGrid());
   await expect.element(page.getByTestId("content-1")).toBeVisible();
   const content = page.getByTestId("content-1").element();
@@ -265,7 +272,7 @@ test("on a phone the widgets of a free grid lie below each other, and the page s
   expect(tabs.height).toBe(300);
 });
 
-test("another dashboard begins at its top, however far the one before was scrolled", async () => {
+test("a newly opened dashboard starts at the top, even if the previous one was scrolled", async () => {
   const { open } = await show({}, freeGrid());
   await page.viewport(390, 300);
   const scroller = document.querySelector(".dl-layout-container") as HTMLElement;
@@ -276,7 +283,7 @@ test("another dashboard begins at its top, however far the one before was scroll
   expect(scroller.isConnected).toBe(true);
 });
 
-test("a grid that is narrower than its page does not change the page's breakpoint", async () => {
+test("the breakpoint depends on the width of the page, not on that of the grid", async () => {
   const desktop = { name: "desktop", breakpoint: 1200, maxWidth: 1000, rowHeight: 90, cols: 2 };
   const breakpointConfigs = [
     { name: "mobile", breakpoint: 0, enabledForMobile: true },
@@ -295,25 +302,28 @@ test("a grid that is narrower than its page does not change the page's breakpoin
 test.each<[string, JsonObject]>([
   ["a widget", { chart: { isBroken: true } }],
   ["a list of links", { chart: {}, properties: { widgetContent: { dashboardLinks: [null] } } }],
-])("%s that can't be drawn leaves other widgets alone, and gets another try", async (_, odd) => {
-  const { current, prepare } = await show();
-  const answer = async (more: JsonObject) => {
-    prepare("update", { sid: "s1", widgets: [chart(widget.id, more)] });
-    await current.update(widget);
-  };
-  const silence = vi.spyOn(console, "error").mockImplementation(() => undefined);
-  const widget = current.layout.visibleWidgets[1] as Widget;
-  await answer(odd);
-  await expect
-    .element(page.getByText("An unexpected error occurred", { exact: false }))
-    .toBeVisible();
-  await expect.element(page.getByTestId("content-1")).toBeVisible();
-  await answer({ chart: {}, properties: {} });
-  await expect.element(page.getByTestId("content-4")).toBeVisible();
-  silence.mockRestore();
-});
+])(
+  "%s that can't be drawn doesn't affect other widgets, and is drawn again after an answer",
+  async (_, odd) => {
+    const { current, prepare } = await show();
+    const answer = async (more: JsonObject) => {
+      prepare("update", { sid: "s1", widgets: [chart(widget.id, more)] });
+      await current.update(widget);
+    };
+    const silence = vi.spyOn(console, "error").mockImplementation(() => undefined);
+    const widget = current.layout.visibleWidgets[1] as Widget;
+    await answer(odd);
+    await expect
+      .element(page.getByText("An unexpected error occurred", { exact: false }))
+      .toBeVisible();
+    await expect.element(page.getByTestId("content-1")).toBeVisible();
+    await answer({ chart: {}, properties: {} });
+    await expect.element(page.getByTestId("content-4")).toBeVisible();
+    silence.mockRestore();
+  },
+);
 
-test("a title on a light ground stays dark where a theme makes letters light", async () => {
+test("a title on a light background stays dark, even if a theme makes text white", async () => {
   document.documentElement.style.setProperty("--color-text", "white");
   onTestFinished(() => void document.documentElement.style.removeProperty("--color-text"));
   const { layout } = dashboard();
@@ -322,7 +332,7 @@ test("a title on a light ground stays dark where a theme makes letters light", a
   expect(getComputedStyle(title).color).toBe("rgb(22, 35, 44)");
 });
 
-test("a page in a widget can't read what belongs to the client", async () => {
+test("a page in a widget can't read the client's storage, cookies or title", async () => {
   const { app, open } = await show();
   localStorage.setItem("secret", "x");
   const content = `<p id="read"></p><script>
@@ -342,7 +352,7 @@ test("a page in a widget can't read what belongs to the client", async () => {
   app.close();
 });
 
-test("newer figures that come at once cover nothing of the old ones before", async () => {
+test("the note about outdated figures only appears if newer ones don't load at once", async () => {
   const { app, current, server } = await show(
     {},
     dashboard({ widgets: [chart(4, { chart: {} })] }),
@@ -364,7 +374,7 @@ test("newer figures that come at once cover nothing of the old ones before", asy
 test.each([
   ["figures", { chart: {} }],
   ["a message", { message: "No figures" }],
-])("%s from before a change: pale until newer ones have come, and called old", async (_, old) => {
+])("outdated content is faded and labelled until newer content has loaded: %s", async (_, old) => {
   const { app, current, server } = await show({}, dashboard({ widgets: [chart(4, old)] }));
   const [widget] = current.widgets;
   const shown = page.getByText(/^(Chart 4|No figures)$/);

@@ -22,7 +22,7 @@ async function openSharing({ app }: Client, id = OVERVIEW) {
   return { dashboard, sharing };
 }
 
-/** Lets the device share and copy. If `accepts` is false, it refuses both. */
+/** Replaces the device's functions for sharing and copying. With `accepts: false`, both fail. */
 function equip({ device }: Client, accepts = true) {
   const shared: SharedContent[] = [];
   const copied: string[] = [];
@@ -37,14 +37,14 @@ function equip({ device }: Client, accepts = true) {
 test.each([
   ["http://shop.test/bi", false, "http://shop.test/bi/viewer.aspx?shareddashboard=a%26b"],
   ["HTTPS://shop.test", true, "https://shop.test/viewer?shareddashboard=a%26b&secure"],
-])("the links to a dashboard at %s", (baseUrl, isNew, web) => {
+])("creates the links to a dashboard at %s", (baseUrl, isNew, web) => {
   const features = new Features();
   features.flags = { "supports-non-aspx-extension": isNew };
   const links = makeShareLinks(baseUrl, "a&b", features);
   expect(links).toEqual({ web, mobile: web.replace(/^https?/, "orvane") });
 });
 
-test("the copied link opens the dashboard with its steps elsewhere, and they stay", async () => {
+test("a copied link opens the dashboard with the user's steps in another client", async () => {
   const client = await startClient();
   const { copied } = equip(client);
   const { dashboard, sharing } = await openSharing(client);
@@ -67,7 +67,7 @@ test("the copied link opens the dashboard with its steps elsewhere, and they sta
   isAsSent();
 });
 
-test("each dashboard is shared under a link of its own", async () => {
+test("each dashboard gets its own link", async () => {
   const client = await startClient();
   const first = await openSharing(client);
   await first.sharing.share();
@@ -82,7 +82,7 @@ test.each([
   [false, /^Mobile Link\norvane:\S+\n\nWeb Link\nhttps:\S+$/],
   [true, /^https:\S+$/],
 ])(
-  "with a landing page (%s) the share sheet gets plain text",
+  "the share sheet of the device gets the links as plain text (with a landing page: %s)",
   async (mobileAppLandingPage, text) => {
     const client = await startClient();
     const { shared } = equip(client);
@@ -100,7 +100,7 @@ test.each([
   },
 );
 
-test("what a device does not let through is there to tap, without another request", async () => {
+test("if the device can't share or copy, the dialog shows the links without another request", async () => {
   const client = await startClient();
   equip(client, false);
   const { sharing } = await openSharing(client);
@@ -113,7 +113,7 @@ test("what a device does not let through is there to tap, without another reques
   expect(client.server.requestsFor("dashboard/share")).toHaveLength(1);
 });
 
-test("a server that keeps nothing for others is not asked; only the name goes out", async () => {
+test("if the server can't create links, only the name of the dashboard is shared", async () => {
   const client = await startClient();
   const { copied, shared } = equip(client);
   client.app.features.flags = { ...client.app.features.flags, canShareDashboardAsFile: false };
@@ -130,19 +130,22 @@ test.each([
   [DATA_SET.older, true, true],
   // Without links and without a way to share, the button would do nothing.
   [DATA_SET.older, false, false],
-])("data set %i, on a device that can share (%s): the toolbar offers it (%s)", async (...given) => {
-  const [dataSet, canShare, isOffered] = given;
-  const client = await startClient({ dataSet });
-  if (canShare) equip(client);
-  const { dashboard } = await openSharing(client);
-  const ids = listToolbarItems(client.app, dashboard).map(({ itemId }) => itemId);
-  expect(ids.includes("shareButton")).toBe(isOffered);
-});
+])(
+  "with data set %i, on a device that can share (%s), the toolbar has a share button (%s)",
+  async (...given) => {
+    const [dataSet, canShare, isOffered] = given;
+    const client = await startClient({ dataSet });
+    if (canShare) equip(client);
+    const { dashboard } = await openSharing(client);
+    const ids = listToolbarItems(client.app, dashboard).map(({ itemId }) => itemId);
+    expect(ids.includes("shareButton")).toBe(isOffered);
+  },
+);
 
 test.each([
   { status: 500, body: { errorMessage: "Out of room." } },
   { status: 200, body: { errorMessage: "Out of room." } },
-])("when the server answers $status without a key, nothing is shared", async (failure) => {
+])("if the answer with the status $status contains no key, nothing is shared", async (failure) => {
   const client = await startClient();
   const { shared } = equip(client);
   const { sharing } = await openSharing(client);
@@ -153,7 +156,7 @@ test.each([
   expect(sharing.panel.isOpen).toBe(true);
 });
 
-test("a picture is taken once the dialog has gone, and goes out with the link", async () => {
+test("a screenshot is taken when the dialog has disappeared, and is shared with the link", async () => {
   const client = await startClient();
   const { shared } = equip(client);
   const { sharing } = await openSharing(client);
@@ -180,15 +183,18 @@ test("a picture is taken once the dialog has gone, and goes out with the link", 
 
 test.each([
   ["in slots", OVERVIEW, { layoutType: "l3x2b" }, 11],
-  ["on a free grid", "&dashboard=Peak Season", { layoutType: "dl" }, 14],
-])("the server is told where the widgets stand %s", async (_, id, expected, count) => {
-  const client = await startClient({ dataSet: DATA_SET.strict });
-  equip(client);
-  const { sharing } = await openSharing(client, id);
-  await sharing.copyLink(null);
-  const [request] = client.server.requestsFor("dashboard/share");
-  const layout = JSON.parse(request?.fields.layout ?? "");
-  expect(layout).toMatchObject(expected);
-  expect(readLayout(layout).slots.flat()).toHaveLength(count);
-  expect(client.server.refusals).toEqual([]);
-});
+  ["in a free grid", "&dashboard=Peak Season", { layoutType: "dl" }, 14],
+])(
+  "a shared dashboard contains the positions of its widgets %s",
+  async (_, id, expected, count) => {
+    const client = await startClient({ dataSet: DATA_SET.strict });
+    equip(client);
+    const { sharing } = await openSharing(client, id);
+    await sharing.copyLink(null);
+    const [request] = client.server.requestsFor("dashboard/share");
+    const layout = JSON.parse(request?.fields.layout ?? "");
+    expect(layout).toMatchObject(expected);
+    expect(readLayout(layout).slots.flat()).toHaveLength(count);
+    expect(client.server.refusals).toEqual([]);
+  },
+);

@@ -6,20 +6,20 @@ import type { Dashboard } from "../Dashboard.ts";
 import { makeShareLinks, type ShareLinks } from "./shareLinks.ts";
 import { toStoredLayout } from "./toStoredLayout.ts";
 
-/** After this time, the dialog has disappeared and is not in the screenshot. */
+/** The dialog fades out when it closes. After this time, it is no longer in the screenshot. */
 const SCREENSHOT_DELAY_MS = 1000;
 const TOAST_MS = 2000;
 const CLOSE_DELAY_MS = 100;
 
-/** The dialog with which the user shares the open dashboard, as it is now. */
+/** The dialog for sharing the open dashboard in its current state. */
 export class Sharing implements PanelPage {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly name = "sharedashboardpopup";
   readonly panel = new Panel(this);
-  /** Requested only once, because the dashboard can't change while the dialog is open. */
+  /** Stored after the first request, because the dashboard can't change while the dialog is open. */
   #links: ShareLinks | undefined;
-  /** The links that the dialog shows if the device could not share or copy them. */
+  /** Set if the device could not share or copy the links. The dialog then shows them. */
   linksOnShow: ShareLinks | undefined = undefined;
 
   constructor(app: App, dashboard: Dashboard) {
@@ -32,14 +32,14 @@ export class Sharing implements PanelPage {
     return this.#app.device.screenshots !== undefined;
   }
 
-  /** The server's web page can also open the app, so one link is enough. */
+  /** Whether the web link also opens the app if it is installed. Then, only this link is shared. */
   get hasLandingPage(): boolean {
     return this.#dashboard.features.hasFeature("mobileAppLandingPage");
   }
 
   /**
-   * Without links, the button for copying shares the dashboard's name. If the device can't share either, the
-   * button is left out. Otherwise, users would paste what they had copied before.
+   * If the server can't create links, the button for copying shares the dashboard's name instead. If the
+   * device can't share either, there is no button. Otherwise, users would paste what they had copied before.
    */
   get offersLink(): boolean {
     return this.#canCreateLinks || this.#app.device.share !== undefined;
@@ -55,7 +55,7 @@ export class Sharing implements PanelPage {
     if (isSaved) void messages.alert("", texts.DASHBOARD_SCREENSHOT_SUCCESS);
   }
 
-  /** Copies the web link, and shows a message beside the element. */
+  /** Copies the web link, and confirms this beside the element. */
   async copyLink(element: Element | null): Promise<void> {
     const { device, messages, texts } = this.#app;
     const { copyText } = device;
@@ -77,9 +77,7 @@ export class Sharing implements PanelPage {
     if (file) await this.#shareOnDevice(file);
   }
 
-  /**
-   * Without this feature, the server can't store a dashboard for others. Then only its name can be shared.
-   */
+  /** Without this feature, the server can't store a dashboard for others, so only its name can be shared. */
   get #canCreateLinks(): boolean {
     return this.#dashboard.features.hasFeature("canShareDashboardAsFile");
   }

@@ -8,31 +8,35 @@ import { Sharing } from "./Sharing.ts";
 import { SharingView } from "./SharingView.tsx";
 
 /**
- * Ad blockers hide these classes on all pages, because they are common for the buttons of social networks.
+ * Ad blockers hide elements with these classes on all pages, because social networks use them for their
+ * buttons.
  */
 const HIDDEN = ".share-buttons, .shareLinks { display: none !important; }";
 
 test.each([
   ["standard", false, ["Copy Link", "Share Dashboard"]],
   ["older", true, ["Copy Link", "Share Dashboard"]],
-  // With nothing to copy, users would paste what they had copied before.
+  // Nothing would be copied, and users would paste what they had copied before.
   ["older", false, ["Share Dashboard"]],
-] as const)("a link is offered where anything goes out: %s, %s", async (...given) => {
-  const [dataSet, canShare, buttons] = given;
-  const { app, dashboard, device } = await openSample("Sales Overview", {
-    dataSet: DATA_SET[dataSet],
-  });
-  if (canShare) Object.assign(device, { share: async () => true });
-  const sharing = new Sharing(app, dashboard);
-  await render(
-    <TextsProvider texts={app.texts}>
-      <style>{HIDDEN}</style>
-      <SharingView sharing={sharing} />
-    </TextsProvider>,
-  );
-  const shown = page
-    .getByRole("button")
-    .elements()
-    .filter((button) => button.checkVisibility());
-  expect(shown.map(({ textContent }) => textContent?.trim())).toEqual(buttons);
-});
+] as const)(
+  "the dialog only shows the buttons that work: at a %s server, on a device that can share (%s)",
+  async (...given) => {
+    const [dataSet, canShare, buttons] = given;
+    const { app, dashboard, device } = await openSample("Sales Overview", {
+      dataSet: DATA_SET[dataSet],
+    });
+    if (canShare) Object.assign(device, { share: async () => true });
+    const sharing = new Sharing(app, dashboard);
+    await render(
+      <TextsProvider texts={app.texts}>
+        <style>{HIDDEN}</style>
+        <SharingView sharing={sharing} />
+      </TextsProvider>,
+    );
+    const shown = page
+      .getByRole("button")
+      .elements()
+      .filter((button) => button.checkVisibility());
+    expect(shown.map(({ textContent }) => textContent?.trim())).toEqual(buttons);
+  },
+);

@@ -2,9 +2,9 @@ import { viewerAddress } from "../../connection/addresses.ts";
 import type { Features } from "../../connection/Features.ts";
 
 export interface ShareLinks {
-  /** Opens the app. */
+  /** Opens the dashboard in the app. */
   readonly mobile: string;
-  /** Opens the server's web page, for people without the app. */
+  /** Opens the dashboard on the server's web page, for users without the app. */
   readonly web: string;
 }
 

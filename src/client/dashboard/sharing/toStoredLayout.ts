@@ -3,7 +3,7 @@ import { SlotLayout } from "../../layouts/slots/SlotLayout.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import { LayoutDraft } from "../editor/LayoutDraft.ts";
 
-/** Returns the positions of the widgets, in the format that all clients store. */
+/** Returns the layout with the current positions of the widgets, in the format of all clients. */
 export function toStoredLayout({ description, layout, widgets }: Dashboard): StoredLayout {
   const stored = description.layout ?? {};
   if (layout instanceof SlotLayout) return new LayoutDraft(stored, widgets).layout;

@@ -23,14 +23,14 @@ async function show(widthPx: number) {
   return onPress;
 }
 
-test("where there is room, the commands stand in the toolbar", async () => {
+test("on a wide screen, the toolbar contains all buttons", async () => {
   const onPress = await show(625);
   expect(page.getByText("Menu").elements()).toEqual([]);
   await page.getByRole("button", { name: "Share" }).click();
   expect(onPress).toHaveBeenCalledOnce();
 });
 
-test("on a narrow screen the menu holds them, and closes as one is tapped", async () => {
+test("on a narrow screen, the buttons are in a menu, which closes after a tap on one of them", async () => {
   const onPress = await show(620);
   expect(page.getByRole("button", { name: "Share" }).elements()).toEqual([]);
   await page.getByText("Menu").click();

@@ -11,15 +11,15 @@ import "./toolbar.css";
 
 type Props = {
   items: readonly ToolbarItem[];
-  /** What the buttons apply to, for screen readers, such as "Dashboard". */
+  /** What the buttons are about, such as "Dashboard". Screen readers read it with the name of the menu. */
   label: string;
 };
 
-/** The buttons beside a page's title. On a narrow screen, most of them are in a menu. */
+/** The buttons beside the title of a page. On a narrow screen, most of them are in a menu. */
 export function Toolbar({ items, label }: Props) {
   const isNarrow = useNarrowScreen();
   const others = items.filter(({ isMain }) => !isMain);
-  // A menu with a single button would only cost a second tap.
+  // With a single button, a menu would save no space, and cost a second tap.
   const hasMenu = isNarrow && others.length > 1;
   const shown = hasMenu ? items.filter(({ isMain }) => isMain) : items;
   return (
@@ -37,7 +37,7 @@ function ToolbarMenu({ items, label }: Props) {
   const [isOpen, setOpen] = useState(false);
   const opener = useRef<HTMLButtonElement>(null);
   const close = () => setOpen(false);
-  // Distinguishes this menu from the main menu, which is in the same bar.
+  // The main menu is in the same bar and has a similar name.
   const name = `${texts.MENU}: ${label}`;
   return (
     <>

@@ -7,7 +7,7 @@ import { Sharing } from "../sharing/Sharing.ts";
 /** A button in the toolbar of a page. On a narrow screen, it may be in a menu. */
 export interface ToolbarItem {
   readonly itemId: string;
-  /** The text on the button. If the button has an icon, this is its name for screen readers. */
+  /** The text on the button. For a button with an icon, this is its name for screen readers. */
   readonly text: string;
   readonly icon?: string;
   readonly iconClassName?: string;
@@ -15,12 +15,12 @@ export interface ToolbarItem {
   /** Only for buttons that turn something on and off. */
   readonly isOn?: boolean;
   readonly isDisabled?: boolean;
-  /** The button that most users need. It stays visible on narrow screens. */
+  /** Whether this is the most important button. It stays visible on narrow screens. */
   readonly isMain?: boolean;
   readonly onPress: () => void;
 }
 
-/** Returns the buttons that are currently available for the open dashboard, in their order. */
+/** Returns the buttons for the current state of the open dashboard, from left to right. */
 export function listToolbarItems(app: App, dashboard: Dashboard): readonly ToolbarItem[] {
   const { state } = dashboard.editor;
   if (state === "layout") return editorItems(app, dashboard);
@@ -75,7 +75,7 @@ function knowledgeItem({ texts }: App, { interaction }: Dashboard): ToolbarItem 
   };
 }
 
-/** The star changes only after the server has confirmed it. */
+/** The star only changes when the server has confirmed the change. */
 function favoriteItem(app: App, { description, isOffline }: Dashboard): ToolbarItem | undefined {
   const { catalogue, texts } = app;
   const { userDashboards } = catalogue;

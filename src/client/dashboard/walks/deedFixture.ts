@@ -6,26 +6,26 @@ import type { openSample } from "../dashboardFixture.ts";
 export type OpenedSample = Awaited<ReturnType<typeof openSample>>;
 
 /**
- * Something that the user chooses. It consists of texts, so that it can be repeated when the dashboard has
- * been opened again.
+ * Something that the user has chosen. Consists of texts, so that the same choice can be made again in another
+ * client.
  */
 export interface UserChoice {
   readonly kind: string;
   /** The title of a filter or widget. */
   readonly of: string;
-  /** What is chosen, such as the code of a member, the names of several, or a date. */
+  /** What was chosen in it, such as the code of a member, the names of several members, or a date. */
   readonly choice: string;
 }
 
 export type ChoiceTarget = Omit<UserChoice, "kind">;
 
 export interface ChoiceKind {
-  /** Returns everything of this kind that the user can choose at the moment. */
+  /** Returns all choices of this kind that the user can make at the moment. */
   readonly offer: (dashboard: Dashboard, app: App) => readonly ChoiceTarget[];
   readonly act: (visit: OpenedSample, aim: ChoiceTarget) => unknown;
-  /** Whether the new choice replaces the earlier one. */
+  /** Whether the new choice replaces an earlier one. */
   readonly replaces?: (earlier: UserChoice, aim: ChoiceTarget) => boolean;
-  /** Whether the new choice only reverts the earlier one. `later` are the choices between the two. */
+  /** Whether the new choice only reverts an earlier one. `later` are the choices between the two. */
   readonly undoes?: (
     earlier: UserChoice,
     aim: ChoiceTarget,

@@ -5,7 +5,7 @@ import { Sharing } from "../sharing/Sharing.ts";
 import { readShownFigures } from "../shownFixture.ts";
 import { currentOf, ensureFound, type OpenedSample } from "./deedFixture.ts";
 
-/** What can happen to an open dashboard. None of this may change what the dashboard shows. */
+/** What can happen to an open dashboard. None of these events may change the figures that it shows. */
 export const events: Readonly<Record<string, (visit: OpenedSample) => unknown>> = {
   async restart({ app, server }) {
     server.restart();
@@ -15,10 +15,10 @@ export const events: Readonly<Record<string, (visit: OpenedSample) => unknown>> 
     server.expireSessions();
     await app.entrance.guard.checkSession();
   },
-  /** Continues in a new page, which only knows what the device and the browser's history have stored. */
+  /** Continues in a new client, which only knows what the device and the browser's history have stored. */
   async reload(visit) {
     visit.device.lifecycle.fireEvent("pause");
-    // Otherwise, the old page would still write to the same history.
+    // Otherwise, the old client would still write to the same history.
     visit.end();
     const { client, end } = await openClient(visit);
     await expect.poll(() => client.app?.dashboards.current).toBeDefined();
@@ -69,7 +69,7 @@ export const events: Readonly<Record<string, (visit: OpenedSample) => unknown>> 
   share: openShared,
 };
 
-/** Shares the dashboard, and continues with the dashboard that the link opens. */
+/** Shares the dashboard, and opens the link. */
 export async function openShared(visit: OpenedSample): Promise<void> {
   const { app, client, device } = visit;
   const dashboard = currentOf(visit);
@@ -86,8 +86,8 @@ async function openSaving(visit: OpenedSample) {
   catalogue.saveAs(currentOf(visit));
   const saving = ensureFound(catalogue.saving, "panel");
   await expect.poll(() => saving.online.isLoading).toBe(false);
-  // An explored dashboard has no name yet. An apostrophe, as in some sample dashboards, is not allowed in new
-  // names.
+  // An explored dashboard has no name yet. Some sample dashboards have an apostrophe in their names, which is
+  // not allowed in new ones.
   saving.setText(saving.text.replace("'", "") || "Explored");
   if (saving.hasServerTab) return saving;
   saving.cancel();

@@ -18,13 +18,13 @@ import {
 } from "./deedFixture.ts";
 
 export const NOT = "all but ";
-/** The choices for each filter. An empty text clears the filter. */
+/** The members that can be selected in each filter. An empty text removes the selection. */
 const MEMBERS: Readonly<Record<string, readonly string[]>> = {
   Region: ["Ireland", "Benelux", "France", "France, Ireland", `${NOT}France`, ""],
   Store: ["Antwerp", "Cork", "Antwerp, Cork", ""],
   Department: ["Garden", "Kitchen", ""],
 };
-/** The collections, each with the path that leads to it. */
+/** The saved collections, each with the path to it in the collection browser. */
 const COLLECTIONS: Readonly<Record<string, readonly string[]>> = {
   "Ports [Brindle & Rowe]": ["Store", "Store", "Brindle & Rowe", "Ports"],
   "The South [Brindle & Rowe]": ["Store", "Region", "Brindle & Rowe", "The South"],
@@ -37,13 +37,13 @@ const COLLECTIONS: Readonly<Record<string, readonly string[]>> = {
   ],
 };
 
-/** What the buttons of the sample dashboard set. */
+/** The buttons in the sample dashboards, and the choice that each of them makes. */
 export const BUTTONS: Readonly<Record<string, ChoiceTarget>> = {
   "Last 30 Days": { of: "Dates", choice: "Last 30 days" },
   "Only Antwerp": { of: "Store", choice: "Antwerp" },
 };
 
-/** The only region within the area below. */
+/** The region whose stores are within the area below. */
 const BENELUX = { of: "Region", choice: "Benelux", hostCode: "R-2" };
 const AROUND_BENELUX = createMapSelection([
   { lat: 50.9, lng: 3 },
@@ -52,14 +52,14 @@ const AROUND_BENELUX = createMapSelection([
   { lat: 52.6, lng: 3 },
 ]);
 
-/** Returns the map, if it shows the region. */
+/** Returns the widget with the map. Undefined if it doesn't show this region. */
 export function findMap({ widgets }: Dashboard): Widget | undefined {
   return widgets.find(
     ({ geoData, message }) => !message && JSON.stringify(geoData)?.includes(`${BENELUX.hostCode}:`),
   );
 }
 
-/** Draws a line around the region on the map, and performs the action with the marked area. */
+/** Draws a line around the region on the map, and then drills into this area or filters by it. */
 export async function markRegion(visit: OpenedSample, action: "drill" | "filter"): Promise<void> {
   const dashboard = currentOf(visit);
   const content = dashboard.contentOf(ensureFound(findMap(dashboard), "map"), GeoContent);
@@ -79,8 +79,8 @@ function openPanel({ interaction }: Dashboard, context: FilterContext = {}): Fil
 const isDated = ({ title }: { readonly title: string }) => BUTTONS[title]?.of === "Dates";
 
 /**
- * A kind of choice in the filter panel. `isMeant` selects the filters, and `list` returns what can be chosen
- * in each.
+ * Choices in the filter panel. `isIncluded` selects the filters, and `listValues` returns the options of a
+ * filter.
  */
 const inFilters = (
   isMeant: (filter: Filter) => boolean,
@@ -88,7 +88,7 @@ const inFilters = (
 ): Pick<ChoiceKind, "act" | "offer"> => ({
   offer: ({ filters }) =>
     filters.filter(isMeant).flatMap((filter) => {
-      // The current choice is left out, because choosing it again changes nothing.
+      // Leave out the current selection, because selecting it again changes nothing.
       const choices = list(filter).filter((choice) => choice !== nameChosen(filter));
       return choices.map((choice) => ({ of: filter.name || filter.title, choice }));
     }),
@@ -116,7 +116,7 @@ export async function chooseInPanel(
   await panel.panel.apply();
 }
 
-/** Returns the current choice of a filter, in the same format as `Aim.choice`. */
+/** Returns the current selection of a filter, in the format of `UserChoice.choice`. */
 function nameChosen({ chosenMembers, isExcluded, isMemberFilter }: Filter): string {
   const names = chosenMembers.map(({ name }) => name).toSorted();
   return (isMemberFilter && isExcluded ? NOT : "") + names.join(", ");
@@ -128,7 +128,7 @@ const listOptions = ({ options = [] }: Filter) =>
 const replacesFilter: ChoiceKind["replaces"] = (earlier, { of }) =>
   earlier.of === of || BUTTONS[earlier.of]?.of === of;
 
-/** What the user can choose for the whole dashboard. */
+/** The choices that affect the whole dashboard. */
 export const dashboardChoices: Readonly<Record<string, ChoiceKind>> = {
   filter: {
     ...inFilters(
@@ -138,14 +138,14 @@ export const dashboardChoices: Readonly<Record<string, ChoiceKind>> = {
     replaces: replacesFilter,
   },
 
-  /** Sets the filter for regions by marking an area on the map. */
+  /** Filters the dashboard by an area that is marked on the map. */
   area: {
     offer: (dashboard) => (findMap(dashboard) ? [BENELUX] : []),
     act: (visit) => markRegion(visit, "filter"),
     replaces: replacesFilter,
   },
 
-  /** Adds a filter for a saved collection of members, beside the filter of their dimension. */
+  /** Adds a filter for a saved collection of members. */
   collection: {
     offer({ description, features, filters }) {
       const isOffered = description.isAdvancedViewer && features.hasFeature("privateCollections");
@@ -175,7 +175,7 @@ export const dashboardChoices: Readonly<Record<string, ChoiceKind>> = {
 
   dates: {
     ...inFilters(({ isDateFilter }) => isDateFilter, listOptions),
-    // If there are no dates for all widgets, each one keeps its own.
+    // If there are no dates for all widgets, each widget keeps its own.
     replaces: ({ kind, of }, { choice }) =>
       kind === "dates" ||
       isDated({ title: of }) ||
@@ -191,8 +191,8 @@ export const dashboardChoices: Readonly<Record<string, ChoiceKind>> = {
     offer: (dashboard) =>
       dashboard.widgets
         .filter(({ title }) => BUTTONS[title])
-        // A button that sets dates is never released here. Only some servers then restore the dates of single
-        // widgets.
+        // A button that sets dates is never released here. Afterwards, only some servers would restore the
+        // dates of single widgets.
         .filter((widget) => !isDated(widget) || !new ButtonWidget(widget, dashboard).isPressed)
         .map(({ title }) => ({ of: title, choice: "" })),
     act(visit, aim) {

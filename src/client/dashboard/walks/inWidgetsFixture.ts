@@ -30,10 +30,10 @@ import {
 import { BUTTONS, chooseInPanel, findMap, markRegion, NOT } from "./forAllFixture.ts";
 
 const AT = { x: 0, y: 0 };
-/** The first members of a widget are enough to choose from. */
+/** To save time, only offer the first members of a widget. */
 const MAX_MEMBERS = 8;
 
-/** Opens the cards of the widget's members, one after the other. */
+/** Taps the members of a widget one after the other, and returns the card of each. */
 function* openCards(dashboard: Dashboard, widget: Widget, most?: number): Generator<MemberCard> {
   const taps = widget.properties?.mode === "grid" ? listRows : listPoints;
   for (const tap of taps(dashboard, widget).slice(0, most)) {
@@ -64,8 +64,8 @@ function listExpandableRows({ rows, supportsRowExpansion }: GridContent): readon
 }
 
 /**
- * An action on the card of a member. Cells of cross tabs and rows below other rows are left out: drilling
- * into them adds two members to the path, but drilling up removes only one.
+ * An action on the card of a member. Leaves out cells of cross tabs and rows below other rows: drilling into
+ * them adds two members to the path, but drilling up removes only one.
  */
 const onCard = (id: "drilldown" | "drillup" | "focus"): Pick<ChoiceKind, "act" | "offer"> => ({
   offer: (dashboard) =>
@@ -98,7 +98,7 @@ const OWN_MEMBERS: Readonly<Record<string, readonly string[]>> = {
   Department: ["Garden", ""],
 };
 
-/** Returns the widget's own filters, if the user can change them. */
+/** Returns the widget's own filters. Empty if the user can't change them. */
 function listOwnFilters(dashboard: Dashboard, { filters = [] }: Widget): readonly JsonObject[] {
   const isOffered =
     canEditFilters(dashboard) && dashboard.features.hasFeature("privateCollections");
@@ -108,24 +108,22 @@ function listOwnFilters(dashboard: Dashboard, { filters = [] }: Widget): readonl
 
 const MOVES = ["drillDown", "drillUp", "group", "explore", "path"];
 const endFocus = isSameChoice("focus");
-/**
- * After a drill step or a new grouping, the widget has other rows, and none of them is focused or expanded.
- */
+/** These choices change the rows of the widget. None of the new rows is focused or expanded. */
 const leaveRows: ChoiceKind["replaces"] = (earlier, aim) =>
   endFocus(earlier, aim) || isSameChoice("rows")(earlier, aim);
 
 const listMeasures = ({ groups }: MeasuresDialog) => groups.flatMap(({ rows }) => rows);
-/** A measure is identified without its dates, because it is shown for all of them or for none. */
+/** Without its dates, because a measure is shown for all dates or for none. */
 const nameMeasure = ({ exceptionType, measureId }: MeasureEntry) =>
   String(exceptionType || measureId);
 
 const FOR_ALL = "for all, ";
 const EXCLUDED = "Excluded - ";
 
-/** Returns the commands in the menus of a widget's path. */
+/** Returns the commands in the menus of the widget's path. */
 const listCommands = (dashboard: Dashboard, widget: Widget) =>
   describeBreadcrumb(widget, dashboard).flatMap(({ id: place, commands, text }) => {
-    // A drill step and a filter can have the same name.
+    // A drill step and a filter of the dashboard can have the same name.
     const name = place.startsWith("workspace") ? `${FOR_ALL}${text}` : text;
     return commands.flatMap(({ id, update }) =>
       update ? [{ choice: `${name}: ${id}`, update }] : [],
@@ -135,13 +133,13 @@ const listCommands = (dashboard: Dashboard, widget: Widget) =>
 function openHeader(dashboard: Dashboard, widget: Widget, dataIndex: string) {
   dashboard.interaction.card?.panel.discardAndClose();
   const grid = dashboard.contentOf(widget, GridContent);
-  // Without a menu, a tap on the header sorts the grid.
+  // Without a menu, a tap on the header would sort the grid.
   if (!findHeader(dataIndex, false, grid.layout, grid.gridData)?.menu.length) return undefined;
   grid.onHeaderTap(dataIndex, AT);
   return dashboard.interaction.findOpenCard(HeaderCard);
 }
 
-/** What the user can choose in single widgets. */
+/** The choices that affect a single widget. */
 export const widgetChoices: Readonly<Record<string, ChoiceKind>> = {
   drillDown: { ...onCard("drilldown"), replaces: leaveRows },
   drillUp: {
@@ -205,7 +203,7 @@ export const widgetChoices: Readonly<Record<string, ChoiceKind>> = {
     },
   },
 
-  /** If a filter only applies to certain dates, the id of their date setup follows its name. */
+  /** A filter for certain dates is identified by its name and the id of its date setup. */
   ownFilter: {
     offer: (dashboard) =>
       listLoaded(dashboard).flatMap((widget) =>
@@ -255,7 +253,10 @@ export const widgetChoices: Readonly<Record<string, ChoiceKind>> = {
     replaces: isSameChoice("ownDates"),
   },
 
-  /** Applies the settings without changing them. The prices that they show then become the widget's own. */
+  /**
+   * Applies the settings without changing them. Afterwards, the widget has its own prices, because the
+   * settings contain them.
+   */
   settings: {
     offer: (dashboard) =>
       dashboard.isExplored
@@ -268,7 +269,7 @@ export const widgetChoices: Readonly<Record<string, ChoiceKind>> = {
     replaces: isSameChoice("settings"),
   },
 
-  /** Shows or hides a measure. At least one stays visible. */
+  /** Shows or hides a measure. At least one always stays visible. */
   measure: {
     offer: (dashboard, app) =>
       listLoaded(dashboard)
@@ -336,7 +337,8 @@ export const widgetChoices: Readonly<Record<string, ChoiceKind>> = {
   },
 
   /**
-   * Shows or hides a column beside another one, with the menu of that column. Only the server stores this.
+   * Shows or hides a calculated column beside another one, with the menu of that column. Only the server
+   * stores this.
    */
   column: {
     offer: (dashboard) =>

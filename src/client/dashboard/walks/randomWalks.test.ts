@@ -24,7 +24,7 @@ const DASHBOARDS = [
   "Map of the Stores",
 ];
 
-/** Choices that change the same things, and may therefore conflict. */
+/** Kinds of choices that change the same things, and may therefore conflict. */
 const THEMES = [
   ["filter", "press", "path"],
   ["collection", "filter", "area", "path"],
@@ -39,14 +39,14 @@ const THEMES = [
   ["rows", "sort", "filter", "drillDown", "drillUp"],
 ];
 
-/** Simulates a user who does random things in a dashboard, while other things happen to it. */
+/** Simulates a user who makes random choices in a dashboard, while random events happen to it. */
 class Walker {
   readonly #visit: OpenedSample;
   readonly #random: (limit: number) => number;
   readonly #theme: readonly string[];
   /**
-   * The widgets and filters that the user has changed. They are preferred for the next choice, because
-   * changes of the same one are more likely to conflict.
+   * The widgets and filters that the user has changed. The next choice prefers them, because changes of the
+   * same one are more likely to conflict.
    */
   readonly #known = new Set<string>();
   readonly log: string[] = [];
@@ -106,7 +106,7 @@ const walks = Object.entries(SERVERS).flatMap(([server, dataSet]) =>
 );
 
 test.each(walks)(
-  "whatever was done and happened, $name shows what counts of it ($server server, walk $seed)",
+  "after random choices and events, $name shows the same figures as after the choices alone ($server server, walk $seed)",
   async ({ dataSet, name, seed }) => {
     const visit = await openSample(name, { dataSet });
     const walker = new Walker(seed, visit);

@@ -3,9 +3,8 @@ import { classNames } from "../../../shared/ui/classNames.ts";
 import type { MemberLook, MemberSign } from "./describeCell.ts";
 
 /**
- * A cell that can contain a member's name. Members with rows below them have an arrow, and the names of the
- * members above are grey. If there is no room for the whole name, its end is a separate element that stays
- * visible.
+ * A cell that may contain a member's name. The name can have an arrow that expands the row. If it is too
+ * long, it is shortened in the middle: its end is a separate element.
  */
 export class MemberCell extends Cell<MemberLook> {
   #arrow: HTMLElement | undefined;
@@ -19,8 +18,8 @@ export class MemberCell extends Cell<MemberLook> {
   protected override drawParts(look: MemberLook | undefined): void {
     const sign = look?.sign;
     const end = look?.end;
-    // Without this label, screen readers would read a word that is divided between both elements as two
-    // words.
+    // A shortened name consists of two elements. Without this label, screen readers would read a word that is
+    // divided between them as two words.
     const label = end ? look.text + end : null;
     if (label !== this.#label) this.element.ariaLabel = this.#label = label;
     const isSame = sign?.arrow === this.#sign?.arrow && sign?.isActive === this.#sign?.isActive;

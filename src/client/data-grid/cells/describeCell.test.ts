@@ -13,37 +13,52 @@ const child = {
   parentHostCode: "G",
 };
 
-describe("the name of a member", () => {
+describe("the names of members", () => {
   it.each([
-    ["can be expanded", parent, FIRST, { arrow: "plus", isActive: true }],
     [
-      "can be collapsed",
+      "a name has a plus arrow if rows below it can be expanded",
+      parent,
+      FIRST,
+      { arrow: "plus", isActive: true },
+    ],
+    [
+      "a name has a minus arrow if its row is expanded",
       { ...parent, isExpanded: true },
       FIRST,
       { arrow: "minus", isActive: true },
     ],
-    ["stands greyed before those below it", child, FIRST, { arrow: undefined, isActive: false }],
-    ["is plain without others below it", child, SECOND, undefined],
-    ["is plain if the server says nothing of others", { member: "Garden" }, FIRST, undefined],
-    ["is plain on summary rows", { ...parent, rowId: "total" }, FIRST, undefined],
-    ["is plain in a description", parent, { dataIndex: "member_kdesc", groupBy: 1 }, undefined],
+    ["the name of a parent is grey", child, FIRST, { arrow: undefined, isActive: false }],
+    ["a name without rows below it is plain", child, SECOND, undefined],
+    [
+      "a name is plain if the server doesn't say whether there are rows below it",
+      { member: "Garden" },
+      FIRST,
+      undefined,
+    ],
+    ["the name of a summary row is plain", { ...parent, rowId: "total" }, FIRST, undefined],
+    [
+      "the description of a member is plain",
+      parent,
+      { dataIndex: "member_kdesc", groupBy: 1 },
+      undefined,
+    ],
   ])("%s", (_, row, header, sign) => {
     expect(describeCell({ member_kdesc: "x", ...row }, header, true).sign).toEqual(sign);
     expect(describeCell(row, header, false).sign).toBeUndefined();
   });
 
-  it("shows as it is written", () => {
+  it("markup in a name is shown as text", () => {
     expect(describeCell(child, SECOND, true).text).toBe("Plants & <b>Pots</b>");
   });
 });
 
-it("marks the cells of an expanded row from its own level on", () => {
+it("marks the cells of an expanded row, except for the names of its parents", () => {
   const row = { ...child, leaf: false, isExpanded: true };
   expect(describeCell(row, FIRST, true).className).not.toContain("expanded-row");
   expect(describeCell(row, SECOND, true).className).toContain("expanded-row");
 });
 
-it("marks good and bad values, with a dot if no sign is given", () => {
+it("marks good and bad values in the server's style, and with a dot by default", () => {
   const row = { a: "1", a_color: "red", b: "2", b_color: "green", b_style: "highstyle-check" };
   expect(describeCell(row, { dataIndex: "a" }, true).className).toBe(
     "red default-cellHighlightingStyle",
@@ -58,7 +73,7 @@ it.each([
   ["background:u\\72l(//spy.test/x.png)", ""],
   ["background:image:rest", "background:image;"],
   ["nonsense", ""],
-])("takes the server's style %s as %s", (style, expected) => {
+])('reduces the server\'s style "%s" to "%s"', (style, expected) => {
   const row = { sales: "1", sales_inlineStyle: style };
   expect(describeCell({ ...row, rowId: "R-1" }, { dataIndex: "sales" }, true).style).toBe(expected);
   expect(describeCell({ ...row, rowId: "total" }, { dataIndex: "sales" }, true).style).toBe("");

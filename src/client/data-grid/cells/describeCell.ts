@@ -4,9 +4,9 @@ import { classNames } from "../../../shared/ui/classNames.ts";
 import type { GridRow, HeaderDescriptor } from "../gridData.ts";
 import { isTotalOrAverage } from "../rows/listRows.ts";
 
-/** How the name of a member is shown if there are others below it. */
+/** The look of a name in a row that can be expanded, or in the rows below it. */
 export interface MemberSign {
-  /** Undefined for the names of the members above the row's own member. */
+  /** Undefined if the name only repeats that of a parent row. */
   readonly arrow: "plus" | "minus" | undefined;
   readonly isActive: boolean;
 }

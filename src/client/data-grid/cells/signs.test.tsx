@@ -20,7 +20,7 @@ test.each([
   ["triangle", "red", "down"],
   ["triangle-swapped", "green", "down"],
   ["triangle-swapped", "red", "up"],
-])("the %s of a value in %s points %s", async (style, color, way) => {
+])("the %s after a %s value points %s", async (style, color, way) => {
   const { container } = await render(
     <>
       <div className={`grid-cell has-signs ${color} highstyle-${style}`}>5</div>
@@ -37,7 +37,7 @@ test.each([
   ...["circle", "check", "arrow", "arrow-swapped", "triangle", "cell", "text"].map(
     (style) => `highstyle-${style}`,
   ),
-])("who needs more than colours can tell good from bad by %s", async (style) => {
+])("with more contrast, the marks of %s differ by more than their colour", async (style) => {
   const features = [{ name: "prefers-contrast", value: "more" }];
   await cdp().send("Emulation.setEmulatedMedia", { features });
   onTestFinished(async () => {

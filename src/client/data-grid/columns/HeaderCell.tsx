@@ -9,16 +9,19 @@ const SORT_CLASSES = { ASC: "sorted-asc", DESC: "sorted-desc" } as const;
 
 interface Props {
   readonly id: string;
-  /** For screen readers, groups are cells, not headers. The headers below them contain the group's name. */
+  /**
+   * What the header describes. Groups are plain cells for screen readers, because the labels of the headers
+   * below contain the group's name.
+   */
   readonly of: "column" | "row" | "group";
   readonly text: string;
   /** For a column, its position in the whole grid, from 1. */
   readonly column?: number;
-  /** The name for screen readers, together with the names of its groups. */
+  /** The text for screen readers, such as "Sales, May" for a column in a group. By default, `text`. */
   readonly label?: string | undefined;
   readonly className: string;
   readonly style: CSSProperties;
-  /** The direction of the grid's sort order, if the grid is sorted by this header. */
+  /** Only set if the grid is sorted by this header. */
   readonly sort?: SortInfo["direction"] | undefined;
 }
 

@@ -19,7 +19,7 @@ export interface GridColumn extends PaneColumn {
   readonly text: string;
   readonly header: HeaderDescriptor;
   readonly group: HeaderGroup | undefined;
-  /** Names in this column are shortened in the middle. */
+  /** Long names in this column are shortened in the middle. */
   readonly isShortened: boolean;
 }
 
@@ -30,7 +30,6 @@ export interface ColumnBand {
   readonly width: number;
 }
 
-/** Returns the columns without the summaries that the user has hidden. */
 export function withoutHiddenSummaries(
   headers: readonly HeaderNode[],
   { hidesAverages, hidesTotals }: HiddenSummaries,

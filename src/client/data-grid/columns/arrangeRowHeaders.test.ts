@@ -40,7 +40,7 @@ it("leaves no gap between the headers and the rows", () => {
   expect(headers.at(-1)).toMatchObject({ left: 0, width });
 });
 
-it("leaves out hidden summaries wherever their name holds the word, and says which rows go", () => {
+it("leaves out hidden summaries, and lists their rows", () => {
   const table = arrange({ hidesAverages: true, hidesTotals: true });
   expect(places(table)).toEqual([
     ["A", 0, 2],
@@ -50,13 +50,13 @@ it("leaves out hidden summaries wherever their name holds the word, and says whi
   expect([...table.hiddenRows]).toEqual(["B", "b1_total", "average"]);
 });
 
-it("leaves the rows in view beside a name that is longer than the grid is wide", () => {
+it("limits the width of a long header, so that the rows stay visible", () => {
   const nodes = readHeaders([{ id: "sales", text: "Sales of the whole group ".repeat(10) }]);
   const { headers, width } = arrangeRowHeaders(nodes, all, "", (text) => 6 * text.length, 200);
   expect([headers[0]?.width, width]).toEqual([200, 200]);
 });
 
-it("turns the names of groups where not all headers could stay in view", () => {
+it("writes the names of groups vertically if the headers would be too wide", () => {
   const turnedIn = (nodes: typeof trees, mostWidth: number) =>
     arrangeRowHeaders(nodes, all, "", (text) => 6 * text.length, mostWidth)
       .headers.filter(({ isTurned }) => isTurned)

@@ -5,11 +5,11 @@ import { type MeasureText, measureHeader } from "./columnWidths.ts";
 interface RowHeader {
   readonly id: string;
   readonly text: string;
-  /** The name for screen readers, together with the names of its groups. */
+  /** The text for screen readers, such as "Change, Sales" for a header in a group. */
   readonly label: string;
   readonly header: HeaderDescriptor;
   readonly isGroup: boolean;
-  /** The text is vertical, and read upwards. */
+  /** The text runs from bottom to top. */
   readonly isTurned: boolean;
   readonly row: number;
   readonly rowSpan: number;
@@ -20,7 +20,7 @@ interface RowHeader {
 export interface RowHeaderTable {
   readonly headers: readonly RowHeader[];
   readonly width: number;
-  /** The ids of the rows whose headers the user has hidden. */
+  /** The ids of the rows that must not be shown, such as hidden totals. */
   readonly hiddenRows: ReadonlySet<string>;
 }
 
@@ -37,7 +37,7 @@ const TURNED_WIDTH = 24;
 
 /**
  * Arranges the headers beside the rows of a swapped grid. Each group spans all its rows. If the headers would
- * be wider than `mostWidth`, the names of groups are vertical. No name is wider than `mostWidth`.
+ * be wider than `maxWidth`, the names of groups are written vertically.
  */
 export function arrangeRowHeaders(
   nodes: readonly HeaderNode[],

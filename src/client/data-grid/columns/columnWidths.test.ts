@@ -24,45 +24,50 @@ it.each([
   ["is never narrower than 75 px", {}, [{ sales: "1" }], 75],
   ["fits its longest value", {}, [{ sales: "1" }, { sales: LONG }], 120 + MARGINS],
   [
-    "fits its caption, and the arrow of a grid that is sorted by it",
+    "fits its header, with the arrow of the sort order",
     { text: "&".repeat(20) },
     [{}],
     140 + 11 + MARGINS,
   ],
-  ["fits a total", {}, [{ sales: LONG, rowId: "total" }], 140 + MARGINS],
+  ["fits a total, which is bold", {}, [{ sales: LONG, rowId: "total" }], 140 + MARGINS],
   [
-    "has room for the sign behind a marked value",
+    "has room for the icon after a marked value",
     {},
     [{ sales: LONG, sales_color: "red", sales_styleWidth: 20 }],
     140 + MARGINS,
   ],
   [
-    "has room for the client's own sign if the server names no width",
+    "has room for the default icon if the server sends no width for it",
     {},
     [{ sales: LONG, sales_color: "red" }],
     135 + MARGINS,
   ],
-  ["has none without a mark", {}, [{ sales: LONG, sales_styleWidth: 20 }], 120 + MARGINS],
   [
-    "has room for arrows if a member can be expanded",
+    "has no room for icons if no value is marked",
+    {},
+    [{ sales: LONG, sales_styleWidth: 20 }],
+    120 + MARGINS,
+  ],
+  [
+    "has room for the arrow of a member that can be expanded",
     { dataIndex: "member" },
     [{ member: LONG, groupBy: 1, leaf: false }],
     140 + 14 + MARGINS,
   ],
   [
-    "has it where the server leaves the first level out",
+    "has room for the arrow if the server doesn't send the level of the row",
     { dataIndex: "member" },
     [{ member: LONG, leaf: false }],
     140 + 14 + MARGINS,
   ],
   [
-    "has room for the indent of names below others",
+    "has room for the indent of names below an expanded member",
     { dataIndex: "member_2", groupBy: 2 },
     [{ member_2: LONG, groupBy: 2, leaf: true, parentHostCode: "G" }],
     120 + 14 + MARGINS,
   ],
   [
-    "has none for members of other levels, or without others below them",
+    "has no room for arrows if only members of other levels can be expanded",
     { dataIndex: "member" },
     [
       { member: LONG, groupBy: 1, leaf: true },
@@ -78,12 +83,12 @@ it.each([
   ["short", 75],
   ["31 Dec 2026 - 6 Jan 2027", 84 + MARGINS],
   ["unbroken".repeat(3), 168 + MARGINS],
-])("columns are wide enough for the caption %s above them", (text, width) => {
+])('columns are wide enough for the header of their group: "%s"', (text, width) => {
   const columns = readHeaders([{ id: "dates", text, children: [{ dataIndex: "sales" }] }]);
   expect(calculateColumnWidths(columns, [], measure).get("sales")?.width).toBe(width);
 });
 
-it("a caption gets no more room than it may have, however long it is, but a figure does", () => {
+it("a long header can't widen a column beyond the maximum, but a long figure can", () => {
   const caption = { text: "Sales of the whole group" };
   const group = { id: "dates", text: "Year to date ".repeat(9000), children: [{ dataIndex: "b" }] };
   const columns = readHeaders([
@@ -95,14 +100,14 @@ it("a caption gets no more room than it may have, however long it is, but a figu
   expect([...widths.values()].map(({ width }) => width)).toEqual([100, 100, 120 + MARGINS]);
 });
 
-it("finds the values of records whose fields stand in another order", () => {
+it("finds the longest value if the fields of some records have another order", () => {
   const columns = readHeaders([{ dataIndex: "a" }, { dataIndex: "b" }]);
   const records = [{ a: "1", b: "1" }, { b: LONG, a: "1" }, { b: "1" }, { a: "x".repeat(10) }];
   const widths = calculateColumnWidths(columns, records, measure);
   expect([...widths.values()].map(({ width }) => width)).toEqual([60 + MARGINS, 120 + MARGINS]);
 });
 
-it("looks at all rows for the columns within reach, and at the first ones for others", () => {
+it("measures all rows of the first columns, but only the first rows of columns further right", () => {
   const columns = readHeaders([{ dataIndex: "a" }, { dataIndex: "b" }, { dataIndex: "c" }]);
   const row = (text: string) => ({ a: text, b: text, c: text });
   const records = [row("x".repeat(15)), ...Array.from({ length: 200 }, () => row("1")), row(LONG)];
@@ -110,7 +115,7 @@ it("looks at all rows for the columns within reach, and at the first ones for ot
   expect([...widths.values()].map(({ width }) => width - MARGINS)).toEqual([120, 120, 90]);
 });
 
-it("adds up characters of any script", () => {
+it("measures each character only once, in any script", () => {
   const asked: string[] = [];
   const measureText = measureByCharacter((text) => {
     asked.push(text);

@@ -13,25 +13,26 @@ export interface ColumnSize {
   readonly width: number;
   /** Some values are followed by an icon. The others leave the same room, so that all figures are aligned. */
   readonly hasSigns: boolean;
-  /** Some text may not fit, and must not overlap the next column. */
+  /** Some texts may be wider than the column, and must be cut off before the next one. */
   readonly isTight: boolean;
-  /** The column has no room for complete names. */
   readonly isShortened?: boolean;
 }
 
 const MIN_WIDTH = 75;
-/** How many rows are measured in all columns. They fill a few screens. */
+/**
+ * So many rows are measured in all columns. Further rows are only measured in the columns that are visible at
+ * first.
+ */
 const FIRST_ROWS = 100;
-/** Styles that mark a value without an icon. */
 const SIGNLESS = /style-(cell|text)/;
 const STRONG_MARK = /style-text/;
 
 interface Limits {
-  /** The width that is added to each column. */
+  /** Added to the width of each column. */
   readonly extraWidth?: number;
   /** Columns that start beyond this position are only measured by their first rows, which saves time. */
   readonly reach?: number | undefined;
-  /** The largest width that a column gets only because of its caption. */
+  /** A long header can't make its column wider than this. */
   readonly mostForCaption?: number;
 }
 
@@ -62,8 +63,8 @@ export function calculateColumnWidths(
 }
 
 /**
- * Widens the columns of a group until its caption fits. It may contain something important, such as their
- * dates.
+ * Widens the columns of a group until the group's header fits on two lines. It may contain something
+ * important, such as dates.
  */
 function widenGroup(
   { header, children = [] }: HeaderNode,
@@ -87,7 +88,7 @@ function widenGroup(
   }
 }
 
-/** Returns the smallest width at which a caption fits on two lines. */
+/** Returns the smallest width at which a group's header fits on two lines. */
 function measureInTwoLines(text: string, measure: MeasureText): number {
   const words = text.split(" ");
   const widths = words.map((_, index) =>
@@ -99,12 +100,12 @@ function measureInTwoLines(text: string, measure: MeasureText): number {
   return Math.min(...widths);
 }
 
-/** Returns the width of a caption above several columns. */
+/** Returns the width of a header above several columns, on one line. */
 export function measureCaption(text: string, measure: MeasureText): number {
   return Math.ceil(measure(text, "strong")) + 2 * CELL_PADDING;
 }
 
-/** Returns the width of a header with its text and the arrow of the sort order. */
+/** Returns the width of a column's header, with room for the arrow of the sort order. */
 export function measureHeader(text: string, measure: MeasureText): number {
   return Math.ceil(measure(text, "strong")) + SORT_ARROW_WIDTH + 2 * CELL_PADDING;
 }
@@ -151,7 +152,7 @@ function measureContents(
   return new Map(columns.map(({ dataIndex, content }) => [dataIndex, content]));
 }
 
-/** Row by row, because going through all rows for each column takes twice as long. */
+/** Measures row by row, because measuring column by column takes twice as long. */
 function measureRows(
   records: readonly GridRow[],
   columns: readonly MeasuredColumn[],
@@ -163,7 +164,7 @@ function measureRows(
       const { dataIndex, colorField, inlineStyleField, isName, content } = column;
       const look = record[colorField] ? measureIcon(content, record, dataIndex) : "";
       const isTight = Boolean(record[inlineStyleField]);
-      // Names become bold when their row is expanded, and must not move the figures.
+      // Names become bold when their row is expanded. Reserve room for this, so that the figures don't move.
       const isOpened = isName && record.leaf === false;
       const isStrong = isStrongRow || isOpened || isTight || STRONG_MARK.test(look);
       const text = String(record[dataIndex] ?? "");

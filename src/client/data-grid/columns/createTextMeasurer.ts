@@ -3,7 +3,9 @@ import { FONT_SIZE } from "../sizes.ts";
 import type { MeasureText } from "./columnWidths.ts";
 
 const FIRST_PRINTED = 32;
-/** The codes of almost all characters in texts are below this number. */
+/**
+ * The widths of characters with codes below this number are in an array, because they are the most frequent.
+ */
 const LATIN = 128;
 const UNKNOWN = -1;
 
@@ -24,8 +26,8 @@ export function createTextMeasurer(): MeasureText {
 }
 
 /**
- * Adds up the widths of single characters. This is accurate enough for columns, and many times faster than
- * measuring each text. Each character is measured only once.
+ * Returns a function that adds up the widths of single characters. This is accurate enough for columns, and
+ * many times faster than measuring whole texts.
  */
 export function measureByCharacter(measure: (text: string) => number): (text: string) => number {
   const latin = new Float64Array(LATIN).fill(UNKNOWN);

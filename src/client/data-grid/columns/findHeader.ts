@@ -8,11 +8,14 @@ export const CORNER_ID = "member";
 interface TappedHeader {
   readonly header: HeaderDescriptor;
   readonly canSort: boolean;
-  /** The names of the items in the header's menu. */
+  /** The items of the header's menu, such as "sort". */
   readonly menu: readonly string[];
 }
 
-/** Finds a header, and what the user can do with it. A row and a column may have the same id. */
+/**
+ * Finds a header, and what the user can do with it. Needs `isRowHeader`, because a row and a column may have
+ * the same id.
+ */
 export function findHeader(
   id: string,
   isOfRow: boolean,

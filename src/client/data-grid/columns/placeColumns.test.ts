@@ -19,10 +19,18 @@ function names(nodes: readonly HeaderNode[]): unknown[] {
 }
 
 it.each([
-  ["each level behind the one above", [second, third], ["member", "member_2", "member_3"]],
-  ["a level whose server names no other", [third], ["member", "member_3"]],
-  ["a level that names no number", [{ dataIndex: "member_2" }], ["member", "member_2"]],
-])("places %s", (_, added, members) => {
+  ["a column of names for each new level", [second, third], ["member", "member_2", "member_3"]],
+  [
+    "a column for the third level, even if there is none for the second",
+    [third],
+    ["member", "member_3"],
+  ],
+  [
+    "a column for a level whose number the server doesn't send",
+    [{ dataIndex: "member_2" }],
+    ["member", "member_2"],
+  ],
+])("adds %s", (_, added, members) => {
   expect(names(placeColumns(headers, added, order, ["G"]))).toEqual([
     ...members,
     ["sales", "sales_last"],
@@ -30,7 +38,7 @@ it.each([
   ]);
 });
 
-it("places columns of a group among its own, and none twice", () => {
+it("adds the columns of a group in the server's order, and each only once", () => {
   const added = [
     { dataIndex: "sales_this", groupDataIndex: "sales" },
     { dataIndex: "sales_mix", groupDataIndex: "sales" },
@@ -45,13 +53,13 @@ it("places columns of a group among its own, and none twice", () => {
   expect(names(placeColumns(once, added, order, undefined))).toEqual(names(once));
 });
 
-it("adds no column that is there under a name of its own", () => {
+it("doesn't add a column that exists with another id", () => {
   const named = readHeaders([{ id: "S", columns: [{ id: "S-1", dataIndex: "sales_this" }] }]);
   const added = [{ dataIndex: "sales_this", groupDataIndex: "S" }];
   expect(placeColumns(named, added, order, undefined)).toEqual(named);
 });
 
-it("keeps the members together on servers that give no order, and one description behind", () => {
+it("without an order from the server, adds names after the other names, and the description after the first", () => {
   const described = readHeaders([
     { dataIndex: "member", groupBy: 1 },
     { dataIndex: "sales" },

@@ -34,8 +34,8 @@ export function removeColumns(
 }
 
 /**
- * Adds the columns for the names of new levels to the server's order, which may not contain them yet. They
- * follow the other names.
+ * Adds columns for the names of new levels to the server's order, after the other names. The server may not
+ * have listed them yet.
  */
 function orderMembers(
   order: readonly string[],
@@ -85,7 +85,7 @@ function insert(
 }
 
 /**
- * For servers that send no `columnGroupOrder`. The names of the members precede the figures, and the
+ * Adds columns for servers that send no `columnGroupOrder`: new names follow the other names, and the
  * description follows the first name.
  */
 function placeAfterMembers(

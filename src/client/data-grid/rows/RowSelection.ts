@@ -11,18 +11,21 @@ interface SelectedKeys {
 
 interface Source {
   readonly given: unknown;
-  /** The row that the server has focused. */
+  /** The row that the server has focused, for example after a search. */
   readonly focusRow: GridRow | undefined;
 }
 
-/** The selected rows: the one that the server has focused, or those that the user has selected. */
+/**
+ * The selected rows: those that the user has selected or, if there are none, the one that the server has
+ * focused.
+ */
 export class RowSelection {
   readonly #source: Source;
-  /** The user's selection, which ends with the next answer. */
+  /** The user's selection. The next answer of the server clears it. */
   readonly #choice: OwnedValue<SelectedKeys>;
   /** The row whose panel is open. It looks selected until the panel closes. */
   openedRow: object | undefined = undefined;
-  /** The selection that must remain after the current request. */
+  /** The selection while more rows are loading. */
   kept: SelectedKeys | undefined = undefined;
 
   constructor(source: Source) {
@@ -40,7 +43,7 @@ export class RowSelection {
     return this.#userSelection ?? ofAnswer;
   }
 
-  /** Whether the selection was made by the user, not by the server's answer. */
+  /** Whether the selection is the user's. Otherwise, it is the row that the server has focused. */
   get isByUser(): boolean {
     return this.#userSelection !== undefined;
   }
@@ -53,13 +56,19 @@ export class RowSelection {
     return this.current.mode === "MULTI";
   }
 
-  /** A function that returns whether a row is selected. Each change of the selection replaces it. */
+  /**
+   * Returns whether a row is selected. Each change of the selection creates a new function, so that the grid
+   * is redrawn.
+   */
   get isSelected(): (row: GridRow) => boolean {
     const { keys } = this.current;
     return (row) => keys.size > 0 && isMember(row) && keys.has(keyOf(row));
   }
 
-  /** A function that returns whether a row looks selected. Each change of the selection replaces it. */
+  /**
+   * Returns whether a row looks selected. Each change of the selection creates a new function, so that the
+   * grid is redrawn.
+   */
   get isMarked(): (row: GridRow) => boolean {
     const { openedRow, isSelected } = this;
     return (row) => row === openedRow || isSelected(row);
@@ -69,10 +78,7 @@ export class RowSelection {
     return this.isSelected(row);
   }
 
-  /**
-   * Selects or deselects a row. Returns false if it can't be selected. After the last row is deselected, a
-   * tap opens a row's panel again.
-   */
+  /** Selects or deselects a row. Returns false if the row has no member, such as a total. */
   setSelected(row: GridRow, isChosen: boolean, mode = this.current.mode): boolean {
     if (!isMember(row)) return false;
     // The user has not selected the focused row, so a selection of several rows starts without it.
@@ -88,7 +94,9 @@ export class RowSelection {
     this.#choice.value = { mode: "SIMPLE", keys: new Set() };
   }
 
-  /** Keeps the selection while a request changes the rows. */
+  /**
+   * Keeps the selection while a request loads other rows. Otherwise, its answer would clear the selection.
+   */
   async keepDuring(ask: () => Promise<boolean>): Promise<void> {
     const { current } = this;
     this.kept = current;
@@ -97,7 +105,6 @@ export class RowSelection {
   }
 }
 
-/** Whether all rows are below the same member. */
 export function haveSameParent(rows: readonly GridRow[]): boolean {
   const [first, ...others] = rows.map(({ path }) => (decodePath(path) ?? []).slice(0, -1));
   return others.every((parent: MemberPath) => isSamePath(parent, first ?? []));
@@ -107,7 +114,7 @@ function isMember(row: GridRow): boolean {
   return Boolean(row.hostcode) && !isTotalOrAverage(row);
 }
 
-/** Uses the whole path, because a member can be below several others when rows are expanded. */
+/** Uses the whole path, because the same member can be below several others. */
 function keyOf({ path, hostcode = "" }: GridRow): string {
   const items = decodePath(path) ?? [hostcode];
   return items.map((item) => (typeof item === "string" ? item : item.hostCode)).join("\n");

@@ -1,9 +1,9 @@
 import type { GridRow } from "../gridData.ts";
 
 /**
- * Returns the rows in the order of their headers, which their `rowId` names. Servers may send rows in another
- * order, or leave out rows without figures, which are added here. If no row has the id of a header, the order
- * doesn't change.
+ * Returns the rows in the order of their headers. The `rowId` of a row is the id of its header. Headers
+ * without a row get an empty one, because servers may leave out rows without figures. If no row has the id of
+ * a header, the rows stay as they are.
  */
 export function alignRowsWithHeaders(
   rows: readonly GridRow[],

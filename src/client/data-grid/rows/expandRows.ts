@@ -15,7 +15,7 @@ import {
   startsWithPath,
 } from "./paths.ts";
 
-/** Inserts the rows that the server has sent below their expanded members. */
+/** Inserts the rows that the server has sent for expanded members. */
 export function expandRows(
   data: GridData,
   { columns, expansions, keyDimensions }: ExpandedRows,
@@ -34,8 +34,8 @@ export function expandRows(
 }
 
 /**
- * Removes all rows below these members, and the columns that only these rows used. `collapsed` lists all
- * members that were expanded.
+ * Removes all rows below these members, and the columns that only these rows used. `collapsed` lists the
+ * members that were expanded before.
  */
 export function collapseRows(
   data: GridData,
@@ -67,7 +67,7 @@ export function collapseRows(
   return { data: { ...left, columns: withoutUnusedColumns(left, removed) }, collapsed };
 }
 
-/** Returns the keys of all expanded members. */
+/** Returns the `getPathKey` of each expanded member. */
 export function listExpanded({ records, pinned }: GridData): ReadonlySet<string> {
   const open = [...records, ...(pinned?.records ?? [])].filter((row) => row.isExpanded === true);
   return new Set(open.map((row) => keyOfPath(decodePath(row.path) ?? [])));
@@ -136,7 +136,7 @@ function flatten(row: GridRow): readonly GridRow[] {
   return [row, ...(row.children ?? []).flatMap(flatten)];
 }
 
-/** A "more..." row has no member of its own. */
+/** A "more..." row has no path of its own, but that of its parent. */
 function parentPathOf(row: GridRow, path: MemberPath | undefined): MemberPath | undefined {
   if (row.rowType === "expandedMore") return decodePath(row.parentPath);
   return path && path.length > 1 ? path.slice(0, -1) : undefined;

@@ -8,24 +8,44 @@ const regular = { records: [{ rowId: "R-1" }], rowTotals };
 const swapped = { ...regular, rows: { renderHeaders: true, headerTrees: [] } };
 
 it.each([
-  ["sums and averages by default", regular, {}, SUMMARIES.slice(0, 3)],
-  ["no totals, percentages included", regular, { hideGridTotals: true }, ["average"]],
-  ["no averages", regular, { hideGridAverages: true }, ["total", "totalpercent"]],
+  ["totals, averages and percentages by default", regular, {}, SUMMARIES.slice(0, 3)],
+  ["only averages if totals are hidden", regular, { hideGridTotals: true }, ["average"]],
+  [
+    "only totals and percentages if averages are hidden",
+    regular,
+    { hideGridAverages: true },
+    ["total", "totalpercent"],
+  ],
   [
     "all if the widget shows any summary",
     regular,
     { hideGridTotals: true, displayAnyGridSummaryRow: true },
     SUMMARIES,
   ],
-  ["not what hides columns", regular, { hideGridSecondaryTotals: true }, SUMMARIES.slice(0, 3)],
-  ["in a swapped grid the reverse", swapped, { hideGridSecondaryTotals: true }, ["average"]],
-  ["in a swapped grid the reverse", swapped, { hideGridTotals: true }, SUMMARIES.slice(0, 3)],
-])("adds summary rows: %s", (_, given, properties, expected) => {
+  [
+    "the default ones if only totals of columns are hidden",
+    regular,
+    { hideGridSecondaryTotals: true },
+    SUMMARIES.slice(0, 3),
+  ],
+  [
+    "in a swapped grid, only averages with `hideGridSecondaryTotals`",
+    swapped,
+    { hideGridSecondaryTotals: true },
+    ["average"],
+  ],
+  [
+    "in a swapped grid, the default ones with `hideGridTotals`",
+    swapped,
+    { hideGridTotals: true },
+    SUMMARIES.slice(0, 3),
+  ],
+])("shows summary rows: %s", (_, given, properties, expected) => {
   const { main } = listRows(readGridData(given), properties, true);
   expect(main.map(({ rowId }) => rowId)).toEqual(["R-1", ...expected]);
 });
 
-it("adds them to pinned rows, too, but none that the server has put among the rows", () => {
+it("adds summaries to the pinned rows, too, but only if the server sends them separately", () => {
   const data = readGridData({ ...regular, pinnedData: { records: [{ rowId: "R-2" }], rowTotals } });
   const properties = { displayAnyGridSummaryRow: true };
   expect(listRows(data, properties, true).main).toHaveLength(6);

@@ -6,7 +6,10 @@ export interface GridRows {
   readonly main: readonly GridRow[];
 }
 
-/** The widget's properties, by the names that servers use. Those with "secondary" are about columns. */
+/**
+ * Properties of a widget, with the names that servers use. Those with "Secondary" are about columns or, in a
+ * swapped grid, about rows.
+ */
 export interface SummarySettings {
   readonly hideGridAverages?: unknown;
   readonly hideGridTotals?: unknown;
@@ -15,7 +18,6 @@ export interface SummarySettings {
   readonly displayAnyGridSummaryRow?: unknown;
 }
 
-/** Which summary columns or rows the user has hidden. */
 export interface HiddenSummaries {
   readonly hidesAverages: boolean;
   readonly hidesTotals: boolean;
@@ -43,8 +45,8 @@ function showsAllSummaries({ displayAnyGridSummaryRow }: SummarySettings): boole
 }
 
 /**
- * Returns the visible rows. Some servers send all summary rows in `rowTotals`. Others send only the visible
- * ones, among the other rows.
+ * Returns the visible rows. If `hasSeparateTotals`, the server sends all summary rows in `rowTotals`.
+ * Otherwise, it sends only the visible ones, among the other rows.
  */
 export function listRows(
   data: GridData,
@@ -79,7 +81,7 @@ export function isSummaryRow({ rowId, hostcode }: GridRow): boolean {
   return hostcode === undefined && rowId !== undefined && SUMMARIES.test(rowId);
 }
 
-/** Totals and averages have no member, so they can't be selected or expanded. */
+/** Totals and averages are no members, so they can't be selected or expanded. */
 export function isTotalOrAverage({ rowId }: GridRow): boolean {
   return rowId === "total" || rowId === "average";
 }

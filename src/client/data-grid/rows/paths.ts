@@ -25,7 +25,7 @@ export function keyOfPath(path: MemberPath): string {
   return JSON.stringify(path.map((item) => (typeof item === "string" ? item : [item.hostCode])));
 }
 
-/** Returns the index of a path in a list, or -1. The list may contain paths in other formats. */
+/** Returns the index of a path in a list, or -1. The list can contain all formats that `decodePath` reads. */
 export function findPathIndex(path: MemberPath, paths: readonly unknown[]): number {
   return paths.findIndex((other) => isSamePath(path, decodePath(other) ?? []));
 }

@@ -9,7 +9,7 @@ import type { CollectionPages } from "./CollectionPages.ts";
 import type { ChosenMembers } from "./collectionFilters.ts";
 import type { CollectionNode } from "./tree/CollectionNode.ts";
 
-/** The page on which the user chooses members of one key or dimension for a new collection. */
+/** The page on which the user selects members of one key or dimension for a new collection. */
 export class CollectionMembers implements PanelPage {
   readonly name = "keyDimMemberListPanel";
   readonly #messages: Messages;
@@ -23,8 +23,7 @@ export class CollectionMembers implements PanelPage {
     this.#pages = pages;
     this.#node = node;
     const askAndLook = detectExclusion(ask, () => {
-      // Only the first answer about excluded members counts, because the user may have changed the setting by
-      // the next one.
+      // Use only the first answer, because the user may have changed the setting by the next one.
       if (this.picker.selection.isPartial) this.picker.setExcluded(true);
     });
     this.picker = new MemberPicker(() => texts, {
@@ -48,7 +47,7 @@ export class CollectionMembers implements PanelPage {
     return this.picker.selection.members.length > 0;
   }
 
-  /** Also true if no members are chosen, because that means all members. */
+  /** Also true if no members are selected, because that means all members. */
   get canApply(): boolean {
     const { failure, isLoading } = this.picker.list;
     return !isLoading && failure === undefined;
@@ -63,7 +62,7 @@ export class CollectionMembers implements PanelPage {
     return this.#pages.openSavePage(this.#chosen);
   }
 
-  /** Applies the chosen members as a filter, without saving them as a collection. */
+  /** Applies the selected members as a filter, without saving them as a collection. */
   applyAsFilter(): Promise<void> {
     return this.#pages.applyMembers(this.#chosen);
   }

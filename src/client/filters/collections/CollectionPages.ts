@@ -53,7 +53,6 @@ export class CollectionPages {
     );
   }
 
-  /** Whether the choice in a filter can be saved as a collection. */
   canSave({ filter }: FilterChoice): boolean {
     return this.isOffered && !filter.isDateFilter && !filter.isPriceFilter;
   }
@@ -64,13 +63,13 @@ export class CollectionPages {
     void page.load();
   }
 
-  /** Saves the chosen members of a filter as a collection. */
+  /** Opens the page on which the user can save the selected members of a filter as a collection. */
   async saveAsCollection(origin: FilterChoice): Promise<void> {
     const { filter, picker } = origin;
     const [whole] = (await this.filterPanel.findWhole((each) => each.isSameAs(filter))) ?? [];
     if (!whole) return;
     const { keyId, dimId = -1 } = whole;
-    // The filter of a collection doesn't contain the members. Take them from the list on its page.
+    // If the filter is a collection, it doesn't contain the members. Use those that its page has listed.
     const { members } = filter.collection ? origin.passing : whole.passing;
     const passing = { ...origin.passing, members, isWhole: true } as const;
     await this.openSavePage({ keyId, dimId, title: picker.title, passing }, origin);
@@ -78,14 +77,14 @@ export class CollectionPages {
 
   /**
    * Opens the page that asks for a folder and a name. `origin` is the filter in which the members were
-   * chosen.
+   * selected.
    */
   async openSavePage(chosen: ChosenMembers, origin?: FilterChoice): Promise<void> {
     const { tree } = this;
     const isKnown = () => tree.findBranch(chosen.keyId, chosen.dimId) !== undefined;
     if (tree.isEmpty && !(await tree.load())) return;
     // By default, the tree only contains the keys that the dashboard uses. The members may belong to another
-    // one.
+    // key.
     if (!isKnown() && !(await tree.load({ showsAll: true }))) return;
     this.filterPanel.panel.show(new SaveCollection(this.#app, this, chosen, origin));
   }
@@ -97,15 +96,15 @@ export class CollectionPages {
     if (!named.ok) return this.#app.connection.showFailure(named);
     const { add, choices, context, panel, undoAdd } = this.filterPanel;
     const filter = createMemberFilter(chosen, named.data, context);
-    // Without `supports-webapi-calculate-collection-identifier`, all such filters of one dimension have the
-    // same identifier. The new filter then replaces the previous one.
+    // Servers without `supports-webapi-calculate-collection-identifier` use the same identifier for all such
+    // filters of one dimension. The new filter then replaces the previous one.
     const replaced = choices.find((each) => !each.isRemoved && each.filter.isSameAs(filter));
     const added = add(filter, replaced);
     await panel.apply();
     if (panel.isOpen) undoAdd(added, replaced);
   }
 
-  /** Adds saved collections to the list of filters, where they wait to be applied. */
+  /** Adds saved collections to the panel's list of filters, but doesn't apply them yet. */
   async applyCollections(collections: readonly NodeFields[], origin?: FilterChoice): Promise<void> {
     const { add, context, panel, showTab } = this.filterPanel;
     const chosen: Filter[] = [];
@@ -127,8 +126,8 @@ export class CollectionPages {
   }
 
   /**
-   * Requests the server's identifier for a filter. Returns null if the server has none, and the filter is
-   * then identified by its ids.
+   * Requests the server's identifier for a filter. If `data` is null, the server has no identifiers, and the
+   * filter is identified by its ids.
    */
   async #requestIdentifier(of: object): Promise<Answer<unknown>> {
     const { closed, features } = this.#dashboard;

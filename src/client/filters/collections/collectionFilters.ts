@@ -12,7 +12,7 @@ export interface ChosenMembers {
   readonly passing: WholeSelection;
 }
 
-/** Creates a filter by members that are not saved as a collection. */
+/** Creates a filter for members that are not saved as a collection. */
 export function createMemberFilter(
   chosen: ChosenMembers,
   identifier: unknown,
@@ -30,7 +30,6 @@ export function createMemberFilter(
   return filter.withSelection(passing);
 }
 
-/** Creates a filter by a saved collection. */
 export function createCollectionFilter(
   node: NodeFields,
   identifier: unknown,

@@ -32,7 +32,7 @@ async function start(dataSet: number = DATA_SET.standard) {
       if (!(filters.panel.page instanceof kind)) throw new Error(`This is no ${kind.name}.`);
       return filters.panel.page;
     };
-    /** Chooses stores for a new collection. */
+    /** Selects stores on the page for a new collection, and returns that page. */
     const choose = async (...names: string[]) => {
       filters.collections.openNewCollection();
       await waitForAnswers();
@@ -89,7 +89,7 @@ function follow(walk: TreeNavigation, ...names: string[]) {
 const textsIn = (walk: TreeNavigation) => walk.currentNode.children.map(({ text }) => text);
 const SHELF = ["Store", "Store", "Brindle & Rowe"];
 
-test("a collection waits among the filters under the name of its dimension where the server gives none", async () => {
+test("a collection is listed under the name of its dimension, even if the server doesn't send that name", async () => {
   const { filters } = await (await start()).openPanel();
   const { applyCollections, tree } = filters.collections;
   const saved = tree.root.descendants.find(({ text }) => text === "Ports");
@@ -98,7 +98,7 @@ test("a collection waits among the filters under the name of its dimension where
   expect([keyDimText, filters.choices.at(-1)?.title]).toEqual(["Store", "Store"]);
 });
 
-test("members are saved in a new folder, applied as a filter and found again", async () => {
+test("members can be saved as a collection in a new folder, applied as a filter, and found again", async () => {
   const { openPanel, stores } = await start();
   const { choose, filters, page, pills } = await openPanel();
   await (await choose("Ghent", "Antwerp")).save();
@@ -129,7 +129,7 @@ test("members are saved in a new folder, applied as a filter and found again", a
   expect(textsIn(again.browser.navigation)).toEqual(["Flemish"]);
 });
 
-test("the back gesture leads up through the tree, and then out of the panel", async () => {
+test("the back gesture first goes up in the tree of collections, and then closes the panel", async () => {
   const { openPanel } = await start();
   const { browser, filters, goTo, page } = await openPanel();
   goTo("Store");
@@ -151,7 +151,7 @@ test("the back gesture leads up through the tree, and then out of the panel", as
   ]);
 });
 
-test("the back gesture leads out of the folders for a new collection before it asks to give it up", async () => {
+test("the back gesture first leaves the folder, and then asks before it discards a new collection", async () => {
   const { messages, openPanel } = await start();
   const { choose, filters, page } = await openPanel();
   await (await choose("Ghent")).save();
@@ -164,7 +164,7 @@ test("the back gesture leads out of the folders for a new collection before it a
   expect(messages.box).toBeDefined();
 });
 
-test("Cancel takes a collection out of the list of filters, and leaves it where it is kept", async () => {
+test('"Cancel" removes a collection from the list of filters, but doesn\'t delete it', async () => {
   const { openPanel, stores } = await start();
   const all = stores();
   const { browser, filters, goTo, select, pills } = await openPanel();
@@ -180,7 +180,7 @@ test("Cancel takes a collection out of the list of filters, and leaves it where 
   expect(stores()).toEqual(all);
 });
 
-test("a collection in the list of filters shows who is in it, and whether they are left out", async () => {
+test("the page of an applied collection lists its members, and shows whether they are excluded", async () => {
   const { current, openPanel, stores } = await start();
   const all = stores();
   const { choose, page } = await openPanel();
@@ -202,8 +202,8 @@ test("a collection in the list of filters shows who is in it, and whether they a
     return found;
   };
   expect(find().pills).toEqual(["Far Away"]);
-  // The server knows that this collection excludes its members. If the client sent that, too, a server could
-  // take it for the opposite.
+  // The server knows that this collection excludes its members. If the client asked for this again, a server
+  // could include them.
   expect(find().filter.isExcluded).toBe(false);
   await filters().panel.apply();
   expect(stores()).toEqual(all.filter((name) => name !== "Ghent" && name !== "Porto"));
@@ -222,7 +222,7 @@ test("a collection in the list of filters shows who is in it, and whether they a
   ]);
 });
 
-test("a new collection begins with the members that are left out as such", async () => {
+test("the page for a new collection starts with the members that the dashboard already excludes", async () => {
   const { current, openPanel, stores } = await start();
   const panel = await openPanel();
   const choice = panel.filters.choices.find(({ title }) => title === "Store");
@@ -237,7 +237,7 @@ test("a new collection begins with the members that are left out as such", async
   const shown = stores();
   const { picker, applyAsFilter } = await (await openPanel()).choose();
   expect([picker.selection.members.length, picker.isExcluded]).toEqual([1, true]);
-  // The user's choice stays when the list is loaded again.
+  // The user's setting stays when the list is loaded again.
   picker.setExcluded(false);
   await picker.retry();
   expect(picker.isExcluded).toBe(false);
@@ -246,7 +246,7 @@ test("a new collection begins with the members that are left out as such", async
   expect([stores(), current.interaction.findOpenCard(FilterPanel)]).toEqual([shown, undefined]);
 });
 
-test("the members for a new collection are asked for by no more than what they are of", async () => {
+test("the request for the members of a new collection identifies them only by their key", async () => {
   const { openPanel, server } = await start();
   await (await openPanel()).choose();
   const asked = server.requestsFor("dashboard/getKeyDimMembers").at(-1)?.fields;
@@ -254,7 +254,7 @@ test("the members for a new collection are asked for by no more than what they a
   expect(filterItem).toEqual({ widgetId: null, keyId: 1 });
 });
 
-test("what a new collection can be of is listed as it was asked for last", async () => {
+test("after quick taps or failed requests, the list of keys still matches the check box for all keys", async () => {
   const { openPanel, server } = await start();
   const { filters, page } = await openPanel();
   filters.collections.openNewCollection();
@@ -274,7 +274,7 @@ test("what a new collection can be of is listed as it was asked for last", async
   expect(textsIn(listing.navigation)).not.toEqual(before[1]);
 });
 
-test("members without a name filter at once, beside the filter of the same dimension", async () => {
+test("members without a saved collection are applied at once, in addition to other filters for their dimension", async () => {
   const { openPanel, stores } = await start();
   await (await (await openPanel()).choose("Ghent", "Antwerp", "Porto")).applyAsFilter();
   expect(stores()).toEqual(["Antwerp", "Ghent", "Porto"]);
@@ -285,7 +285,7 @@ test("members without a name filter at once, beside the filter of the same dimen
   expect((await openPanel()).pills()).toEqual(expect.arrayContaining(["Antwerp", "Porto"]));
 });
 
-test("members of what no widget is about can be saved, also once they filter", async () => {
+test("members of a dimension that no widget uses can be saved, even after they were applied as a filter", async () => {
   const { openPanel } = await start();
   const { filters, page } = await openPanel();
   filters.collections.openNewCollection();
@@ -308,7 +308,7 @@ test("members of what no widget is about can be saved, also once they filter", a
   expect([canSave, title]).toEqual([true, "/Private/"]);
 });
 
-test("two choices of stores are still told apart after a reload", async () => {
+test("two filters for stores still have their own members after the dashboard is reopened", async () => {
   const { app, openPanel, stores } = await start();
   await (await (await openPanel()).choose("Ghent", "Antwerp")).applyAsFilter();
   await (await (await openPanel()).choose("Antwerp", "Porto")).applyAsFilter();
@@ -325,7 +325,7 @@ test("two choices of stores are still told apart after a reload", async () => {
   ]);
 });
 
-test("members take the place of others that the server knows by the same name", async () => {
+test("a new filter replaces the one for which the server has the same identifier", async () => {
   const { openPanel, server, stores } = await start();
   const body = JSON.stringify("collection_1_null_null");
   server.fail("api/filters/data-index", { status: 200, body, times: 3 });
@@ -342,7 +342,7 @@ test("members take the place of others that the server knows by the same name", 
   expect(stores()).toEqual(["Porto"]);
 });
 
-test("members that filter already can be saved, and the collection takes their place", async () => {
+test("members that were applied as a filter can be saved, and the collection replaces that filter", async () => {
   const { openPanel, stores } = await start();
   await (await (await openPanel()).choose("Ghent", "Antwerp")).applyAsFilter();
   const { filters, page, pills } = await openPanel();
@@ -365,7 +365,7 @@ test("members that filter already can be saved, and the collection takes their p
   expect(pills()).not.toContain("Ghent");
 });
 
-test("a collection that is a filter can be saved under another name, with its members", async () => {
+test("an applied collection can be saved under another name with all its members", async () => {
   const { openPanel, paramsOf, stores } = await start();
   const first = await openPanel();
   first.goTo(...SHELF);
@@ -388,7 +388,7 @@ test.each([
   ["Not Rebuilt", "standard", 0],
   ["Not Rebuilt", "strict", DATA_SET.strict],
 ])(
-  "a filter by “%s” can be turned to all others, and back (%s server)",
+  "the members of the collection “%s” can be excluded and included again (%s server)",
   async (name, _, dataSet) => {
     const { openPanel, stores } = await start(dataSet);
     const all = stores();
@@ -411,7 +411,7 @@ test.each([
   },
 );
 
-test("a collection that leaves its members out says so before it is applied, and stays as the user turns it", async () => {
+test("a collection that excludes its members is shown like this before it is applied, and the user can change it", async () => {
   const { openPanel, paramsOf } = await start();
   const { browser, filters, goTo, openCollection, page, select } = await openPanel();
   goTo("Store", "Store", "Head Office", "Comparable");
@@ -432,9 +432,9 @@ test("a collection that leaves its members out says so before it is applied, and
 test.each([
   ["at once", "standard", DATA_SET.standard, false],
   ["at once", "strict", DATA_SET.strict, false],
-  ["again after a refusal", "standard", DATA_SET.standard, true],
+  ["after a refused request", "standard", DATA_SET.standard, true],
 ])(
-  "a new collection that leaves its members out can be turned %s (%s server)",
+  "the members of a newly added, excluding collection can be included %s (%s server)",
   async (_, __, dataSet, isRefused) => {
     const { openPanel, server, stores } = await start(dataSet);
     const { browser, filters, goTo, openCollection, select } = await openPanel();
@@ -458,7 +458,7 @@ test.each([
   },
 );
 
-test("a collection that is saved turned is applied so, also in its own place", async () => {
+test("a collection that is saved with excluded members also excludes them when it is applied", async () => {
   const { messages, openPanel, stores } = await start();
   const all = stores();
   const first = await openPanel();
@@ -486,7 +486,7 @@ test("a collection that is saved turned is applied so, also in its own place", a
   }
 });
 
-test("a saved dashboard is filtered by all but a collection, as it was when it was saved", async () => {
+test("a dashboard that was saved with an excluded collection opens with the same filters", async () => {
   const { app, current, openPanel } = await start();
   const { browser, filters, goTo, openCollection, select } = await openPanel();
   goTo(...SHELF);
@@ -505,7 +505,7 @@ test("a saved dashboard is filtered by all but a collection, as it was when it w
   expect(app.dashboards.current).toMatchObject({ title: "Inland", filterSummary });
 });
 
-test("a new collection stays locked once the server has a name of its own for it", async () => {
+test("a new collection stays locked after the server has given it an identifier", async () => {
   const { app, openPanel } = await start(DATA_SET.strict);
   const { choose, filters, openCollection, page } = await openPanel();
   await (await choose("Ghent")).save();
@@ -527,7 +527,7 @@ test("a new collection stays locked once the server has a name of its own for it
   expect(global.set?.chosen).toEqual({});
 });
 
-test("a collection that is locked at once leaves its members out of all dashboards", async () => {
+test("a newly added, excluding collection can be locked, and then applies to all dashboards", async () => {
   const { app, openPanel } = await start();
   const { browser, filters, goTo, openCollection, select } = await openPanel();
   goTo("Store", "Store", "Head Office", "Comparable");
@@ -544,7 +544,7 @@ test("a collection that is locked at once leaves its members out of all dashboar
   ]);
 });
 
-test("a collection shows its new members once others were saved in their place", async () => {
+test("after a collection was overwritten, its filter shows the new members", async () => {
   const { messages, openPanel } = await start();
   const { browser, choose, goTo, openCollection, page, select } = await openPanel();
   goTo(...SHELF);
@@ -565,9 +565,9 @@ test("a collection shows its new members once others were saved in their place",
 });
 
 test.each([
-  ["has no name for them", "api/filters/data-index"],
+  ["has no identifier for them", "api/filters/data-index"],
   ["refuses the filter", "dashboard/update"],
-])("members stay chosen if the server %s", async (_, operation) => {
+])("members stay selected on their page if the server %s", async (_, operation) => {
   const { messages, openPanel, server, stores } = await start();
   const { choose, filters, page } = await openPanel();
   const members = await choose("Ghent");
@@ -580,7 +580,7 @@ test.each([
   expect(stores()).toEqual(["Ghent"]);
 });
 
-test("a collection is listed once however often it is applied, and keeps its own name", async () => {
+test("a collection is listed only once if it is applied again, and can be renamed", async () => {
   const { messages, openPanel, paramsOf } = await start();
   const { browser, filters, goTo, select, pills } = await openPanel();
   for (const _ of ["once", "twice"]) {
@@ -620,9 +620,13 @@ test("a collection is listed once however often it is applied, and keeps its own
 });
 
 test.each([
-  ["stays in another folder", [{}], ["Year"]],
-  ["goes once it is replaced", [{ alreadyExists: true, message: "Replace?" }, {}], []],
-])("what had the new name before %s", async (_, answers, left) => {
+  ["stays if the server accepts both", [{}], ["Year"]],
+  [
+    "disappears if the user has agreed to replace it",
+    [{ alreadyExists: true, message: "Replace?" }, {}],
+    [],
+  ],
+])("after a folder was renamed, another folder with the same name %s", async (_, answers, left) => {
   const { messages, openPanel, server } = await start();
   const { browser } = await openPanel();
   const ids = { type: "folder", keyId: 1, dimId: -1, categoryId: 1 };
@@ -648,7 +652,7 @@ test.each([
 test.each([
   ["", "Error, name must not be blank"],
   ["a/b", "Folder name contains invalid character(s): /"],
-])("a folder can't be called %j", async (name, message) => {
+])("a folder can't have the name %j", async (name, message) => {
   const { messages, openPanel, paramsOf } = await start();
   const { browser, choose, goTo, page } = await openPanel();
   await (await choose("Ghent")).save();
@@ -666,19 +670,22 @@ test.each([
 test.each([
   { status: 200, body: { success: false, infoMessage: "It is in use." }, told: "It is in use." },
   { status: 500, told: undefined },
-])("a name that the server refuses with $status stays to be corrected", async (refusal) => {
-  const { messages, openPanel, server } = await start();
-  const { browser, goTo } = await openPanel();
-  goTo(...SHELF);
-  server.fail("collections/renamefolder", refusal);
-  browser.rename(find(browser.navigation, "Under Review"));
-  browser.prompt?.setText("Reviewed");
-  await browser.prompt?.submit();
-  expect([messages.box?.message, browser.prompt?.panel.isOpen]).toEqual([refusal.told, true]);
-  expect(textsIn(browser.navigation)).toContain("Under Review");
-});
+])(
+  "if the server refuses a new name with the status $status, the user can correct it",
+  async (refusal) => {
+    const { messages, openPanel, server } = await start();
+    const { browser, goTo } = await openPanel();
+    goTo(...SHELF);
+    server.fail("collections/renamefolder", refusal);
+    browser.rename(find(browser.navigation, "Under Review"));
+    browser.prompt?.setText("Reviewed");
+    await browser.prompt?.submit();
+    expect([messages.box?.message, browser.prompt?.panel.isOpen]).toEqual([refusal.told, true]);
+    expect(textsIn(browser.navigation)).toContain("Under Review");
+  },
+);
 
-test("a folder is deleted only if the user is sure", async () => {
+test("a folder is deleted only after the user has confirmed it", async () => {
   const { messages, openPanel } = await start();
   const { browser, goTo } = await openPanel();
   goTo(...SHELF);
@@ -692,7 +699,7 @@ test("a folder is deleted only if the user is sure", async () => {
   expect(messages.box).toBeUndefined();
 });
 
-test("a folder whose deletion was not told goes with the next one", async () => {
+test("if the answer to a deletion was lost, deleting the folder again removes it from the list", async () => {
   const { messages, openPanel, server } = await start();
   const { browser, goTo } = await openPanel();
   goTo(...SHELF);
@@ -706,7 +713,7 @@ test("a folder whose deletion was not told goes with the next one", async () => 
   expect(messages.box?.message).toBe("This no longer exists.");
 });
 
-test("who stops waiting for the end of a collection still sees it go", async () => {
+test("if the user stops waiting while a collection is being deleted, it still disappears from the list", async () => {
   const { app, openPanel, server } = await start();
   const { browser, filters, goTo } = await openPanel();
   goTo(...SHELF);
@@ -724,7 +731,7 @@ test("who stops waiting for the end of a collection still sees it go", async () 
   expect(textsIn(browser.navigation)).toEqual(["Under Review", "Ports"]);
 });
 
-test("a second tap on a collection takes it out of the choice, and no other", async () => {
+test("a second tap on a collection deselects only this one", async () => {
   const { openPanel } = await start();
   const { browser, goTo, select } = await openPanel();
   goTo(...SHELF);
@@ -732,7 +739,7 @@ test("a second tap on a collection takes it out of the choice, and no other", as
   expect(browser.selected.map(({ text }) => text)).toEqual(["Capital Cities"]);
 });
 
-test("a collection that is only saved filters by nothing", async () => {
+test("a collection that is saved without applying it doesn't become a filter", async () => {
   const { openPanel } = await start();
   const { choose, filters, page } = await openPanel();
   await (await choose("Ghent")).save();
@@ -741,7 +748,7 @@ test("a collection that is only saved filters by nothing", async () => {
   expect([filters.panel.page === filters, filters.isChanged]).toEqual([true, false]);
 });
 
-test("a name that is taken is replaced only if the user wants it", async () => {
+test("a collection with the same name is replaced only after the user has confirmed it", async () => {
   const { messages, openPanel, paramsOf } = await start();
   const { browser, choose, filters, goTo, page } = await openPanel();
   await (await choose("Ghent")).save();
@@ -766,7 +773,7 @@ test("a name that is taken is replaced only if the user wants it", async () => {
   expect(textsIn(browser.navigation)).toContain("Ports");
 });
 
-test("a collection can have another name as soon as it is saved in a folder", async () => {
+test("a collection that was just saved in a folder can be renamed at once", async () => {
   const { messages, openPanel } = await start(DATA_SET.strict);
   const { browser, choose, goTo, page } = await openPanel();
   await (await choose("Ghent")).save();
@@ -782,7 +789,7 @@ test("a collection can have another name as soon as it is saved in a folder", as
   expect([messages.box, textsIn(browser.navigation).at(-1)]).toEqual([undefined, "Belgian"]);
 });
 
-test("a folder that somebody else has made is there as soon as its name is refused", async () => {
+test("a folder that another user has created appears as soon as the server refuses its name", async () => {
   const { messages, openPanel } = await start();
   const { choose, filters, page } = await openPanel();
   await (await choose("Ghent")).save();
@@ -795,7 +802,7 @@ test("a folder that somebody else has made is there as soon as its name is refus
   expect([saving.title, textsIn(saving.navigation)]).toEqual(["/Private/", ["Trips"]]);
 });
 
-test("a name that was typed outlives a lost session", async () => {
+test("after a lost session, the page still has the typed name of the collection, and can save it", async () => {
   const { messages, openPanel, paramsOf, server } = await start();
   const { choose, page } = await openPanel();
   await (await choose("Ghent")).save();
@@ -810,9 +817,9 @@ test("a name that was typed outlives a lost session", async () => {
 });
 
 test.each([
-  ["a server that has too much to do", { status: 503 }],
-  ["a firewall that takes it for an attack", { status: 403, body: "<html>" }],
-])("a name that was typed outlives %s", async (_, failure) => {
+  ["the server is overloaded", { status: 503 }],
+  ["a firewall blocks the request", { status: 403, body: "<html>" }],
+])("the typed name of a collection is not lost if %s", async (_, failure) => {
   const { messages, openPanel, server } = await start();
   const { choose, page } = await openPanel();
   await (await choose("Ghent")).save();
@@ -823,7 +830,7 @@ test.each([
   expect(page(SaveCollection).collectionName).toBe("Tom's shops");
 });
 
-test("after a night, collections are listed, and members filter, as ever", async () => {
+test("after the session has expired, collections load and members are applied without an error", async () => {
   const { messages, openPanel, server, stores } = await start();
   server.expireSessions();
   const { browser, choose } = await openPanel();
@@ -835,7 +842,7 @@ test("after a night, collections are listed, and members filter, as ever", async
   expect(messages.box).toBeUndefined();
 });
 
-test("what belongs to others can be used, but not changed", async () => {
+test("the user can only change collections and folders for which the server grants the rights", async () => {
   const { openPanel } = await start();
   const { browser, filters, goTo } = await openPanel();
   const rightsOf = (name: string) =>
@@ -851,7 +858,7 @@ test("what belongs to others can be used, but not changed", async () => {
   expect(rightsOf("Under Review").canAddFolder).toBe(true);
 });
 
-test("a tree that does not come says why, and can be asked for again", async () => {
+test("if the tree of collections can't be loaded, the reason is shown, and the user can load it again", async () => {
   const { openPanel, server } = await start();
   server.fail("collections/retrieveCollectionTree", { body: { errorMessage: "Not now." } });
   const { browser, filters } = await openPanel();
@@ -861,7 +868,7 @@ test("a tree that does not come says why, and can be asked for again", async () 
   expect(textsIn(browser.navigation)).toEqual(["Store", "Product"]);
 });
 
-test("a tree that can't be loaded anew stays as it was", async () => {
+test("if the tree of collections can't be reloaded, the previous one stays", async () => {
   const { openPanel, server } = await start();
   const { browser, filters } = await openPanel();
   server.fail("collections/retrieveCollectionTree", { times: 2 });
@@ -871,7 +878,7 @@ test("a tree that can't be loaded anew stays as it was", async () => {
   expect(textsIn(browser.navigation)).toEqual(["Store", "Product"]);
 });
 
-test("the search lists collections alone, the first 500 in the order of the tree", async () => {
+test("a search lists only collections, up to 500 in the order of the tree", async () => {
   const { openPanel, server } = await start();
   const { browser, filters } = await openPanel();
   const search = (text: string) => {
@@ -892,7 +899,7 @@ test("the search lists collections alone, the first 500 in the order of the tree
   expect(search("")).toEqual(many.slice(0, 500).map(({ text }) => text));
 });
 
-test("a search goes on in all that is listed later: of all members, or saved by others since", async () => {
+test("an open search also covers collections that are loaded later", async () => {
   const { openPanel, server } = await start();
   const { browser } = await openPanel();
   const { header } = browser;
@@ -913,9 +920,9 @@ test("a search goes on in all that is listed later: of all members, or saved by 
 });
 
 test.each([
-  ["a widget", {}, "collection_1_null_2"],
-  ["the dates of a widget", { dateSetupId: "1" }, "collection_1_null_2_date-1"],
-])("%s can have a collection of their own", async (_, dates, identifier) => {
+  ["one widget", {}, "collection_1_null_2"],
+  ["one date setup of a widget", { dateSetupId: "1" }, "collection_1_null_2_date-1"],
+])("a collection can filter only %s", async (_, dates, identifier) => {
   const { current, openPanel, stores } = await start();
   const [widget] = current.widgets;
   const { browser, filters, goTo, select } = await openPanel(widget && { widget, ...dates });
@@ -929,7 +936,7 @@ test.each([
   expect(step).toMatchObject({ widgetFilters: { dimension: { [identifier]: [] } } });
 });
 
-test("collections for the dates of a widget are listed all or none", async () => {
+test("if one of several collections can't be added to a date setup, none of them is added", async () => {
   const { current, openPanel, server } = await start();
   const [widget] = current.widgets;
   const { browser, filters, goTo, select } = await openPanel(
@@ -944,7 +951,7 @@ test("collections for the dates of a widget are listed all or none", async () =>
   expect(filters.isChanged).toBe(false);
 });
 
-test("a collection that is removed above a widget leaves the filter beside it, and can come back", async () => {
+test("removing a collection in the path of a widget keeps the other filters, and it can be applied again", async () => {
   const { current, openPanel } = await start(DATA_SET.strict);
   const widget = widgetOf(current, 1);
   const apply = async () => {

@@ -6,7 +6,7 @@ import type { Filter } from "../../widgets/Filter.ts";
 import type { FilterLocks } from "./FilterLocks.ts";
 import "./global-filters.css";
 
-/** Locks or unlocks all filters in the list. */
+/** The button that locks or unlocks all filters in the list. */
 export const LockRow = observer(function LockRow({ locks }: { locks: FilterLocks }) {
   const texts = useTexts();
   return (

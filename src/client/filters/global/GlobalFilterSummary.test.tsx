@@ -13,14 +13,10 @@ const members = (count: number) =>
 
 test.each<[string, Partial<GlobalFilterRow>, string[]]>([
   ["all members", { members: [] }, ["Store (0)", "All"]],
-  [
-    "few that are left out",
-    { members: members(1), isExcluded: true },
-    ["Store (1) - Excluded", "<b>1"],
-  ],
+  ["excluded members", { members: members(1), isExcluded: true }, ["Store (1) - Excluded", "<b>1"]],
   ["many members", { members: members(12) }, ["Store (12)", "<b>10", "+2"]],
   ["a collection", { collectionName: "Ports" }, ["Store", "Ports"]],
-])("the first page tells of a filter for %s", async (_, row, shown) => {
+])("the home page shows a locked filter with %s", async (_, row, shown) => {
   const rows = [{ filterId: "1 1", dim: "Store", isExcluded: false, ...row }];
   await render(
     <TextsProvider texts={texts}>

@@ -77,7 +77,7 @@ async function startLocked(server?: SampleServer) {
   return started;
 }
 
-test("a locked filter is listed, and every dashboard opens with it after a question", async () => {
+test("a locked filter is listed on the home page, and applies to other dashboards after a question", async () => {
   const { app, global, open, server } = await startLocked();
   expect(global.rows).toMatchObject([{ dim: "Region", members: [{ name: "Benelux" }] }]);
   const opened = await open(OTHER, "yes");
@@ -92,7 +92,7 @@ test("a locked filter is listed, and every dashboard opens with it after a quest
   expect(sent).toEqual(["false", "true", "true"]);
 });
 
-test("No leaves them out on this device, and they stay for all others and for later", async () => {
+test('"No" turns the locked filters off on this device only, and the user can turn them on again', async () => {
   const { app, global, kept, open, server } = await startLocked();
   expect(await open(OTHER, "no")).toMatchObject({ summary: "" });
   expect(await open(OVERVIEW)).toEqual({ question: undefined, summary: "" });
@@ -103,7 +103,7 @@ test("No leaves them out on this device, and they stay for all others and for la
   expect((await open(OTHER)).summary).toBe("Region: Benelux");
 });
 
-test("who comes back from another device has the filters that were locked there, also on a slow line", async () => {
+test("after a pause, dashboards open with the filters that the user has locked on another device", async () => {
   const { app, device, open, server } = await start();
   app.user.showGlobalFilterPrompt = false;
   await startLocked(server);
@@ -113,7 +113,7 @@ test("who comes back from another device has the filters that were locked there,
   expect((await open(OTHER)).summary).toBe("Region: Benelux");
 });
 
-test("nobody is asked about locked filters that let all pass", async () => {
+test("the client doesn't ask about locked filters that allow all members", async () => {
   const { open, openPanel } = await startLocked();
   const { find, panel } = openPanel();
   find("Region").clear();
@@ -121,7 +121,7 @@ test("nobody is asked about locked filters that let all pass", async () => {
   expect(await open(OTHER)).toEqual({ question: undefined, summary: "" });
 });
 
-test("a question that is dismissed, or left by a way to another page, opens nothing", async () => {
+test("if the user closes the question or opens another page, the dashboard doesn't open", async () => {
   const { app, messages, open } = await startLocked();
   const { current } = app.dashboards;
   await open(OTHER, undefined);
@@ -133,7 +133,7 @@ test("a question that is dismissed, or left by a way to another page, opens noth
   expect([messages.box, app.pages.tab]).toEqual([undefined, "settingsTab"]);
 });
 
-test("back takes a tapped dashboard back with its question, and an address as well", async () => {
+test("the back button closes the question and returns to the previous page", async () => {
   const { app, messages } = await startLocked();
   app.routes.go("home");
   const opening = app.dashboards.showDashboard(OTHER, { addsHistoryEntry: true });
@@ -148,7 +148,7 @@ test("back takes a tapped dashboard back with its question, and an address as we
   expect([messages.box, app.pages.shown, app.routes.route]).toEqual([undefined, "homeTab", "home"]);
 });
 
-test("an address whose dashboard was not wanted after all is left, and can be tried again", async () => {
+test("if the user closes the question, the address of the dashboard can be opened again later", async () => {
   const { app, messages } = await startLocked();
   app.routes.go("settings");
   app.routes.go(ROUTE);
@@ -162,7 +162,7 @@ test("an address whose dashboard was not wanted after all is left, and can be tr
   await expect.poll(() => app.dashboards.current?.filterSummary).toBe("Region: Benelux");
 });
 
-test("a link that began the client leads to the first page if its dashboard is not wanted", async () => {
+test("if the client was started by a link and the user closes the question, the home page opens", async () => {
   const before = await startLocked();
   before.app.session.endVisit();
   const { app, messages } = await start(before.server);
@@ -174,7 +174,7 @@ test("a link that began the client leads to the first page if its dashboard is n
   expect([app.pages.shown, app.routes.route]).toEqual(["homeTab", "home"]);
 });
 
-test("a session that was lost meanwhile is renewed before the question", async () => {
+test("a lost session is renewed before the client asks about locked filters", async () => {
   const { app, server } = await startLocked();
   app.session.endVisit();
   const other = await start(server);
@@ -185,7 +185,7 @@ test("a session that was lost meanwhile is renewed before the question", async (
   await expect.poll(() => other.app.dashboards.current?.filterSummary).toBe("Region: Benelux");
 });
 
-test("if the session is lost as the user answers, the answer still counts", async () => {
+test("if the session is lost while the user answers the question, the answer still counts", async () => {
   const { app, messages, server } = await startLocked();
   app.routes.go(ROUTE);
   await waitForAnswers();
@@ -198,7 +198,7 @@ test("if the session is lost as the user answers, the answer still counts", asyn
   expect(app.dashboards.current?.filterSummary).toBe("");
 });
 
-test("dashboards open with what is locked, also while nobody can tell what that is", async () => {
+test("if the locked filters can't be loaded, dashboards still open with them, and they can't be replaced", async () => {
   const before = await startLocked();
   before.app.session.endVisit();
   const { server } = before;
@@ -215,7 +215,7 @@ test("dashboards open with what is locked, also while nobody can tell what that 
   expect(await kept()).toEqual({ "1 1": ["Benelux"], "1 -1": [] });
 });
 
-test("locked filters follow what is applied; what a dashboard does not show stays", async () => {
+test("applying a locked filter updates its lock, and locks that the dashboard doesn't show stay", async () => {
   const { global, kept, lock, open, openPanel } = await startLocked();
   await lock("Department");
   await open(OTHER, "yes");
@@ -229,7 +229,7 @@ test("locked filters follow what is applied; what a dashboard does not show stay
   expect((await open(OVERVIEW)).summary).toBe("Last year | Region: Ireland, Benelux");
 });
 
-test("one tap locks all filters but the dates, and the next unlocks them", async () => {
+test("one tap locks all filters with the selected dates, and a second tap unlocks them", async () => {
   const { app, global, kept, open, openPanel, server } = await start();
   await open(OTHER);
   const { find, locks } = openPanel();
@@ -242,7 +242,7 @@ test("one tap locks all filters but the dates, and the next unlocks them", async
   expect(saved).toEqual(["true", "true"]);
 });
 
-test("locked dates and prices outlive a dashboard that offers none", async () => {
+test("locked dates and prices stay locked in a dashboard that has no filters for them", async () => {
   const { app, global, open } = await start();
   await open(OVERVIEW);
   const region = app.dashboards.current?.filters.filter(({ title }) => title === "Region") ?? [];
@@ -252,7 +252,7 @@ test("locked dates and prices outlive a dashboard that offers none", async () =>
   expect(await global.lockedAfterChange(region, changed)).toMatchObject(choices);
 });
 
-test("dates go along with a locked filter only as their user chooses them, be they the first on offer", async () => {
+test("a changed locked filter only adds the dates to the lock if the user has just selected them", async () => {
   const { app, global } = await startLocked();
   const [region] = app.dashboards.current?.filters ?? [];
   const march = new Filter({ type: "dateWidget", members: [{ name: "March", value: "3" }] });
@@ -264,7 +264,7 @@ test("dates go along with a locked filter only as their user chooses them, be th
   expect((await global.lockedAfterChange(before, [others, february]))?.date).toBe("2");
 });
 
-test("dates that nobody has chosen are not locked along", async () => {
+test("default dates are not locked together with all filters", async () => {
   const { global, open, openPanel } = await start();
   await open(OTHER);
   await openPanel().locks.toggleAll();
@@ -274,7 +274,7 @@ test("dates that nobody has chosen are not locked along", async () => {
   ]);
 });
 
-test("what another device has locked meanwhile stays, also if none was in use here", async () => {
+test("locking a filter keeps the filters that were locked on another device", async () => {
   const { global, kept, lock, openPanel, server } = await startLocked();
   await global.turnOff();
   const other = await start(server);
@@ -292,15 +292,19 @@ test("what another device has locked meanwhile stays, also if none was in use he
 });
 
 test.each<[string, (server: SampleServer) => void, string[]]>([
-  ["late", (server) => server.delay("home/globalFilters", 100), ["Ireland"]],
-  ["refused at first", (server) => server.fail("home/globalFilters", { status: 500 }), ["Ireland"]],
+  ["arrives late", (server) => server.delay("home/globalFilters", 100), ["Ireland"]],
   [
-    "refused",
+    "loads only at the second attempt",
+    (server) => server.fail("home/globalFilters", { status: 500 }),
+    ["Ireland"],
+  ],
+  [
+    "can't be loaded",
     (server) => server.fail("home/globalFilters", { status: 500, times: 2 }),
     ["Benelux"],
   ],
 ])(
-  "Apply takes away no lock of another device while the list of them is %s",
+  '"Apply" keeps the locks from another device, even if the list of locks %s',
   async (_, hinder, left) => {
     const { app, kept, openPanel, server } = await startLocked();
     const other = await start(server);
@@ -318,7 +322,7 @@ test.each<[string, (server: SampleServer) => void, string[]]>([
   },
 );
 
-test("the switch asks before it clears, and finds what another device has locked since", async () => {
+test("clearing the locks needs a confirmation, and turning them on loads those from another device", async () => {
   const { global, kept, messages, server } = await startLocked();
   const clear = async (answer: string) => {
     const clearing = global.clear();
@@ -336,7 +340,7 @@ test("the switch asks before it clears, and finds what another device has locked
   expect(await kept()).toEqual({ "1 -1": [] });
 });
 
-test("the switch turns on nothing while nobody can tell what another device has locked", async () => {
+test("the locked filters stay off if the locks from another device can't be loaded", async () => {
   const { global, kept, messages, server } = await startLocked();
   await global.turnOff();
   const other = await start(server);
@@ -348,7 +352,7 @@ test("the switch turns on nothing while nobody can tell what another device has 
   expect(await kept()).toEqual({ "1 1": ["Benelux"], "1 -1": [] });
 });
 
-test("a collection of members is locked, and kept in a set, by its name alone", async () => {
+test("a collection can be locked and saved in a filter set, and filters dashboards in both cases", async () => {
   const { app, global, open, openPanel } = await start();
   await open("&dashboard=Own+Choices+of+Members");
   const { filters } = openPanel();
@@ -379,7 +383,7 @@ test("a collection of members is locked, and kept in a set, by its name alone", 
   expect(app.dashboards.current?.filterSummary).toBe("Last year | Ports [Brindle & Rowe]");
 });
 
-test("the summary names filters as well as the server lets it", async () => {
+test("the summary shows locked filters even if the server sends only some of their names", async () => {
   const texts = await loadTexts("english");
   const globalFilter = {
     dimensionSelections: {
@@ -412,7 +416,7 @@ test("the summary names filters as well as the server lets it", async () => {
   ]);
 });
 
-test("who is left out goes by key and dimension, also where filters are known by their ids", () => {
+test("excluded members are sent by key and dimension, even if the server identifies filters by ids", () => {
   const filter = new Filter({
     id: 7,
     type: "dimensionFilter",

@@ -29,7 +29,7 @@ import {
 
 type DateAndPrices = Pick<SelectionSet, "date" | "equiv">;
 
-/** A dashboard that opens waits for the locked filters, but no longer than this. */
+/** The longest time for which an opening dashboard waits for the locked filters. */
 const LOAD_TIMEOUT_MS = 15_000;
 
 /**
@@ -38,7 +38,7 @@ const LOAD_TIMEOUT_MS = 15_000;
  */
 export class GlobalFilters {
   readonly #app: App;
-  /** The last request for the locked filters has succeeded, so `set` is complete. */
+  /** Whether the last request for the locked filters has succeeded, so that `lockedSet` is complete. */
   #isUpToDate = false;
   /** The user was away, and may have locked other filters on another device. */
   isOutdated = false;
@@ -51,7 +51,6 @@ export class GlobalFilters {
     observeFields(this);
   }
 
-  /** Whether the server supports locked filters. */
   get isOffered(): boolean {
     return this.#app.features.hasFeature("globalFilters");
   }
@@ -66,7 +65,7 @@ export class GlobalFilters {
       : [];
   }
 
-  /** False if all locked filters let all members pass. */
+  /** False if all locked filters allow all members. */
   get hasEffect(): boolean {
     return this.rows.some(({ members }) => members?.length !== 0);
   }
@@ -77,19 +76,21 @@ export class GlobalFilters {
     return this.isInUse && key !== undefined && findFilterKey(chosen, key) !== undefined;
   }
 
-  /** Returns the failure, if any. The previously loaded filters then stay. */
+  /** Returns the failure, if any. The previously loaded filters are then still used. */
   load(): Promise<Failure | undefined> {
     if (!this.isInUse || !this.#app.session.isLoggedIn) return Promise.resolve(undefined);
     return this.#loadOnce();
   }
 
-  /** Locks filters with their current choices. `choices` contains the dates and prices to lock with them. */
+  /**
+   * Locks filters with their current selections. `choices` contains the dates and prices to lock with them.
+   */
   lock(filters: readonly WholeFilter[], choices?: DateAndPrices): Promise<void> {
     const locked = toSelectionSet(filters, this.#app.features);
     return this.#change(filters, (known) => mergeSelectionSets(known, locked), choices);
   }
 
-  /** Unlocks filters. Their lists of members may be incomplete. */
+  /** The members of the filters need not be loaded. */
   unlock(filters: readonly Filter[], choices?: DateAndPrices): Promise<void> {
     return this.#change(filters, (known) => withoutFilters(known, this.#keysOf(filters)), choices);
   }
@@ -118,8 +119,9 @@ export class GlobalFilters {
   }
 
   /**
-   * Returns the new set of locked filters after a change to the filters of a dashboard. Undefined if none is
-   * locked, or if the server doesn't answer. The change then only affects this dashboard.
+   * Returns the locked filters as they are after a change to the filters of a dashboard. Returns undefined if
+   * no filter is locked, or if the locked filters can't be loaded. The change then only affects this
+   * dashboard.
    */
   async lockedAfterChange(
     before: readonly Filter[],
@@ -137,7 +139,7 @@ export class GlobalFilters {
       withoutFilters(set, gone),
       toSelectionSet(changed.filter(isWhole), this.#app.features),
     );
-    // Also lock the dates and prices of the dashboard if the user has just chosen them.
+    // Also lock the dates and prices of the dashboard if the user has just selected them.
     const chosenNow = after.filter((filter) => !before.includes(filter));
     const { date, equiv } = readDateAndPrices(chosenNow);
     return {
@@ -155,7 +157,7 @@ export class GlobalFilters {
     if (await this.#save(this.set ?? EMPTY_SET, true)) await this.#setInUse(true);
   }
 
-  /** Ignores the locked filters on this device. The server keeps them for the others. */
+  /** Ignores the locked filters on this device. They still apply on the user's other devices. */
   turnOff(): Promise<void> {
     return this.#setInUse(false);
   }
@@ -185,7 +187,7 @@ export class GlobalFilters {
     if (!answer.ok) return answer;
     this.#isUpToDate = true;
     this.isOutdated = false;
-    // If the user has changed a lock since the request was sent, that is newer than the answer.
+    // If the user has changed a lock since the request was sent, the answer is outdated.
     if (this.set !== before) return undefined;
     this.set = readSelectionSet(toObject(answer.data).globalFilter) ?? EMPTY_SET;
     this.names = readFilterNames(answer.data);
@@ -219,7 +221,7 @@ export class GlobalFilters {
     this.names = { ...this.names, ...Object.fromEntries(named) };
   }
 
-  /** Returns all keys by which a set can contain the filters. */
+  /** A set can contain a filter under either of two keys. Returns both for each filter. */
   #keysOf(filters: readonly Filter[]): readonly string[] {
     const keyed = filterEntries(filters, this.#app.features);
     return keyed.flatMap(([key, { keyText }]) => [key, keyText]);

@@ -3,7 +3,7 @@ import type { App } from "../../app/App.ts";
 
 /**
  * Asks the user whether the dashboard should open with the locked filters. Returns undefined if the user
- * closes the question. The dashboard should then not open at all.
+ * closes the question, because the dashboard should then not open.
  */
 export async function askToApplyLockedFilters(
   app: App,
@@ -12,7 +12,7 @@ export async function askToApplyLockedFilters(
   const { global } = app.filters;
   const isKnown = global.set !== undefined && !global.isOutdated;
   if (global.isInUse && !isKnown) await waitWithMask(app, signal, global.load());
-  // If the locked filters could not be loaded, open the dashboard with them without asking. The server knows
+  // If the locked filters could not be loaded, open the dashboard with them, but don't ask. The server knows
   // them.
   if (!global.set) return global.isInUse;
   if (!global.hasEffect) return false;
@@ -38,10 +38,7 @@ export async function askToApplyLockedFilters(
   return isWanted;
 }
 
-/**
- * Waits until the filters have loaded or the signal aborts. Shows the same mask as a dashboard that is
- * loading.
- */
+/** Waits until the filters have loaded or the signal aborts. Shows the mask for loading dashboards. */
 async function waitWithMask(
   app: App,
   signal: AbortSignal,

@@ -10,7 +10,7 @@ import { ALL_MEMBERS, type FilterMember, type FilterSelection } from "../../widg
 import { findFilterKey, readFilterKey } from "../filterKey.ts";
 import type { SelectionSet } from "../selectionSet.ts";
 
-/** The names of a filter that users see. */
+/** The names that users see. */
 export interface FilterNames {
   readonly keyDimName?: string;
   readonly collectionDisplayText?: string;
@@ -20,7 +20,7 @@ export interface FilterNames {
 export interface GlobalFilterRow {
   readonly filterId: string;
   readonly dim: string;
-  /** Empty if all members pass. Undefined for a saved collection. */
+  /** Empty if all members are allowed. Undefined for a saved collection. */
   readonly members?: readonly FilterMember[];
   readonly collectionName?: string;
   readonly isExcluded: boolean;
@@ -40,8 +40,8 @@ const readAnswer = readObject({
 });
 
 /**
- * Reads the names of the locked filters. Some servers send a map that only has the names of keys (strict:
- * `nameFilters`). Others send a map that also has those of collections.
+ * Reads the names of the locked filters. Some servers send only the names of keys (strict: `nameFilters`),
+ * and others also those of collections.
  */
 export function readFilterNames(given: unknown): MapOf<FilterNames> {
   const { keyDimIdToNameMap, keyDimIdToGlobalFilterInfoMap } = readAnswer(given) ?? {};

@@ -23,10 +23,7 @@ export class NewFilterSet implements PanelPage {
     observeFields(this);
   }
 
-  /**
-   * The name of the set that was loaded or saved last. It is overwritten if the user doesn't type another
-   * name.
-   */
+  /** The set that was loaded or saved last. It is overwritten if the user doesn't type another name. */
   get openedName(): string | undefined {
     return this.#app.filters.saved.openedName;
   }

@@ -57,7 +57,7 @@ async function start(options: { server?: SampleServer; dataSet?: number } = {}) 
 
 type Started = Awaited<ReturnType<typeof start>>;
 
-test("a set is known by its name without capitals, and asked about before it is replaced", async () => {
+test("names of sets are saved in lower case, and a set is overwritten only after a question", async () => {
   const { app, names, open, openPanel, requests, saveAs, saved, server } = await start();
   await open();
   expect(await saveAs(" My SET ")).toBeUndefined();
@@ -81,7 +81,7 @@ test("a set is known by its name without capitals, and asked about before it is 
 });
 
 test.each(["standard", "older", "strict"] as const)(
-  "a set that was made elsewhere since is replaced only after a question (%s server)",
+  "a set that was saved on another device is overwritten only after a question (%s server)",
   async (name) => {
     const dataSet = DATA_SET[name];
     const { messages, names, open, requests, saveAs, server } = await start({ dataSet });
@@ -98,16 +98,19 @@ test.each(["standard", "older", "strict"] as const)(
 
 test.each([
   ["an empty set", { status: 200, body: { selections: { dimension: {}, equiv: "", date: "" } } }],
-  ["the page of its own failure", { status: 500, body: "<html>Server Error</html>" }],
-])("a new set is kept unasked where servers answer about it with %s", async (_, load) => {
-  const { names, open, saveAs, server } = await start();
-  await open();
-  server.fail("filter/load", load);
-  expect(await saveAs("mine", "no")).toBeUndefined();
-  expect(names()).toEqual(["benelux", "mine"]);
-});
+  ["an error page", { status: 500, body: "<html>Server Error</html>" }],
+])(
+  "a new set is saved without a question, even if the server answers the check of its name with %s",
+  async (_, load) => {
+    const { names, open, saveAs, server } = await start();
+    await open();
+    server.fail("filter/load", load);
+    expect(await saveAs("mine", "no")).toBeUndefined();
+    expect(names()).toEqual(["benelux", "mine"]);
+  },
+);
 
-test("a set that was made elsewhere since is not replaced while the server is too busy to tell of it", async () => {
+test("if the server is too busy to say whether a set exists, nothing is overwritten", async () => {
   const { open, requests, saveAs, server } = await start();
   await open();
   const other = await start({ server });
@@ -118,7 +121,7 @@ test("a set that was made elsewhere since is not replaced while the server is to
   expect(requests("save")).toHaveLength(1);
 });
 
-test("the list of sets follows other tabs, and each new sign-in", async () => {
+test("the list of sets is updated after changes in other tabs, and after each new sign-in", async () => {
   const { client, device, names, open, saveAs, server } = await start();
   const tab = await openClient({ device: device.openTab(), server });
   await tab.client.appOpened;
@@ -136,7 +139,7 @@ test("the list of sets follows other tabs, and each new sign-in", async () => {
   expect(names()).toEqual(["benelux", "mine", "theirs"]);
 });
 
-test("a set that was just saved stays in the list when the line comes back", async () => {
+test("a set that was just saved is still listed after the connection was lost", async () => {
   const { device, messages, names, open, saveAs, server } = await start();
   await open();
   await saveAs("mine");
@@ -149,7 +152,7 @@ test("a set that was just saved stays in the list when the line comes back", asy
   expect(names()).toEqual(["benelux", "mine"]);
 });
 
-test("a set comes also if the session has ended meanwhile", async () => {
+test("a set can be loaded even if the session has expired", async () => {
   const { messages, open, saved, server } = await start();
   await open();
   const [benelux] = saved.list;
@@ -158,7 +161,7 @@ test("a set comes also if the session has ended meanwhile", async () => {
   expect([saved.openedName, messages.box]).toEqual(["benelux", undefined]);
 });
 
-test("a loaded set filters at once, also by what the dashboard does not offer", async () => {
+test("a loaded set is applied at once, even to dimensions for which the dashboard has no filter", async () => {
   const { open, openPanel, saveAs } = await start();
   const first = await open();
   const panel = openPanel();
@@ -185,7 +188,7 @@ test("a loaded set filters at once, also by what the dashboard does not offer", 
   expect(await saveAs("", "no")).toContain("already exists");
 });
 
-test("a set is deleted only if the user is sure", async () => {
+test("a set is deleted only after the user has confirmed it", async () => {
   const { messages, names, open, openPanel, requests } = await start();
   await open();
   const { saved } = openPanel();
@@ -207,45 +210,51 @@ test.each<[string, (given: Started) => unknown, string[]]>([
   ["saved", ({ saved }) => saved.save("north", EMPTY_SET), ["benelux", "north"]],
   ["renamed", ({ saved }) => saved.list[0] && saved.rename(saved.list[0], "north"), ["benelux"]],
   ["deleted", ({ saved }) => saved.list[0] && saved.delete(saved.list[0]), []],
-])("who stops waiting while a set is %s sees what has come of it", async (_, act, expected) => {
-  const started = await start();
-  const { app, names, open, server } = started;
-  await open();
-  server.delay("filter", 50);
-  // When the user cancels, the client still waits for the answer, except after renaming a set. That can be
-  // undone.
-  server.delay("filter/rename", 60_000, 1);
-  const done = act(started);
-  await waitForAnswers();
-  app.mask.cancel?.();
-  await done;
-  expect(names()).toEqual(expected);
-  await waitForAnswers();
-  app.session.endVisit();
-  expect((await start({ server })).names()).toEqual(expected);
-});
+])(
+  "if the user stops waiting while a set is being %s, the list still shows the result",
+  async (_, act, expected) => {
+    const started = await start();
+    const { app, names, open, server } = started;
+    await open();
+    server.delay("filter", 50);
+    // When the user cancels, the client still waits for the answer, except after renaming a set. That can be
+    // undone.
+    server.delay("filter/rename", 60_000, 1);
+    const done = act(started);
+    await waitForAnswers();
+    app.mask.cancel?.();
+    await done;
+    expect(names()).toEqual(expected);
+    await waitForAnswers();
+    app.session.endVisit();
+    expect((await start({ server })).names()).toEqual(expected);
+  },
+);
 
 test.each<[string, (panel: FilterPanel) => unknown, string[], boolean]>([
-  ["a tap beside", ({ panel }) => panel.dismiss(), ["north"], true],
-  ["another tab", ({ showTab }) => showTab("available"), ["north"], true],
-  ["another set", ({ saved }) => saved.choose({ name: "other" }), ["north"], true],
+  ["a tap beside the panel", ({ panel }) => panel.dismiss(), ["north"], true],
+  ["opening another tab", ({ showTab }) => showTab("available"), ["north"], true],
+  ["selecting another set", ({ saved }) => saved.choose({ name: "other" }), ["north"], true],
   ["Cancel", ({ panel }) => panel.cancel(), ["benelux"], true],
-])("%s settles the new name of a set first", async (_, leave, expected, isOpen) => {
-  const { names, open, openPanel, requests } = await start();
-  await open();
-  const filters = openPanel();
-  filters.showTab("saved");
-  if (filters.saved.list[0]) filters.saved.choose(filters.saved.list[0]);
-  filters.saved.setNewName("north");
-  await leave(filters);
-  await waitForAnswers();
-  expect([names(), filters.panel.isOpen, requests("load")]).toEqual([expected, isOpen, []]);
-  // After the renaming, a tap beside the panel closes it.
-  await filters.panel.dismiss();
-  expect(filters.panel.isOpen).toBe(false);
-});
+])(
+  "%s ends the renaming of a set, but doesn't close the panel",
+  async (_, leave, expected, isOpen) => {
+    const { names, open, openPanel, requests } = await start();
+    await open();
+    const filters = openPanel();
+    filters.showTab("saved");
+    if (filters.saved.list[0]) filters.saved.choose(filters.saved.list[0]);
+    filters.saved.setNewName("north");
+    await leave(filters);
+    await waitForAnswers();
+    expect([names(), filters.panel.isOpen, requests("load")]).toEqual([expected, isOpen, []]);
+    // After the renaming, a tap beside the panel closes it.
+    await filters.panel.dismiss();
+    expect(filters.panel.isOpen).toBe(false);
+  },
+);
 
-test("a blank that a phone's keyboard has added is no part of a set's new name", async () => {
+test("a space that a phone's keyboard has added is removed from the new name of a set", async () => {
   const { names, open, openPanel, saved } = await start();
   await open();
   const { saved: marked } = openPanel();
@@ -255,7 +264,7 @@ test("a blank that a phone's keyboard has added is no part of a set's new name",
   expect(names()).toEqual(["north"]);
 });
 
-test("Apply means the set as well as the name that it is just getting", async () => {
+test('"Apply" first renames the selected set if the user has typed a new name, and then loads it', async () => {
   const { names, open, openPanel, requests } = await start();
   const current = await open();
   const { panel, saved: marked, showTab } = openPanel();
@@ -271,7 +280,7 @@ test("Apply means the set as well as the name that it is just getting", async ()
   expect(requests("load")).toMatchObject([{ filterSetName: "north" }]);
 });
 
-test("the members of a set are still known after a server with codes of its own has named them", async () => {
+test("a loaded set still filters after a server has sent the host codes of its members in another format", async () => {
   const { open, openPanel, saved } = await start();
   const current = await open("&dashboard=Untidy+Answers");
   const { panel, saved: marked } = openPanel();
@@ -287,7 +296,7 @@ test("the members of a set are still known after a server with codes of its own 
   ]);
 });
 
-test("a member that was renamed since its set was saved has its present name in the filter", async () => {
+test("a member that was renamed after its set was saved is shown with the new name", async () => {
   const { open, openPanel, saved } = await start();
   await open();
   const members = [{ value: "R-2", name: "Low Countries" }];
@@ -299,7 +308,7 @@ test("a member that was renamed since its set was saved has its present name in 
   expect(openPanel().choices[0]?.pills).toEqual(["Benelux"]);
 });
 
-test("a server without keys for filters gives sets back as they were saved", async () => {
+test("a set can be saved and loaded on a server that doesn't identify filters by keys", async () => {
   const server = new SampleServer();
   server.setFeatures({ globalFilterSets: false });
   const { open, openPanel, saved } = await start({ dataSet: DATA_SET.older, server });
@@ -320,7 +329,7 @@ test("a server without keys for filters gives sets back as they were saved", asy
   expect(current.filterSummary).toBe("Benelux");
 });
 
-test("who is left out is kept by key and dimension, whatever names the members", async () => {
+test("a set saves excluded members by key and dimension, even if the server identifies filters by ids", async () => {
   const server = new SampleServer();
   server.setFeatures({ globalFilterSets: false });
   const { app, open, requests, saved } = await start({ dataSet: DATA_SET.older, server });
@@ -355,7 +364,7 @@ test.each([
   ["dateWidget", { date: "Year" }, { date: "Year" }],
   ["equivWidget", { equiv: "2023" }, { equiv: "2023" }],
 ])(
-  "a choice in a %s ends with a loaded set, whether that has another one or none: %j",
+  "the selection in a %s is replaced by a loaded set with the values %j",
   (type, chosen, expected) => {
     const options = [{ name: "Old", value: "old", selected: true }];
     const isOld = type.endsWith("Filter");
@@ -370,14 +379,14 @@ test.each([
   },
 );
 
-test("a loaded set leaves the filters alone of which it says nothing", () => {
+test("a loaded set doesn't change filters that it doesn't contain", () => {
   const members = [{ name: "Benelux", value: "R-2" }];
   const region = new Filter({ type: "filterWidget", identifier: "1 1", members });
   const [loaded] = applySelectionSet([region], EMPTY_SET, new Features());
   expect(loaded?.chosenMembers).toEqual(members);
 });
 
-test("a set stays chosen while the server lists all sets anew, and can be deleted then", async () => {
+test("a set stays selected when the server sends a new list of sets, and can then be deleted", async () => {
   const { messages, names, open, openPanel, saveAs, server } = await start();
   await open();
   await saveAs("<b>other</b>");
@@ -398,7 +407,7 @@ test("a set stays chosen while the server lists all sets anew, and can be delete
   expect(names()).toEqual(["north"]);
 });
 
-test("a set that is only marked is not loaded by a tap beside the panel", async () => {
+test("a tap beside the panel doesn't load the selected set", async () => {
   const { open, openPanel, requests, saved } = await start();
   await open();
   const { panel, saved: marked } = openPanel();
@@ -407,7 +416,7 @@ test("a set that is only marked is not loaded by a tap beside the panel", async 
   expect([panel.isOpen, requests("load")]).toEqual([false, []]);
 });
 
-test("a name that is taken is asked about once, and leaves one set", async () => {
+test("a set gets the name of another one only after a question, and replaces that one", async () => {
   const { messages, names, open, requests, saveAs, saved } = await start();
   await open();
   await saveAs("other");
@@ -430,7 +439,7 @@ test("a name that is taken is asked about once, and leaves one set", async () =>
   ]);
 });
 
-test("a set that the server does not keep is not listed either", async () => {
+test("a set that the server could not save is not listed", async () => {
   const { messages, names, open, saveAs, server } = await start();
   await open();
   server.fail("filter/save", { status: 500, body: { errorMessage: "No" } });
@@ -439,17 +448,22 @@ test("a set that the server does not keep is not listed either", async () => {
   expect(names()).toEqual(["benelux"]);
 });
 
-test.each(["load", "delete", "rename"] as const)("a set stays when its %s fails", async (name) => {
-  const { messages, names, open, saved, server } = await start();
-  await open();
-  server.fail(`filter/${name}`, { status: 500, body: { errorMessage: "No" } });
-  if (saved.list[0]) await saved[name](saved.list[0], "new");
-  expect(messages.box?.message).toMatch(`Could not ${name} the selected filter set. Please ensure`);
-  expect(names()).toEqual(["benelux"]);
-});
+test.each(["load", "delete", "rename"] as const)(
+  "a set stays in the list if the request to %s it fails",
+  async (name) => {
+    const { messages, names, open, saved, server } = await start();
+    await open();
+    server.fail(`filter/${name}`, { status: 500, body: { errorMessage: "No" } });
+    if (saved.list[0]) await saved[name](saved.list[0], "new");
+    expect(messages.box?.message).toMatch(
+      `Could not ${name} the selected filter set. Please ensure`,
+    );
+    expect(names()).toEqual(["benelux"]);
+  },
+);
 
 test.each(["standard", "older", "strict"] as const)(
-  "a set that was deleted elsewhere can be deleted here, too (%s server)",
+  "a set that was deleted on another device can also be deleted here (%s server)",
   async (name) => {
     const dataSet = DATA_SET[name];
     const { messages, names, open, saved, server } = await start({ dataSet });
@@ -468,7 +482,7 @@ test.each(["standard", "older", "strict"] as const)(
   },
 );
 
-test("a set that was deleted elsewhere can be saved anew, and loaded at once", async () => {
+test("a set that was deleted on another device can be saved again, and then be loaded", async () => {
   const { messages, open, saveAs, saved, server } = await start();
   await open();
   await saveAs("north");
@@ -481,7 +495,7 @@ test("a set that was deleted elsewhere can be saved anew, and loaded at once", a
   expect(messages.box).toBeUndefined();
 });
 
-test("a set stays that a server in trouble could not delete", async () => {
+test("a set stays in the list if a failing server could not delete it", async () => {
   const { messages, names, open, saved, server } = await start();
   await open();
   const [set] = saved.list;
@@ -491,7 +505,7 @@ test("a set stays that a server in trouble could not delete", async () => {
   expect(names()).toEqual(["benelux"]);
 });
 
-test("a set without an id is replaced under the very name that the server has for it", async () => {
+test("a set without an id is overwritten under exactly the name that the server has for it", async () => {
   const { open, requests, saveAs, saved } = await start({ dataSet: DATA_SET.strict });
   await open();
   await saveAs("trip");
@@ -501,7 +515,7 @@ test("a set without an id is replaced under the very name that the server has fo
   expect(requests("save").map(({ filterSetName }) => filterSetName)).toEqual(["trip", "Trip 2"]);
 });
 
-test("older servers give names alone, and sets of plain codes", async () => {
+test("sets of older servers can be loaded, although they consist only of names and host codes", async () => {
   const { names, open, openPanel, requests, saved } = await start({ dataSet: DATA_SET.older });
   expect(names()).toEqual(["benelux"]);
   const current = await open();
@@ -519,11 +533,11 @@ test.each([
   ],
   [{ sets: [{ id: "7", name: "a" }, { id: 8 }, "b"] }, [{ id: 7, name: "a" }, { name: "b" }]],
   [null, undefined],
-])("the sets %j are read", (given, sets) => {
+])("the list of sets can be read from %j", (given, sets) => {
   expect(readSavedSets(given)).toEqual(sets);
 });
 
-test("a copy on the device does not bring back the sets of the day on which it was saved", async () => {
+test("opening a copy on the device doesn't replace the list of sets with an outdated one", async () => {
   const { app, device, look, open, save } = await startOffline();
   await save(await open(), "Shelf", "Copy");
   const { saved } = app.filters;

@@ -43,7 +43,7 @@ export class SavedFilterSets {
     if (visit) app.device.textStorageChanges.on("changed", follow, visit.ended);
   }
 
-  /** Replaces the list with the one in an answer, if there is one. */
+  /** Does nothing if the answer contains no list. */
   replaceList(given: unknown): void {
     const list = readSavedSets(given);
     if (!list) return;
@@ -56,8 +56,8 @@ export class SavedFilterSets {
   }
 
   /**
-   * Whether there is a set with this name. If the list doesn't contain it, asks the server, because the set
-   * may have been saved on another device. If there is no answer, tells the user and returns undefined.
+   * Whether there is a set with this name. Also asks the server, because the set may have been saved on
+   * another device. If there is no answer, shows a message and returns undefined.
    */
   async isTaken(name: string): Promise<boolean | undefined> {
     if (this.find(name)) return true;
@@ -87,7 +87,7 @@ export class SavedFilterSets {
     return true;
   }
 
-  /** If the set can't be loaded, tells the user and returns undefined. */
+  /** If the set can't be loaded, shows a message and returns undefined. */
   async load(set: SavedFilterSet): Promise<SelectionSet | undefined> {
     const answer = await this.#requestSet(set);
     const selections = answer.ok ? readSelectionSet(answer.data, this.#keyTexts) : undefined;
@@ -126,8 +126,8 @@ export class SavedFilterSets {
   }
 
   /**
-   * Whether the server has this set. Returns the failure if the answer doesn't say so. If there is no such
-   * set, some servers send an empty one, and others an error page with the status 500.
+   * Returns the failure if the answer doesn't say whether the set exists. If it doesn't exist, some servers
+   * send an empty set, and others an error page with the status 500.
    */
   async #checkExists(set: SavedFilterSet): Promise<boolean | Failure> {
     const answer = await this.#requestSet(set);
@@ -172,7 +172,7 @@ export class SavedFilterSets {
     if (list && of === session.visit?.name) this.list = list;
   }
 
-  /** Without `globalFilterSets`, sets belong to a dashboard and are identified by their names. */
+  /** On servers without `globalFilterSets`, sets belong to a dashboard and are identified by their names. */
   #identifyingFields(ids: { readonly [field: string]: number }) {
     const isKeyed = this.#app.features.hasFeature("globalFilterSets");
     return isKeyed ? ids : { dashboardId: this.#dashboardId };
@@ -188,7 +188,10 @@ export class SavedFilterSets {
     return this.#app.dashboards.current?.description.id;
   }
 
-  /** Tells the user that an operation has failed, unless the failure has an empty message. */
+  /**
+   * Shows that an operation has failed. A failure with an empty message is ignored, because the user need not
+   * know about it.
+   */
   #showFailure(operation: keyof typeof FAILURE_TEXTS, failed?: Failure): false {
     if (failed?.message !== "") {
       void this.#app.messages.alert("", `${FAILURE_TEXTS[operation]} ${UPDATE_HINT}`);

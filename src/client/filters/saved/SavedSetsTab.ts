@@ -34,17 +34,16 @@ export class SavedSetsTab {
     return this.#app.filters.saved.list;
   }
 
-  /** Whether the user can rename and delete sets. */
   get canEdit(): boolean {
     return this.#app.features.hasFeature("updateFilterSets");
   }
 
-  /** Asks for a name to save the choices in all filters. */
+  /** Opens the card that saves the selections in all filters under a new name. */
   openNewSet(target: Element): void {
     this.newSet = new NewFilterSet(this.#app, this.#loadSelections, target);
   }
 
-  /** Selects a set. A second tap deselects it, and so does a call without a set. */
+  /** Selects a set, or deselects it if it is already selected. Without a set, clears the selection. */
   choose(set?: SavedFilterSet): void {
     const wasChosen = set !== undefined && set === this.chosen;
     void this.finishRenaming();

@@ -4,7 +4,7 @@ import { findFilterKey, readFilterKey } from "../filterKey.ts";
 import type { SelectionSet } from "../selectionSet.ts";
 import { filterEntries } from "../selections.ts";
 
-/** Returns the filters of a dashboard with the choices of a saved set. */
+/** Returns the filters of a dashboard with the selections of a saved set. */
 export function applySelectionSet(
   filters: readonly Filter[],
   set: SelectionSet,
@@ -12,7 +12,7 @@ export function applySelectionSet(
 ): readonly Filter[] {
   const keys = new Map(filterEntries(filters, features).map(([key, filter]) => [filter, key]));
   const known = new Set([...keys.values()].map((key) => findFilterKey(set.chosen, key)));
-  // Without `privateCollections`, a dashboard can only be filtered by its own filters.
+  // On servers without `privateCollections`, a dashboard can only be filtered by its own filters.
   const missing = features.hasFeature("privateCollections")
     ? Object.entries(set.chosen).filter(([key]) => !known.has(key))
     : [];
@@ -31,10 +31,12 @@ function applyToFilter(filter: Filter, key: string | undefined, set: SelectionSe
   return filter.withSelection(chosen ?? EMPTY_SELECTION);
 }
 
-/** Also sends an empty choice. Otherwise, the server could keep the previous one. */
+/**
+ * An empty value is sent as a member without a name. Otherwise, the server could keep the previous selection.
+ */
 function withValue(filter: Filter, value: string): Filter {
   const { isDateFilter, hasOldFormat } = filter;
-  // In the older format, there is no value for an empty choice of dates.
+  // In the older format, an empty list of members means that no dates are selected.
   const isNothing = value === "" && hasOldFormat && isDateFilter;
   return filter.withMembers(isNothing ? [] : [{ name: value, value }]);
 }

@@ -6,11 +6,11 @@ import {
   readText,
 } from "../../../shared/core/readers.ts";
 
-/** A set of filters that the user has saved. Its choices are loaded when it is applied. */
+/** A set of filters that the user has saved. Its selections are loaded when it is applied. */
 export interface SavedFilterSet {
   /**
-   * Missing without `privateCollections`. Some servers also don't send it for a set that was just saved
-   * (strict: `fixed`).
+   * Missing on servers without `privateCollections`. Some other servers don't send it for a set that was just
+   * saved (strict: `fixed`).
    */
   readonly id?: number;
   readonly name: string;
@@ -25,7 +25,7 @@ const readSet: Reader<SavedFilterSet> = (given) => {
 const readSets = readList(readSet);
 const readNamedSets = readObject({ sets: readSets });
 
-/** Without `privateCollections`, servers only send the names of the sets. */
+/** Servers without `privateCollections` only send the names of the sets. */
 export const readSavedSets: Reader<readonly SavedFilterSet[]> = (given) =>
   readSets(given) ?? readNamedSets(given)?.sets;
 

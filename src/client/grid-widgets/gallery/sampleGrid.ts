@@ -26,13 +26,13 @@ export class SampleGrid {
   readonly #company: Company;
   readonly widget: Widget;
   readonly host: WidgetHost;
-  /** All requests: their own fields, and the parameters of the widget. */
+  /** All requests so far, each with the widget's parameters at that time. */
   readonly requests: { readonly fields: RequestFields; readonly parameter: JsonObject }[] = [];
   /** The server doesn't answer. */
   isDark = false;
   /** The server answers, but sends no data of the widget. */
   isMute = false;
-  /** The parameters that going back in the browser would restore. */
+  /** The parameters that were last stored in the browser's history. */
   remembered: readonly WidgetParameter[] = [];
 
   constructor(

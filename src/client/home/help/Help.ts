@@ -1,14 +1,17 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { App } from "../../app/App.ts";
 
-/** The topics of the help site, by the area that opens them at the user's first visit. */
+/**
+ * The number of each area's topic at the help site. The topic opens when the user visits the area for the
+ * first time.
+ */
 const TOPICS = { home: 1, dashboard: 2, filters: 3, kman: 4, location: 5, scrollPan: 6 };
 
 type Area = keyof typeof TOPICS;
 
 /**
- * The user's settings have always contained these areas. If one of the later areas is missing there, the user
- * hasn't seen its help yet.
+ * The areas that the user's settings have always contained. If another area is missing there, the user hasn't
+ * visited it yet.
  */
 const FIRST_AREAS: readonly Area[] = ["home", "dashboard", "filters", "kman"];
 
@@ -17,7 +20,7 @@ export class Help {
   readonly #app: App;
   /** The topic that covers the page until the user closes it. */
   topic: number | undefined;
-  /** The help site is only loaded after the user has opened it. */
+  /** The client loads the help site only when the user opens it. */
   wasOpened = false;
 
   constructor(app: App) {
@@ -39,7 +42,7 @@ export class Help {
   /** Opens the help topic of an area if the user is there for the first time. */
   async showTopicOnFirstVisit(area: Area): Promise<void> {
     const { entrance, home, mainPage } = this.#app;
-    // Only one topic opens at a time. The others open at the next visit. There is no help offline.
+    // Only one topic opens at a time, and the others open at the next visit. There is no help offline.
     if (this.topic !== undefined || mainPage.isOfflineMode || home.settings.passwordExpiration)
       return;
     if (!entrance.server.help.isAvailable) return;

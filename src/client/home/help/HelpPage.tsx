@@ -103,8 +103,8 @@ function HelpSite({ app, address }: { app: App; address: string }) {
 }
 
 /**
- * When the topic closes, moves the focus back to where it was before. This must be a layout effect. Panels
- * that have waited for the topic open afterwards, and they store the focused element to return to it.
+ * When a topic closes, returns the focus to where it was before. This must be a layout effect, because the
+ * next panel opens right afterwards and stores the focused element.
  */
 function useRestoredFocus(isCovered: boolean): void {
   useLayoutEffect(() => {

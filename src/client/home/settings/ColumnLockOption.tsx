@@ -2,7 +2,9 @@ import { observer } from "mobx-react-lite";
 import { Segments } from "../../../shared/ui/fields/Segments.tsx";
 import type { App } from "../../app/App.ts";
 
-/** Whether the members' column of a grid stays visible when the user scrolls sideways. */
+/**
+ * Lets the user choose whether the members' column of a grid stays visible when the grid scrolls sideways.
+ */
 export const ColumnLockOption = observer(function ColumnLockOption({ app }: { app: App }) {
   const { home, texts, user } = app;
   return (

@@ -3,8 +3,8 @@ import { ToggleSwitch } from "../../../shared/ui/fields/ToggleSwitch.tsx";
 import type { App } from "../../app/App.ts";
 
 /**
- * Whether dashboards open with the filters that are locked for all dashboards, and whether the user is asked
- * first.
+ * Lets the user choose whether dashboards open with the filters that are locked for all dashboards, and
+ * whether the client asks first.
  */
 export const GlobalFilterOptions = observer(function GlobalFilterOptions({ app }: { app: App }) {
   const { filters, home, texts, user } = app;

@@ -7,7 +7,7 @@ export class PasswordChange {
   oldPassword = "";
   newPassword = "";
   newPasswordRepeated = "";
-  /** The last new password for which the server's answer was lost. */
+  /** The last new password that was sent without getting an answer. */
   #unconfirmedPassword: string | undefined;
 
   constructor(app: App) {
@@ -41,7 +41,7 @@ export class PasswordChange {
   async submit(): Promise<boolean> {
     const { connection } = this.#app;
     const { oldPassword, newPassword } = this;
-    // The server decodes these values a second time.
+    // Encoded twice, because the server decodes these values twice.
     const answer = await connection.requestData(
       {
         resource: "user",
@@ -68,8 +68,8 @@ export class PasswordChange {
 
   /**
    * If the answer to the first attempt was lost, the server may have changed the password already. It then
-   * refuses the second attempt, because the old password is wrong. A sign-in shows whether the new one is
-   * valid.
+   * refuses the second attempt, because the old password is wrong. Signing in with the new one shows whether
+   * it is valid.
    */
   async #isAlreadyChanged(password: string, failure: Failure): Promise<boolean> {
     const isAgain = this.#unconfirmedPassword === password;
@@ -79,11 +79,10 @@ export class PasswordChange {
     return ok;
   }
 
-  /** Stores the new password for the next automatic sign-in. */
   async #renewCredentials(password: string): Promise<void> {
     const { credentials, server, user } = this.#app.entrance;
     const stored = await credentials.read(server.dataSetKey);
-    // Another user may have signed in in another tab.
+    // Another user may have signed in in another tab. Don't replace their password.
     const { userName } = user;
     if (stored?.userName !== userName) return;
     await credentials.save(server.dataSetKey, { userName, password });

@@ -6,7 +6,7 @@ export class PasswordExpiration {
   readonly #app: App;
   /** The server's explanation, in simple markup. */
   readonly message: string;
-  /** The user can't continue without a new password. */
+  /** The user must enter a new password before they can continue. */
   readonly isRequired: boolean;
   readonly password: PasswordChange;
 
@@ -29,7 +29,10 @@ export class PasswordExpiration {
     if (!this.isRequired) this.#end();
   };
 
-  /** Call when the user taps beside the dialog. They may only have wanted to close the keyboard. */
+  /**
+   * Call when the user taps beside the dialog. Asks before a typed password is lost, because the user may
+   * only have wanted to close the keyboard.
+   */
   readonly dismiss = async (): Promise<void> => {
     if (this.password.isBlank || (await this.#app.messages.askToDiscard())) this.cancel();
   };
@@ -37,7 +40,7 @@ export class PasswordExpiration {
   #end(): void {
     const { help, settings } = this.#app.home;
     settings.passwordExpiration = undefined;
-    // The help has waited for this, so that a new user sees one thing at a time.
+    // The first help topic waits until this dialog is closed, so that new users see one thing at a time.
     void help.showTopicOnFirstVisit("home");
   }
 }

@@ -6,7 +6,7 @@ import { startClient } from "../../../../tests/startClient.ts";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
 import { PasswordFields } from "./PasswordFields.tsx";
 
-test("a password manager learns whose new password it is to keep, and fills in none before", async () => {
+test("password managers get the user name only after the user has typed a password", async () => {
   const { app } = await startClient();
   const { container } = await render(
     <TextsProvider texts={app.texts}>

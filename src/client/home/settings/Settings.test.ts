@@ -10,7 +10,7 @@ test.each([
   [["old", "new", ""], "Retype Password field cannot be empty"],
   [["old", "new", "other"], "The new password fields do not match"],
   [["", "", "new"], "The new password fields do not match"],
-])("passwords %j are refused: %s", async ([old = "", fresh = "", repeated = ""], reason) => {
+])("refuses the passwords %j: %s", async ([old = "", fresh = "", repeated = ""], reason) => {
   const { app, server } = await startClient();
   const { settings } = app.home;
   Object.assign(settings.password, {
@@ -23,7 +23,7 @@ test.each([
   expect(server.requestsFor("user/changePassword")).toHaveLength(0);
 });
 
-test("a new password is sent, and serves the next sign-in", async () => {
+test("a new password is sent to the server, and used for the next sign-in", async () => {
   const { app, client, server } = await startClient();
   const { settings } = app.home;
   const newPassword = "100 % new";
@@ -43,7 +43,7 @@ test("a new password is sent, and serves the next sign-in", async () => {
   expect(server.requestsFor("authentication/login").at(-1)?.fields.password).toBe(newPassword);
 });
 
-test("a refused password says so, and the one of before serves the next sign-in", async () => {
+test("if the server refuses a new password, the old one is used for the next sign-in", async () => {
   const { app, client, server } = await startClient();
   const { settings } = app.home;
   app.routes.go("settings");
@@ -58,7 +58,7 @@ test("a refused password says so, and the one of before serves the next sign-in"
   expect(client.entrance.session.isLoggedIn).toBe(true);
 });
 
-test("who does not wait for a new password learns elsewhere that it holds", async () => {
+test("a message on the next page says that the new password was saved", async () => {
   const { app, server } = await startClient();
   const { settings } = app.home;
   app.routes.go("settings");
@@ -80,7 +80,7 @@ test("who does not wait for a new password learns elsewhere that it holds", asyn
 });
 
 test.each([DATA_SET.standard, DATA_SET.expiredPassword])(
-  "who tries to change the password again, as the answer got lost, has the new one (data set %i)",
+  "after a lost answer, sending the same new password again succeeds (data set %i)",
   async (dataSet) => {
     const { app, client, server } = await startClient({ dataSet });
     const { passwordExpiration, password, save } = app.home.settings;
@@ -102,7 +102,7 @@ test.each([DATA_SET.standard, DATA_SET.expiredPassword])(
   },
 );
 
-test("the currency goes to the server, and stays as it was when that refuses", async () => {
+test("a new currency is sent to the server, and reverted if the server refuses it", async () => {
   const { app, server } = await startClient();
   const { settings } = app.home;
   expect(settings.currencyId).toBe("eur");
@@ -116,7 +116,7 @@ test("the currency goes to the server, and stays as it was when that refuses", a
   expect(app.messages.box?.message).toBe("Not now.");
 });
 
-test("amounts come in the currency that somebody has chosen, also on the dashboard behind the settings", async () => {
+test("a new currency applies to all amounts of the dashboard that was open before", async () => {
   const { app, device } = await startClient();
   const readFirst = () => {
     const [widget] = app.dashboards.current?.widgets ?? [];
@@ -138,7 +138,7 @@ test("amounts come in the currency that somebody has chosen, also on the dashboa
   expect(after.amount / amount).toBeCloseTo(1.1);
 });
 
-test("how dashboards are shown is kept at once", async () => {
+test("the settings for dashboards are stored at once", async () => {
   const { app, device } = await startClient();
   await app.home.settings.setColumnLock("off");
   await app.home.settings.setSingleMode(true);
@@ -147,7 +147,7 @@ test("how dashboards are shown is kept at once", async () => {
   expect(client.entrance.user).toMatchObject({ lockColumn: "off", layoutMode: 1 });
 });
 
-test("an expired password has to be changed before anything else", async () => {
+test("the user must change an expired password before anything else", async () => {
   const { app } = await startClient({ dataSet: DATA_SET.expiredPassword });
   const { settings } = app.home;
   const { passwordExpiration } = settings;
@@ -167,7 +167,7 @@ test("an expired password has to be changed before anything else", async () => {
   expect(app.home.help.topic).toBe(1);
 });
 
-test("a tap beside a password that is being typed asks before it is lost", async () => {
+test("a tap beside the password dialog asks before a typed password is lost", async () => {
   const { app } = await startClient();
   const { messages } = app;
   const { settings } = app.home;
@@ -186,7 +186,7 @@ test("a tap beside a password that is being typed asks before it is lost", async
   }
 });
 
-test("a new password that is being typed outlasts the renewal of the session", async () => {
+test("a typed new password stays when the session is renewed", async () => {
   const { app, client, server } = await startClient({ dataSet: DATA_SET.expiredPassword });
   const { settings } = app.home;
   const before = settings.passwordExpiration;
@@ -199,19 +199,22 @@ test("a new password that is being typed outlasts the renewal of the session", a
   expect(settings.passwordExpiration?.password.newPassword).toBe("ne");
 });
 
-test("a currency that is chosen after the session has ended holds", async () => {
+test("a new currency is saved although the session has expired", async () => {
   const { app, server } = await startClient();
   server.expireSessions();
   await app.home.settings.chooseCurrency("usd");
   expect([app.home.settings.currencyId, app.messages.box]).toEqual(["usd", undefined]);
 });
 
-test.each(["OK", '<?xml version="1.0"?><ok/>'])("a server may confirm by %s", async (body) => {
-  const { app, server } = await startClient();
-  const { password } = app.home.settings;
-  server.fail("user", { status: 200, body, times: 2 });
-  await app.home.settings.chooseCurrency("usd");
-  expect(app.home.settings.currencyId).toBe("usd");
-  Object.assign(password, { oldPassword: "demo", newPassword: "new" });
-  expect(await password.submit()).toBe(true);
-});
+test.each(["OK", '<?xml version="1.0"?><ok/>'])(
+  "accepts the answer %s as a success",
+  async (body) => {
+    const { app, server } = await startClient();
+    const { password } = app.home.settings;
+    server.fail("user", { status: 200, body, times: 2 });
+    await app.home.settings.chooseCurrency("usd");
+    expect(app.home.settings.currencyId).toBe("usd");
+    Object.assign(password, { oldPassword: "demo", newPassword: "new" });
+    expect(await password.submit()).toBe(true);
+  },
+);

@@ -19,7 +19,7 @@ export class Settings {
     observeFields(this);
   }
 
-  /** Dashboards open with one widget enlarged to the whole page. */
+  /** Whether dashboards open with one widget enlarged to the whole page. */
   get isSingleMode(): boolean {
     return this.#app.user.layoutMode === LAYOUT_MODE.SINGLE;
   }
@@ -34,14 +34,15 @@ export class Settings {
 
   /** Call after each sign-in. Asks for a new password if the server requires one. */
   onSignedIn(response: LoginResponse): void {
-    // Only the connection was lost, not the session. The user has already seen the message.
+    // This response arrives again if only the connection was lost, and not the session. The user has already
+    // seen its message.
     if (response === this.#lastResponse) return;
     this.#lastResponse = response;
     const { passwordResetMsg, requiresPasswordReset } = response;
     this.chosenCurrencyId = undefined;
-    // If only the session was renewed, the user may be typing the new password. Keep it.
+    // The user may be typing a new password while the session is renewed. Keep the text.
     const typed = this.passwordExpiration?.password;
-    // The server may ask for a new password with an empty message.
+    // The message may be empty although the server requires a new password.
     this.passwordExpiration =
       passwordResetMsg === undefined
         ? undefined
@@ -53,7 +54,7 @@ export class Settings {
     await this.#app.entrance.userStore.update({ layoutMode });
   }
 
-  /** Changes the password. All other settings are applied as soon as the user changes them. */
+  /** All other settings are applied as soon as the user changes them. */
   async save(): Promise<void> {
     const { messages, routes, texts } = this.#app;
     const { validationError, isBlank } = this.password;
@@ -79,7 +80,7 @@ export class Settings {
         ...(before && { undo: { selectedCurrencyTableId: before } }),
       },
     );
-    // If the session was renewed during the request, `welcome` has reset the choice, so set it again.
+    // If the session was renewed during the request, `applyLoginResponse` has reset this value. Set it again.
     this.chosenCurrencyId = answer.ok ? id : before;
     if (!answer.ok) connection.showFailure(answer);
   }

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { DATA_SET, makeDataSets } from "../../../../sample-server/dataSets.ts";
 import { startClient } from "../../../../tests/startClient.ts";
 
-test("who is signed in again in silence hears that the password has expired", async () => {
+test("after an automatic sign-in, the client asks for a new password if the old one has expired", async () => {
   const { app, client, server } = await startClient();
   const users = makeDataSets()[DATA_SET.expiredPassword]?.users ?? [];
   server.changeDataSet(0, { users });

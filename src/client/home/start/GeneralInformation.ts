@@ -6,7 +6,7 @@ import type { App } from "../../app/App.ts";
 import { isCancelled } from "../../connection/Failure.ts";
 import { type Resource, readResource } from "../../knowledge/items.ts";
 
-/** The company's news and links on the home page, which are the same for all users. */
+/** The company's news and links on the home page. They are the same for all users. */
 export class GeneralInformation {
   readonly #app: App;
   readonly #asking = new LatestRequest();
@@ -25,7 +25,9 @@ export class GeneralInformation {
     return this.#app.features.hasRight("viewGeneralInfoPanel");
   }
 
-  /** Without a mask, this loads in the background. */
+  /**
+   * A mask shows `maskText` until the information has loaded. Without this text, it loads in the background.
+   */
   async load(mask: string | false = false): Promise<void> {
     if (!this.isAllowed) return;
     const answer = await this.#app.dashboards.requestData(
@@ -39,8 +41,8 @@ export class GeneralInformation {
     );
     if (!answer.ok && answer.reason === "replaced") return;
     this.isOutdated = !answer.ok;
-    // Keep the old information if the user hasn't asked for new information, or has cancelled. Otherwise,
-    // clear it, because the user would think that it is up to date.
+    // If the user has requested new information and this fails, clear the old one. Otherwise, the user would
+    // think that it is up to date.
     if (!answer.ok && (mask === false || isCancelled(answer))) return;
     const { description, resources } = toObject(answer.ok ? answer.data : undefined);
     this.description = readText(description) ?? "";

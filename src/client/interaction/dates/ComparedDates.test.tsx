@@ -12,7 +12,7 @@ const TREND = 2;
 /** This widget is hidden behind another one, so its figures are only loaded on request. */
 const SHARES = 8;
 
-test("compared dates say which of their figures are from before a filter, and can be asked for again", async () => {
+test("the comparison shows which figures are outdated, and can reload them", async () => {
   const { app, dashboard, server } = await openSample("Sales Overview");
   const { dates } = dashboard.interaction;
   await dashboard.load(widgetOf(dashboard, SHARES));

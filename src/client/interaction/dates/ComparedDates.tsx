@@ -18,8 +18,8 @@ import "../../data-grid/cells/signs.css";
 import "./compared-dates.css";
 
 /**
- * The page that compares the dates the user has marked. It shows the chart of each widget, and the figures
- * for these dates.
+ * The page that compares the selected dates. It shows the chart of each widget, and its figures for these
+ * dates.
  */
 export const ComparedDates = observer(function ComparedDates(props: {
   dates: MarkedDates;
@@ -42,8 +42,8 @@ export const ComparedDates = observer(function ComparedDates(props: {
 });
 
 /**
- * The toolbar of the page that compares dates. When the user has left the dashboard and returned, this page
- * can still be opened, but no dates are marked.
+ * The toolbar of the page that compares dates. After a return to the dashboard, no dates are selected, but
+ * this page can still be opened. The toolbar then shows no count.
  */
 export const ComparedDatesBar = observer(function ComparedDatesBar({
   dates,
@@ -95,7 +95,7 @@ const ComparedWidget = observer(function ComparedWidget({ widget, host, frame }:
   );
 });
 
-/** A highlighted value without its own style has an icon at its end. */
+/** Highlighted cells have classes that also place the icon which some highlights have. */
 function classOf(record: GridRow, field: string): string | undefined {
   const highlight = highlightOf(record, field);
   return highlight && `range-cell has-signs ${highlight}`;

@@ -24,7 +24,7 @@ async function openCharts() {
   return { app, server, dashboard, dates, chartOf, pointsOf, mark, lastUpdate };
 }
 
-test("dates marked on two charts are compared on a page, and stay marked after it", async () => {
+test("dates selected on two charts are compared on a page, and are still selected afterwards", async () => {
   const { dashboard, dates, lastUpdate, mark, pointsOf } = await openCharts();
   const { interaction, layout } = dashboard;
   mark(TREND, 0, 1);
@@ -67,7 +67,7 @@ test("dates marked on two charts are compared on a page, and stay marked after i
   expect(dates.comparedWidgets).toEqual([]);
 });
 
-test("a comparison that fails leaves the marks, and one without figures says why", async () => {
+test("after a failed comparison, the dates are still selected, and one without figures shows a message", async () => {
   const { app, dashboard, dates, mark, server } = await openCharts();
   mark(TREND, 0, 1);
   server.fail("dashboard/update", { status: 500, body: { errorMessage: "Busy" } });
@@ -82,7 +82,7 @@ test("a comparison that fails leaves the marks, and one without figures says why
   expect(dates.comparedWidgets).toEqual([widgetOf(dashboard, TREND)]);
 });
 
-test("without its last mark a dashboard is as before", async () => {
+test("removing the last selected dates also removes the comparison", async () => {
   const { app, chartOf, dashboard, dates, mark } = await openCharts();
   mark(TREND, 0, 1);
   await dates.compare();
@@ -97,7 +97,7 @@ test("without its last mark a dashboard is as before", async () => {
   expect(dashboard.parameters.getWidgetParameter(TREND, "selectedDateRanges")).toBeNull();
 });
 
-test("the browser's back leads out of the comparison, then of the marks, then of the dashboard", async () => {
+test("the back button closes the comparison, then clears the selection, then leaves the dashboard", async () => {
   const { app, dates, dashboard, mark } = await openCharts();
   const { interaction } = dashboard;
   const address = app.routes.route;
@@ -118,7 +118,7 @@ test("the browser's back leads out of the comparison, then of the marks, then of
   expect(app.dashboards.current).toBeUndefined();
 });
 
-test("who goes back before the comparison comes gets none", async () => {
+test("the comparison doesn't open if the user clears the selection while it is loading", async () => {
   const { dashboard, dates, mark } = await openCharts();
   mark(TREND, 0, 1);
   const asked = dates.compare();
@@ -128,7 +128,7 @@ test("who goes back before the comparison comes gets none", async () => {
   expect(dashboard.parameters.getWidgetParameter(TREND, "selectedDateRanges")).toBeNull();
 });
 
-test("an address that is typed leaves an open comparison for good", async () => {
+test("opening another address closes the comparison and the dashboard", async () => {
   const { app, dates, mark } = await openCharts();
   mark(TREND, 0, 1);
   await dates.compare();
@@ -138,7 +138,7 @@ test("an address that is typed leaves an open comparison for good", async () => 
   expect([app.pages.shown, app.dashboards.current]).toEqual(["settingsTab", undefined]);
 });
 
-test("who comes back to the dashboard can still see what was compared", async () => {
+test("after returning to the dashboard, the user can open the last comparison again", async () => {
   const { app, dates, mark } = await openCharts();
   mark(TREND, 0, 1);
   mark(SHARES, 0, 1);
@@ -158,10 +158,10 @@ test("who comes back to the dashboard can still see what was compared", async ()
   ]);
 });
 
-test("figures of marked dates stand beside their own names, whatever the order of these", () => {
+test("the comparison shows figures beside their own names, and in the order of the headers", () => {
   const headerMap = { a: { text: "Ghent" }, b: { text: "Lille" }, c: { text: "Metz" } };
   const headerTrees = Object.keys(headerMap).map((id) => ({ id }));
-  // Only the grids of widgets need `renderHeaders` to show these headers.
+  // The grids of widgets show these headers only with `renderHeaders`. The comparison always does.
   const rows = { headerTrees, headerMap };
   const table = readRangeGrid({ columns: [], rows, records: [{ rowId: "c" }, { rowId: "a" }] });
   expect(table.rows.map(({ header, record }) => [header, record.rowId])).toEqual([
@@ -180,15 +180,15 @@ const header = (children: unknown) => ({
 });
 
 test.each([
-  ["one column", [{ id: "c" }], "1 May-\n3 May"],
-  ["two columns", [{ id: "c" }, { id: "c" }], "1 May-3 May"],
-  ["a plain header", undefined, "1 May-3 May"],
-])("the dates above %s", (_, children, expected) => {
+  ["above one column is split into two lines", [{ id: "c" }], "1 May-\n3 May"],
+  ["above two columns stays on one line", [{ id: "c" }, { id: "c" }], "1 May-3 May"],
+  ["without columns below it stays on one line", undefined, "1 May-3 May"],
+])("a date range %s", (_, children, expected) => {
   const [line = []] = readRangeGrid(header(children)).headers;
   expect(line.map(({ text }) => text)).toEqual([expected, "2026-05-01"]);
 });
 
-test("on the next day, all compared widgets show its figures, also those that lie behind others", async () => {
+test("on the next day, all compared widgets get new figures, even if they are hidden in the dashboard", async () => {
   vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-31T12:00:00") });
   onTestFinished(() => void vi.useRealTimers());
   const { app, dashboard, dates, mark } = await openCharts();

@@ -9,12 +9,12 @@ import { createInertHost } from "../createInertHost.ts";
 import type { ToolbarSelection } from "../toolbar/ToolbarSelection.ts";
 import { hasRangeFigures } from "./readRangeGrid.ts";
 
-/** The date ranges that the user has marked in the dashboard's charts, and the page that compares them. */
+/** The date ranges that the user has selected in the dashboard's charts, and the page that compares them. */
 export class MarkedDates implements ToolbarSelection {
   readonly #dashboard: Dashboard;
   readonly state = "dates";
   readonly backId = "interactionBackBtn";
-  /** Draws the widgets on the page that compares dates. Undefined while that page is closed. */
+  /** Draws the widgets on the page that compares dates. Undefined while this page is closed. */
   pageHost: WidgetHost | undefined = undefined;
 
   constructor(dashboard: Dashboard) {
@@ -39,12 +39,12 @@ export class MarkedDates implements ToolbarSelection {
     return [{ id: "compareDateRanges", text, run: () => void this.compare() }];
   }
 
-  /** The widgets for which the server has compared the marked dates. */
+  /** The widgets for which the server has compared the selected dates. */
   get comparedWidgets(): readonly Widget[] {
     return this.#dashboard.widgets.filter(({ rangeGrid }) => hasRangeFigures(rangeGrid));
   }
 
-  /** Requests the figures of all marked dates, and opens the page that compares them. */
+  /** Requests the figures of all selected dates, and opens the page that compares them. */
   async compare(): Promise<void> {
     const { dateRanges, parameters, update, widgets } = this.#dashboard;
     this.#clearComparison();
@@ -57,7 +57,7 @@ export class MarkedDates implements ToolbarSelection {
     const isDone = await update(undefined, { fields: { widgetIds, fullWidgetRefresh: false } });
     runInAction(() => {
       for (const change of changes) isDone ? change.commit() : change.revert();
-      // If the user has removed all marks since the request was sent, the comparison is no longer wanted.
+      // The user has removed all selected dates while the request was running.
       if (this.count === 0) this.clear();
       else if (isDone) this.openPage();
     });
@@ -70,8 +70,7 @@ export class MarkedDates implements ToolbarSelection {
   }
 
   /**
-   * The widgets on the open page. Those that are hidden behind others in the dashboard may have outdated
-   * figures, or none.
+   * The widgets that the open page compares. They must be loaded even if they are hidden in the dashboard.
    */
   get widgetsOnPage(): readonly Widget[] {
     const { parameters, widgets } = this.#dashboard;
@@ -79,7 +78,7 @@ export class MarkedDates implements ToolbarSelection {
     return widgets.filter(({ id }) => parameters.getWidgetParameter(id, "selectedDateRanges"));
   }
 
-  /** Returns to the dashboard, where the dates are still marked. */
+  /** Returns to the dashboard, where the dates are still selected. */
   closePage(): void {
     this.pageHost = undefined;
   }
@@ -105,7 +104,7 @@ export class MarkedDates implements ToolbarSelection {
   }
 }
 
-/** The server identifies dates by the texts that it has sent in its charts. */
+/** The server identifies dates by the texts in its charts, so they are sent back unchanged. */
 function describeRange({ id, xMinDate, xMaxDate }: DateRange) {
   return { startDate: xMinDate, endDate: xMaxDate, id };
 }

@@ -12,7 +12,6 @@ interface HeaderCell {
   readonly text: string;
   readonly columns: number;
   readonly lines: number;
-  /** The header is above the names of members. */
   readonly isOfNames: boolean;
 }
 
@@ -21,21 +20,20 @@ interface RangeRow {
   readonly record: GridRow;
 }
 
-/** The figures of the marked dates, as a table. */
+/** The figures of the selected dates, as a table. */
 interface RangeTable {
-  /** The rows of headers. Those for groups come first. */
+  /** The rows of headers, from the top. All but the last row are for groups of columns. */
   readonly headers: readonly (readonly HeaderCell[])[];
-  /** For each column, the field of a record that it shows. */
+  /** The field of the records that each column shows. */
   readonly fields: readonly string[];
   /** Each row has its own header, in a first column without a title. */
   readonly hasRowHeaders: boolean;
   readonly rows: readonly RangeRow[];
 }
 
-/** The field of a record that contains the name of the member. */
 export const MEMBER_FIELD = "member";
 
-/** Returns the server's message if it has nothing to compare. Otherwise, the text is empty. */
+/** Returns the server's message if there is nothing to compare, and otherwise an empty text. */
 export function rangeGridMessageOf(rangeGrid: JsonObject | undefined): string {
   return typeof rangeGrid?.message === "string" ? rangeGrid.message : "";
 }
@@ -65,7 +63,7 @@ export function readRangeGrid(rangeGrid: JsonObject): RangeTable {
   };
 }
 
-/** A single column is too narrow for two dates side by side, so this puts them on two lines. */
+/** Puts the two dates of a range on separate lines, because a single column is too narrow for both. */
 function breakDates(node: HeaderNode): HeaderNode {
   const [first, second, ...others] = (node.header.text ?? "").split("-");
   if (second === undefined || others.length > 0) return node;
@@ -88,7 +86,7 @@ function headerRowAt(nodes: readonly HeaderNode[], line: number, depth: number):
   });
 }
 
-/** Returns the name of each row, after the names of its groups. */
+/** Each name starts with the names of its groups, as in "Benelux, Ghent". */
 function listRowNames(
   nodes: readonly HeaderNode[],
   groups: readonly string[] = [],

@@ -10,7 +10,7 @@ const DRILLABLE_COLUMNS = ["default", "measure", "crossBy"];
 
 const isSummary = (row: TappedRow) => row?.rowId === "total" || row?.rowId === "average";
 
-/** The first rule that applies decides. */
+/** The order of the conditions matters: the first one that applies decides. */
 export function isDrillDownAllowed(widget: Widget, row: TappedRow): boolean {
   const { context, isFocusControlledByAnyCollection, properties } = widget;
   if (isSummary(row)) return false;
@@ -31,8 +31,8 @@ export function isDrillUpAllowed(
   steps: readonly DownLevel[] = [],
 ): boolean {
   if (isSummary(row)) return false;
-  // After a change, some servers leave out widgets without figures (strict: `leaveOutEmptyWidgets`). The
-  // widget's data is then from before the last step. Only the step itself shows that the user can go back up.
+  // Some servers send no data for a widget without figures (strict: `leaveOutEmptyWidgets`). Then, only the
+  // last step shows whether the user can go back up.
   const isBelow = !isLoaded && isDrillStep(steps.at(-1) ?? {});
   return isBelow || context?.isDrillUpAllowed === true;
 }

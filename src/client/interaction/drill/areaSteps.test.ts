@@ -6,7 +6,7 @@ const KEY = { keyId: 12, dimId: 3 };
 const CODE = "Café 1";
 const drilled = { group: "breadcrumb", ...KEY, memberHostCodes: [encodeBase64(CODE)] };
 
-test("a drill repeats the codes as the server means them", () => {
+test("a drill into an area sends host codes decoded if the server expects them so", () => {
   const widgetFilter = { group: "workspace", type: "filterWidget", ...KEY };
   const codesOf = (...filters: object[]) =>
     areaDrillStep(
@@ -18,7 +18,7 @@ test("a drill repeats the codes as the server means them", () => {
   expect(codesOf({ ...drilled, type: "filterWidget" })).toEqual([CODE]);
   const members = [{ value: "S-01" }, { value: "S-02" }];
   expect(codesOf({ group: "breadcrumb", ...KEY, members })).toEqual(["S-01", "S-02"]);
-  // This looks like base64, but the members of such a filter have already been decoded.
+  // This code looks like base64, but the members of such a filter have already been decoded.
   const decoded = { type: "filterWidget", members: [{ value: "S001" }] };
   expect(codesOf({ group: "breadcrumb", ...KEY, ...decoded })).toEqual(["S001"]);
 });
@@ -28,7 +28,7 @@ test.each([
   ["another key", { keyId: 13 }],
   ["another dimension", { dimId: undefined }],
   ["a collection", { collection: { id: 1 } }],
-])("a filter of %s is not the one of the area", (_, more) => {
+])("a filter for %s isn't used to repeat the filter by an area", (_, more) => {
   const filter = { group: "workspace", ...KEY };
   expect(areaFilterStep([filter], KEY)).toEqual({ action: "applyselections", filterItem: filter });
   expect(areaFilterStep([{ ...filter, keyId: "12", dimId: "3" }], KEY)).toBeDefined();

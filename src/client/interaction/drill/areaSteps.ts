@@ -4,15 +4,15 @@ import { keyDimensionIdOf } from "../../widgets/keyDimension.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 import { selectMembersStep } from "./steps.ts";
 
-/** The key and dimension of members in the selected part of a map. */
+/** The key and dimension of the members in an area of a map. */
 interface AreaKey {
   readonly keyId?: number | string;
   readonly dimId?: number;
 }
 
 /**
- * Returns a step that repeats a filter by a part of a map. The server has determined the members there, so
- * they are taken from the filters in its answer. Returns undefined if these don't contain them.
+ * Returns the step that repeats a filter by an area of a map. Only the server knows the members in this area,
+ * so they are taken from the `filters` in its answer. Returns undefined if they are missing there.
  */
 export function areaFilterStep(
   filters: readonly JsonObject[],
@@ -23,8 +23,8 @@ export function areaFilterStep(
 }
 
 /**
- * Returns a step that repeats a drill into all members in a part of a map. Returns undefined if the filters
- * don't contain these members.
+ * Returns the step that repeats a drill into all members in an area of a map. Returns undefined if the
+ * `filters` in the server's answer don't contain these members.
  */
 export function areaDrillStep(filters: readonly JsonObject[], key: AreaKey): DownLevel | undefined {
   const filter = filters.find(
@@ -35,8 +35,8 @@ export function areaDrillStep(filters: readonly JsonObject[], key: AreaKey): Dow
     filter,
     ...filters.filter((item) => isFilterOfKey(item, "workspace", key)),
   ].some(({ type }) => type === "filterWidget");
-  // The members of such a filter are already decoded. Don't decode them twice, because a plain code can look
-  // like base64.
+  // Filters of this type contain decoded members. Don't decode them again, because a plain code can look like
+  // base64.
   const isDecoded = filter.type === "filterWidget" && !Array.isArray(filter.memberHostCodes);
   const codes = codesOf(filter);
   return {

@@ -82,7 +82,7 @@ function salesIn({ chart }: Widget): ReadonlyMap<string, number> {
 const addUp = (sales: ReadonlyMap<string, number>) =>
   [...sales.values()].reduce((sum, value) => sum + value, 0);
 
-test("a point leads to its members, which add up to it, and back", async () => {
+test("drilling into a point shows its members, and going up restores the chart", async () => {
   const opened = await openWidget("Sales Overview", 1);
   const { choose, lastRequest, path, tapPoint, widget } = opened;
   const before = salesIn(widget);
@@ -106,7 +106,7 @@ test("a point leads to its members, which add up to it, and back", async () => {
   expect([path(), salesIn(widget)]).toEqual([["Region"], before]);
 });
 
-test("a refused step leaves figures and path, and is not sent again", async () => {
+test("a refused drill changes neither the figures nor the path, and isn't sent again", async () => {
   const opened = await openWidget("Sales Overview", 1);
   const { app, choose, lastRequest, path, server, tapPoint, widget } = opened;
   const before = [widget.chart, path()];
@@ -120,7 +120,7 @@ test("a refused step leaves figures and path, and is not sent again", async () =
   expect(lastRequest().downLevels).toMatchObject([{ drillActions: [{ hostCode: "R-5" }] }]);
 });
 
-test("there is a way back from a member of which the server says nothing", async () => {
+test("the user can go up again even if the server has sent no figures for the member", async () => {
   const opened = await openWidget("Sales Overview", 1);
   const { actions, choose, dashboard, path, server, tapPoint, widget } = opened;
   const before = salesIn(widget);
@@ -139,7 +139,7 @@ test("there is a way back from a member of which the server says nothing", async
   expect(actions()).not.toContain("drillup");
 });
 
-test("a row sends its whole path, one of the first level its code, and sums lead nowhere", async () => {
+test("drilling into a row sends its whole path, and averages can't be drilled into", async () => {
   const opened = await openWidget("Linked Widgets", 1);
   const { actions, choose, lastRequest, path, tapRow } = opened;
   tapRow("Average");
@@ -150,7 +150,7 @@ test("a row sends its whole path, one of the first level its code, and sums lead
   tapRow("Antwerp");
   await choose("expand");
   tapRow("Garden");
-  // Departments have no level below them here.
+  // In this widget, departments are the lowest level.
   expect(actions()).toEqual(["focus"]);
   tapRow("Antwerp");
   await choose("drilldown");
@@ -160,13 +160,13 @@ test("a row sends its whole path, one of the first level its code, and sums lead
   expect(path()).toEqual(["Benelux", "Antwerp", "Department"]);
 });
 
-test("a member can be focused on where a server names the followed widgets by objects", async () => {
+test("members can be focused even if the server sends linked widgets as objects", async () => {
   const { actions, tapRow } = await openWidget("Linked Widgets", 1, DATA_SET.strict);
   tapRow("Benelux");
   expect(actions()).toContain("focus");
 });
 
-test("the slice of the member in focus is pulled out of its pie", async () => {
+test("the slice of the focused member is pulled out of the pie", async () => {
   const { choose, dashboard, widget } = await openWidget("Linked Widgets", 3);
   const pie = dashboard.contentOf(widget, ChartContent);
   expect(explodedSliceOf(pie.options)).toBeUndefined();
@@ -175,7 +175,7 @@ test("the slice of the member in focus is pulled out of its pie", async () => {
   expect(explodedSliceOf(pie.options)).toBe(2);
 });
 
-test("a cleared path ends with what the widget is grouped by", async () => {
+test("clearing the path leaves only the step for the grouping", async () => {
   const opened = await openWidget("Linked Widgets", 1);
   const { choose, commandsOf, lastRequest, runCommand, tapRow } = opened;
   tapRow("Benelux");
@@ -189,7 +189,7 @@ test("a cleared path ends with what the widget is grouped by", async () => {
   expect(lastRequest().downLevels).toHaveLength(1);
 });
 
-test("cleared filters let all members pass, and leave the widget where it was drilled to", async () => {
+test("clearing the filters removes their members, but keeps the level that the user has drilled to", async () => {
   const opened = await openWidget("Linked Widgets", 1);
   const { app, choose, dashboard, path, runCommand, tapRow, widget } = opened;
   const totals = () => dashboard.contentOf(widget, GridContent).rows.main.at(-1);
@@ -221,7 +221,7 @@ test("cleared filters let all members pass, and leave the widget where it was dr
   expect(path()).toEqual(["Store"]);
 });
 
-test("on an older server, a cleared path leaves two steps and no selection", async () => {
+test("on an older server, clearing the path sends two steps and no selection", async () => {
   const opened = await openWidget("Sales Overview", 1, DATA_SET.older);
   const { choose, lastRequest, path, runCommand, tapPoint } = opened;
   tapPoint("Benelux");
@@ -236,7 +236,7 @@ test("on an older server, a cleared path leaves two steps and no selection", asy
 });
 
 test.each(["the card", "the path"])(
-  "of a widget that was led to several members, %s leads into all of them",
+  "if a widget shows several members, %s drills into all of them",
   async (from) => {
     const opened = await openWidget("Sales Overview", 2, DATA_SET.older);
     const { choose, dashboard, lastRequest, path, tapPoint, widget } = opened;
@@ -262,7 +262,7 @@ test.each(["the card", "the path"])(
 );
 
 test.each(["Knives & Boards", "Sweets & Gifts", "Coffee & Tea"])(
-  "%s is found again, whatever its code",
+  "drilling into %s works, although its code contains special characters",
   async (name) => {
     const { choose, path, tapPoint } = await openWidget("Untidy Answers", 1);
     tapPoint(name);

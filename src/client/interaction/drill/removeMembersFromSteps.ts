@@ -4,11 +4,11 @@ import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 
 interface Cleared {
   readonly downLevels: readonly DownLevel[];
-  /** The keys and dimensions whose members are no longer selected. */
+  /** The ids of the keys and dimensions whose members were removed. "1 3" is dimension 3 of key 1. */
   readonly keys: ReadonlySet<string>;
 }
 
-/** Removes the members of the `touched` keys and dimensions from the steps of a widget. */
+/** Removes the members of all keys and dimensions in `keysToClear` from the steps of a widget. */
 export function removeMembersFromSteps(
   steps: readonly DownLevel[],
   touched: ReadonlySet<string>,

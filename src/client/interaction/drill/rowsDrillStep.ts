@@ -6,9 +6,7 @@ import { collectionIdField } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 
-/**
- * Returns a step that drills into several rows of a grid at once. All of them must be below the same member.
- */
+/** Returns a step that drills into several rows of a grid at once. All rows must have the same parent. */
 export function rowsDrillStep(widget: Widget, rows: readonly GridRow[]): DownLevel | undefined {
   const by = widget.firstBy;
   const [first] = rows;
@@ -33,7 +31,7 @@ export function rowsDrillStep(widget: Widget, rows: readonly GridRow[]): DownLev
   };
 }
 
-/** The name of a single member also becomes that of the step. */
+/** `memberDescription` is the name of the member, if there is only one. */
 function describeMembers(rows: readonly GridRow[]) {
   const members = rows.map((row) => ({
     hostCode: row.hostcode,

@@ -28,7 +28,7 @@ test.each<[string, Widget, DrillTarget, object | undefined]>([
     { drillActions: [{ keyId: 1, hostCode: "N" }] },
   ],
   [
-    "a row below others",
+    "a row below another one",
     widgetBy({}),
     { hostCode: "B", name: "Bremen", path: [step("N"), step("B")] },
     { path: [step("N"), step("B")] },
@@ -40,7 +40,7 @@ test.each<[string, Widget, DrillTarget, object | undefined]>([
     { ...intoRegion, hostCode: "N", memberDescription: "North" },
   ],
   [
-    "a member of a collection, whatever its letters",
+    "a member of a collection, whose code has special characters",
     widgetBy({ selectedFirstBy: { ...region, collectionId: "C-1" } }),
     { hostCode: "珈琲🍬%2F", name: "Coffee" },
     {
@@ -57,20 +57,25 @@ test.each<[string, Widget, DrillTarget, object | undefined]>([
     },
   ],
   [
-    "a key that lists its members",
+    "a member of a key instead of a dimension",
     widgetBy({ keyList: { isListOn: true } }),
     { hostCode: "N", name: "North" },
     { keyId: 1, dimensionId: null, keyName: "Store", hostCode: "N", memberDescription: "North" },
   ],
   [
-    "the one member of a widget, where none was tapped",
+    "the only member of a widget",
     widgetBy({}, { ...isSingle, memberList: { selectedMember: { hostCode: "S" } } }),
     { drillActions: [] },
     { ...intoRegion, hostCode: "S" },
   ],
-  ["several members that share a point", widgetBy({}), { name: "Others" }, undefined],
-  ["no grouping", widgetBy({ selectedFirstBy: undefined }), { hostCode: "N" }, undefined],
-])("the step into %s", (_, widget, target, expected) => {
+  ["several members that share a point (none)", widgetBy({}), { name: "Others" }, undefined],
+  [
+    "a widget without a grouping (none)",
+    widgetBy({ selectedFirstBy: undefined }),
+    { hostCode: "N" },
+    undefined,
+  ],
+])("creates the right step for a drill into %s", (_, widget, target, expected) => {
   const given = drillStep(widget, target);
   expect(given && JSON.parse(JSON.stringify(given))).toEqual(expected);
 });
@@ -79,23 +84,28 @@ const all = { selectedMember: { hostCode: "*****ALL MEMBERS*****" } };
 const byColumn = (columnsGroupedBy: string) => ({ properties: { columnsGroupedBy } });
 
 test.each<[string, Widget, object | undefined, boolean]>([
-  ["a row with others below it", widgetBy({ isDrillDownAllowed: false }), { leaf: false }, true],
-  ["a row without any", widgetBy({}), { leaf: true }, false],
-  ["the total", widgetBy({}), { leaf: false, rowId: "total" }, false],
-  ["a column of one member", widgetBy({}, byColumn("firstBy")), undefined, false],
-  ["a column that divides members", widgetBy({}, byColumn("crossBy")), undefined, true],
-  ["all members at once", widgetBy(all, isSingle), undefined, false],
   [
-    "all members of a collection",
+    "a row with other rows below it",
+    widgetBy({ isDrillDownAllowed: false }),
+    { leaf: false },
+    true,
+  ],
+  ["a row without rows below it", widgetBy({}), { leaf: true }, false],
+  ["the total", widgetBy({}), { leaf: false, rowId: "total" }, false],
+  ["a column for a single member", widgetBy({}, byColumn("firstBy")), undefined, false],
+  ["a column that divides the members", widgetBy({}, byColumn("crossBy")), undefined, true],
+  ["a widget that shows all members as one", widgetBy(all, isSingle), undefined, false],
+  [
+    "a widget that shows all members of a collection",
     widgetBy(all, { ...isSingle, isFocusControlledByAnyCollection: true }),
     undefined,
     true,
   ],
-])("whether there is a way down from %s", (_, widget, row, expected) => {
+])("checks whether the user can drill into %s", (_, widget, row, expected) => {
   expect(isDrillDownAllowed(widget, row)).toBe(expected);
 });
 
-test("the step into a member names its fields in the order that others expect", () => {
+test("the step for a drill has its fields in the order that other clients expect", () => {
   const widget = widgetBy({}, { isFocusControlledByAnyCollection: true });
   expect(JSON.stringify(drillStep(widget, { hostCodes: ["N", "S"], name: "Two" }))).toBe(
     '{"keyId":1,"dimensionId":3,"dimensionName":"Region","isFocusCollectionDownlevel":true,' +
@@ -103,7 +113,7 @@ test("the step into a member names its fields in the order that others expect", 
   );
 });
 
-test("focus names the key dimension of each step, which those of cross tabs have already", () => {
+test("the step that focuses a member contains the key and dimension of each level", () => {
   const ofCrossTab = { keyDim: { keyId: 9 }, encodedHostCode: "Tg==" };
   const drillActions = [{ keyId: 1, dimId: 3, hostCode: "N" }, ofCrossTab];
   expect(focusStep({ drillActions })).toEqual({
@@ -112,7 +122,7 @@ test("focus names the key dimension of each step, which those of cross tabs have
   expect(focusStep({ drillActions: [] })).toBeUndefined();
 });
 
-test("members that were searched for are drilled into, and their step is used up", () => {
+test("drilling into the members of a search replaces the step of this search", () => {
   const searched = { ...intoRegion, isViewBy: true, isMemberSearch: true, hostCodes: ["N", "S"] };
   const other = { keyId: 2, dimensionId: 3, isViewBy: true };
   const drillBy = (widget: Widget) =>
@@ -130,7 +140,7 @@ test("members that were searched for are drilled into, and their step is used up
   expect(drillBy(widgetBy({}))).toBeUndefined();
 });
 
-test("the grouping is named in the one form that the server reads", () => {
+test("the step for a grouping has the format that the server supports", () => {
   const features = new Features();
   const { dimensionId: _, ...byName } = intoRegion;
   expect(groupingStepFields(region, features)).toEqual(byName);
@@ -148,19 +158,19 @@ const path = [
 ];
 
 test.each<[string, object, object[], string[]]>([
-  ["a member", member, [], ["1 3"]],
-  ["a member of something else", { ...member, dimensionId: 4 }, [{}], []],
+  ["removes the drill into a member", member, [], ["1 3"]],
+  ["keeps the drill into a member of another dimension", { ...member, dimensionId: 4 }, [{}], []],
   [
-    "a chart's step",
+    "removes the drill into a point of a chart",
     { drillActions: [{ keyId: 2 }, { keyDim: { keyId: 1, dimId: 3 } }] },
     [],
     ["2 -1", "1 3"],
   ],
-  ["a path", { path }, [{ path: [path[1]] }], ["1 3"]],
-  ["a path of nothing else", { path: path.slice(0, 1) }, [], ["1 3"]],
-  ["a way up", { ...upLevel, ...member }, [{}], []],
-  ["a grouping", { isViewBy: true, keyId: 1, dimensionId: 3 }, [{}], []],
-])("clearing the path: %s", (_, entry, expected, keys) => {
+  ["removes one level of a path", { path }, [{ path: [path[1]] }], ["1 3"]],
+  ["removes a path without other levels", { path: path.slice(0, 1) }, [], ["1 3"]],
+  ["keeps a step that goes up", { ...upLevel, ...member }, [{}], []],
+  ["keeps a change of the grouping", { isViewBy: true, keyId: 1, dimensionId: 3 }, [{}], []],
+])("clearing the members of a dimension %s", (_, entry, expected, keys) => {
   const result = removeMembersFromSteps([entry as never], new Set(["1 3"]));
   expect(result.downLevels).toMatchObject(expected);
   expect(result.downLevels).toHaveLength(expected.length);

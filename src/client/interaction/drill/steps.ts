@@ -11,14 +11,14 @@ import type { Widget } from "../../widgets/Widget.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 
 /*
- * Creates the steps of a widget. Their format is fixed, because servers replay them, and because saved
- * dashboards and other clients contain them.
+ * Creates the steps of a widget. Never change their format, because servers replay them, and saved dashboards
+ * contain them.
  */
 
-/** What is known about the members into which a step drills. */
+/** The members into which a step drills. Charts provide `drillActions`, and grids a `path`. */
 export interface DrillTarget {
   readonly hostCode?: string | undefined;
-  /** For several members at once. */
+  /** Replaces `hostCode` if there are several members. */
   readonly hostCodes?: readonly string[] | undefined;
   readonly name?: string | undefined;
   readonly drillActions?: readonly object[] | undefined;
@@ -73,7 +73,7 @@ export function focusStep({ drillActions = [], path }: DrillTarget): DownLevel |
   return { focusPath: drillActions.map((action) => withKeyDim({ ...action })) };
 }
 
-/** Only the steps of cross tabs already contain `keyDim`. */
+/** Steps from cross tabs already contain `keyDim`, all others don't. */
 function withKeyDim(action: JsonObject): JsonObject {
   const { keyId, dimId, keyDim = { keyId, dimId } } = action;
   return { ...action, keyDim };
@@ -84,12 +84,12 @@ export function upLevelStepTo(by: KeyDimension): DownLevel {
   return { ...pathStepFields(by), ...upLevelStep };
 }
 
-/** Removes the choice of members for this key and dimension. */
+/** Removes the selected members of this key and dimension. */
 export function clearMemberStep(by: KeyDimension): DownLevel {
   return pathStepFields(by);
 }
 
-/** Returns the steps that replace all earlier ones. */
+/** Returns steps that revert all earlier ones, and keep only the grouping. */
 export function clearAllSteps(by: KeyDimension): readonly DownLevel[] {
   return [{ ...pathStepFields(by), isViewBy: true }, { isClearAll: true }];
 }
@@ -101,12 +101,16 @@ export function filterItemStep(action: FilterAction, filterItem: JsonObject): Do
   return { action, filterItem };
 }
 
-/** Sets the chosen members of one of the widget's filters. */
+/**
+ * Changes the selected members of one of the widget's filters. `filterItem` already contains the new ones.
+ */
 export function selectMembersStep(filterItem: JsonObject): DownLevel {
   return { action: "applyselections", filterItem };
 }
 
-/** Makes a widget that shows a single member at a time show the members that the user has searched for. */
+/**
+ * For widgets that show a single member at a time. Shows the members that the user has searched for instead.
+ */
 export function focusMembersStep(
   { keyId, dimId }: KeyDimension,
   hostCodes: readonly string[],
@@ -115,13 +119,12 @@ export function focusMembersStep(
 }
 
 interface DrillBy {
-  /** The earlier steps, without those that are no longer needed. */
+  /** The earlier steps that are still needed. */
   readonly downLevels: readonly DownLevel[];
-  /** The new steps: one drills into the member, and the other changes the grouping. */
+  /** One step drills into the members, the other one changes the grouping. */
   readonly added: readonly DownLevel[];
 }
 
-/** Whether the step drills into members. */
 export function isDrillStep({
   drillActions,
   hostCode,
@@ -133,8 +136,8 @@ export function isDrillStep({
 }
 
 /**
- * Returns the steps that drill into the selected members, and group the result by another key or dimension.
- * If the members were selected by a search, the step of that search is removed.
+ * Drills into the selected members, and groups the result by another key or dimension. If a search has
+ * selected these members, its step is no longer needed.
  */
 export function drillAndRegroupSteps(
   widget: Widget,

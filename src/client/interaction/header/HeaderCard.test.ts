@@ -36,7 +36,7 @@ function turn({ switches, toggleSwitch: turnItem }: HeaderCard, text: string): v
   turnItem(item);
 }
 
-test("what was switched is asked for at once, and the grid has other columns", async () => {
+test("closing the card sends all changed switches in one request, and the grid shows the new columns", async () => {
   const { columns, openCard, updates } = await openGrid();
   const card = openCard("this_1");
   expect([card.title, card.isChanged]).toEqual(["Sales", false]);
@@ -58,7 +58,7 @@ test("what was switched is asked for at once, and the grid has other columns", a
   expect(openCard("this_1").isChanged).toBe(false);
 });
 
-test("columns that were added are there after a reload", async () => {
+test("added columns are still there after a reload", async () => {
   const { app, dashboard, openCard } = await openGrid();
   const card = openCard("this_1");
   turn(card, "Difference");
@@ -72,7 +72,7 @@ test("columns that were added are there after a reload", async () => {
   expect(grid?.rows.main[0]).toHaveProperty("diff_1");
 });
 
-test("who gives up waiting for other columns sees which ones the server has by then", async () => {
+test("if the user cancels a change of columns too late, the grid shows the new columns", async () => {
   const { app, columns, openCard, server } = await openGrid();
   const card = openCard("this_1");
   turn(card, "Last Year");
@@ -84,7 +84,7 @@ test("who gives up waiting for other columns sees which ones the server has by t
   expect(app.messages.box).toBeUndefined();
 });
 
-test("measures come and go, but the last one stays", async () => {
+test("measures can be added and removed, except for the last one", async () => {
   const { app, columns, openCard } = await openGrid();
   const choose = async (...names: string[]) => {
     const card = openCard("this");
@@ -99,7 +99,7 @@ test("measures come and go, but the last one stays", async () => {
   expect(columns()).toEqual(["this_2", "last_2", "change_2"]);
 });
 
-test("a switch turned twice, or Cancel, sends nothing", async () => {
+test("a switch that is changed back, or a cancelled card, sends no request", async () => {
   const { openCard, updates } = await openGrid();
   const first = openCard("this_1");
   turn(first, "Last Year");
@@ -115,7 +115,7 @@ test("a switch turned twice, or Cancel, sends nothing", async () => {
 test.each([
   [REGULAR, "this_7"],
   [SWAPPED, "this_5"],
-])("grid %i is sorted from the card of a header", async (id, header) => {
+])("the card of a header sorts grid %i in both directions", async (id, header) => {
   const { grid, openCard, updates } = await openGrid(id);
   for (const [text, direction] of [
     ["Sort Descending", "DESC"],
@@ -131,7 +131,7 @@ test.each([
   expect(updates().map(({ subAction }) => subAction)).toEqual([undefined, undefined]);
 });
 
-test("the filters of a column's dates are shown and changed alone", async () => {
+test("the card of a column shows only the filters for its dates, and opens them for editing", async () => {
   const { dashboard, openCard, widget } = await openGrid(WITH_DATE_FILTERS);
   const ofOtherDates = { group: "date", dateSetupId: "2", name: "Other" };
   widget.filters = [...(widget.filters ?? []), ofOtherDates];
@@ -146,7 +146,7 @@ test("the filters of a column's dates are shown and changed alone", async () => 
   );
 });
 
-test("a collection that was chosen for a column's dates stands there by its name", async () => {
+test("a collection that filters the dates of a column is shown by its name", async () => {
   const { dashboard, openCard } = await openGrid(WITH_DATE_FILTERS);
   openCard("this_1").openFilters();
   const filters = dashboard.interaction.findOpenCard(FilterPanel);
@@ -164,7 +164,7 @@ test("a collection that was chosen for a column's dates stands there by its name
   expect(ports).toMatchObject({ name: "Store", pills: ["Ports [Brindle & Rowe]"] });
 });
 
-test("other widgets have no filters by date, and groups of columns no order", async () => {
+test("other widgets have no filters for dates, and a group of columns can't be sorted", async () => {
   const { openCard } = await openGrid();
   const { canChangeFilters, dateFilters, sortItem } = openCard("this");
   expect({ canChangeFilters, dateFilters, sortItem }).toEqual({
@@ -174,7 +174,7 @@ test("other widgets have no filters by date, and groups of columns no order", as
   });
 });
 
-test("a cross tab over several dates names the measure with the column", async () => {
+test("in a cross tab with several dates, the title of the card also contains the measure", async () => {
   const { dashboard, widget } = await openGrid();
   const header = { id: "x", text: "2026", measureName: "Sales" };
   const titleWith = (type: string, dates: number) => {

@@ -24,7 +24,7 @@ interface SortItem {
   readonly customCls: string;
 }
 
-/** The card of a column or row header in a grid. The user can sort by it, and add or remove columns. */
+/** The card of a header in a grid. It can sort the grid, and add or remove columns. */
 export class HeaderCard implements PanelPage {
   readonly name = "gridOptionsList";
   readonly #dashboard: Dashboard;
@@ -46,8 +46,7 @@ export class HeaderCard implements PanelPage {
   }
 
   /**
-   * In a cross tab with several dates, the headers only contain the date. Therefore, the title also names the
-   * measure, as in "Sales - 2026".
+   * The text of the header. In a cross tab with several dates, it starts with the measure: "Sales - 2026".
    */
   get title(): string {
     const { measureName, text } = this.#header;
@@ -59,7 +58,8 @@ export class HeaderCard implements PanelPage {
   }
 
   /**
-   * The text says in which order a tap will sort. Undefined for a group of columns, which can't be sorted.
+   * The menu item that sorts the grid by this header. Undefined for a group of columns, which can't be
+   * sorted.
    */
   get sortItem(): SortItem | undefined {
     const { SORT_ASCENDING, SORT_DESCENDING } = this.#dashboard.texts;
@@ -70,7 +70,7 @@ export class HeaderCard implements PanelPage {
       : { text: SORT_DESCENDING, customCls: "sort-label-desc" };
   }
 
-  /** The filters for the column's date setup. */
+  /** The filters that only apply to the dates of this column. */
   get dateFilters(): readonly DateFilter[] {
     return this.#dateSetupId === undefined
       ? []
@@ -89,7 +89,7 @@ export class HeaderCard implements PanelPage {
     this.switches = toggleSwitch(this.switches, item);
   }
 
-  /** Sorts at once, and drops changes to the switches. */
+  /** Closes the card and sorts the grid. Changes to the switches are discarded. */
   sort(): void {
     const direction = this.#nextDirection;
     this.panel.discardAndClose();
@@ -108,8 +108,8 @@ export class HeaderCard implements PanelPage {
   }
 
   /**
-   * Closes the card without waiting for the answer, which may remove the column. The card must close before
-   * the loading mask appears. Otherwise, the mask would return the focus to the card instead of the grid.
+   * Closes the card before the loading mask appears. Otherwise, the mask would later return the focus to the
+   * closed card, and not to the grid.
    */
   apply(): boolean {
     const gridSetup = writeGridSetup(this.switches);
@@ -119,7 +119,7 @@ export class HeaderCard implements PanelPage {
     return true;
   }
 
-  /** Only in these widgets, a column can have its own filters. */
+  /** Only the columns of "multicomparative" widgets have their own dates and filters. */
   get #dateSetupId(): string | undefined {
     const isFiltered = this.widget.kind === "multicomparative";
     return isFiltered ? readTextOrNumber(this.#header.dateSetupId) : undefined;

@@ -39,7 +39,7 @@ async function show(filter: object) {
   return { ...started, header };
 }
 
-test("a tap on a switch waits to be applied, and a tap beside the card applies it", async () => {
+test("a changed switch is applied when the user taps beside the card", async () => {
   const { header, updates } = await show({ memberCount: 30, members: MEMBERS });
   expect(header.ariaExpanded).toBe("true");
   const apply = page.getByRole("button", { name: "Apply" });
@@ -53,18 +53,22 @@ test("a tap on a switch waits to be applied, and a tap beside the card applies i
 });
 
 test.each([
-  ["25 of many members, and that there are more", { memberCount: 30, members: MEMBERS }, 26],
-  ["all of 21, and still where to see them", { memberCount: 21, members: MEMBERS.slice(9) }, 22],
-  ["all of 20", { memberCount: 20, members: MEMBERS.slice(10) }, 20],
-  ["the server's word for none", { memberCount: 0, displayText: "None", members: MEMBERS }, 1],
-])("a filter by date names %s", async (_, filter, count) => {
+  ['25 of 30 members and "more..."', { memberCount: 30, members: MEMBERS }, 26],
+  ['all 21 members and "more..."', { memberCount: 21, members: MEMBERS.slice(9) }, 22],
+  ["all 20 members", { memberCount: 20, members: MEMBERS.slice(10) }, 20],
+  [
+    "the server's text if no members are selected",
+    { memberCount: 0, displayText: "None", members: MEMBERS },
+    1,
+  ],
+])("a filter for dates shows %s", async (_, filter, count) => {
   await show(filter);
   expect(document.querySelectorAll(".pill")).toHaveLength(count);
   await expect.element(page.getByText("Fruit.Kind")).toBeVisible();
   await expect.element(page.getByRole("button", { name: "Edit Filters" })).toBeVisible();
 });
 
-test("a filter of which the server names only some members says that there are more", async () => {
+test("if the server sends only some members of a filter, the card and the filter panel show that there are more", async () => {
   const members = MEMBERS.slice(20).map(({ name }) => ({ name, value: name }));
   const filter = { type: "filterWidget", keyId: 1, dimId: 1, memberCount: 18, members };
   const { server } = await show(filter);

@@ -18,7 +18,7 @@ import "./header-card.css";
 
 type Props = { card: HeaderCard };
 
-/** Opens below the header that was tapped. */
+/** Opens below the tapped header. */
 export const HeaderCardView = observer(function HeaderCardView({ card }: Props) {
   const { anchor, dateFilters, panel, sort, sortItem, title } = card;
   useEffect(() => markOpen(anchor), [anchor]);
@@ -52,7 +52,7 @@ export const HeaderCardView = observer(function HeaderCardView({ card }: Props) 
   );
 });
 
-/** Marks the tapped header as expanded until the returned function is called. */
+/** Marks the header as expanded for screen readers until the returned function is called. */
 function markOpen(anchor: Anchor): (() => void) | undefined {
   if (!(anchor instanceof Element)) return undefined;
   anchor.ariaExpanded = "true";

@@ -27,17 +27,17 @@ const readFilter = readObject<GivenFilter>({
   isExclude: readBoolean,
 });
 
-/** A filter that only applies to one date setup, with its chosen members. */
+/** A filter that only applies to one date setup. */
 export interface DateFilter {
   readonly name: string;
   readonly pills: readonly string[];
-  /** The number of chosen members. The server may only name the first of them. */
+  /** The number of selected members. `pills` may contain only the first ones. */
   readonly count: number;
-  /** The chosen members are excluded. */
+  /** The filter excludes these members. */
   readonly isExcluded: boolean;
 }
 
-/** Returns the widget's filters for this date setup. Returns none if no members are chosen in any of them. */
+/** Returns an empty list if no members are selected in any of the filters. */
 export function readDateFilters(
   filters: readonly JsonObject[] = [],
   dateSetupId: string,
@@ -56,7 +56,7 @@ function toDateFilter(filter: GivenFilter): DateFilter {
     return { name, isExcluded: isExclude, pills, count: memberCount };
   }
   const pills = displayText ? [displayText] : [];
-  // For a saved collection, servers send its name, and 0 as the number of members.
+  // For a saved collection, servers send its name as `displayText`, and a `memberCount` of 0.
   const isUsed = pills.length > 0 && (type === "collection" || memberCount !== 0);
   return { name, isExcluded: isExclude && isUsed, pills, count: pills.length };
 }

@@ -35,58 +35,100 @@ function turn(items: readonly MenuItem[], names: readonly string[]) {
 }
 
 test.each<[string, readonly MenuItem[], string[], object[], string[]]>([
-  ["a master on", GROUP, ["last"], [adds(true, true)], ["last", "diff", "percentchange"]],
-  ["a master off", GROUP.map(on), ["last"], [removes("d"), removes("p")], []],
-  ["a difference on", GROUP, ["diff"], [adds(true, false)], ["last", "diff"]],
-  ["a difference on and off", GROUP, ["diff", "diff"], [removes("d")], []],
   [
-    "both differences on",
+    "switching on a measure also adds its differences",
+    GROUP,
+    ["last"],
+    [adds(true, true)],
+    ["last", "diff", "percentchange"],
+  ],
+  [
+    "switching off a measure also removes its differences",
+    GROUP.map(on),
+    ["last"],
+    [removes("d"), removes("p")],
+    [],
+  ],
+  [
+    "switching on a difference also shows its measure as on",
+    GROUP,
+    ["diff"],
+    [adds(true, false)],
+    ["last", "diff"],
+  ],
+  [
+    "switching a difference on and off again removes its column",
+    GROUP,
+    ["diff", "diff"],
+    [removes("d")],
+    [],
+  ],
+  [
+    "switching on both differences adds them in one change",
     GROUP,
     ["diff", "percentchange"],
     [adds(true, true)],
     ["last", "diff", "percentchange"],
   ],
   [
-    "a change without a difference beside it",
+    "switching on a percentage adds no difference that isn't in the menu",
     [master, percent],
     ["percentchange"],
     [adds(false, true)],
     ["last", "percentchange"],
   ],
   [
-    "a master on, then its only difference off",
+    "switching off the only difference also switches off its measure",
     [master, diff],
     ["last", "diff"],
     [removes("d")],
     [],
   ],
   [
-    "differences off one by one, then the master",
+    "switching off a difference and then its measure removes both differences",
     GROUP.map(on),
     ["diff", "last"],
     [removes("d"), removes("p")],
     [],
   ],
-  ["a difference without a master", [diff, percent], ["diff"], [], ["diff"]],
-  ["a child without a column", [on(master), on({ ...diff, dataIndex: "" })], ["last"], [], []],
   [
-    "a measure on",
+    "a difference without a measure in its group sends nothing",
+    [diff, percent],
+    ["diff"],
+    [],
+    ["diff"],
+  ],
+  [
+    "switching off a difference without a column sends nothing",
+    [on(master), on({ ...diff, dataIndex: "" })],
+    ["last"],
+    [],
+    [],
+  ],
+  [
+    "switching on an item without a group adds its column",
     [mix],
     ["mix"],
     [{ addedColumnType: "mix", dataIndex: "x", compositeDataFieldDataSubType: "money" }],
     ["mix"],
   ],
-  ["a measure off", [on(mix)], ["mix"], [removes("x")], []],
   [
-    "a measure off that names its column",
+    "switching off an item without a group removes its column",
+    [on(mix)],
+    ["mix"],
+    [removes("x")],
+    [],
+  ],
+  [
+    "an item can name another column to remove",
     [on({ ...mix, removedColumnDataIndex: "y" })],
     ["mix"],
     [removes("y")],
     [],
   ],
-  ["a measure on and off", [mix], ["mix", "mix"], [], []],
+  ["switching an item on and off again sends nothing", [mix], ["mix", "mix"], [], []],
   [
-    "an item that nobody knows",
+    "an unknown item adds its column without a type",
     [{ name: "new", dataIndex: "n" }],
     ["new"],
     [{ dataIndex: "n", compositeDataFieldDataSubType: "" }],
@@ -102,7 +144,7 @@ test.each<[string, readonly MenuItem[], string[], object[], string[]]>([
   expect(items.filter((item) => switches.on.has(item)).map(({ name }) => name)).toEqual(shown);
 });
 
-test("an expansion is sent beside the measures, and taken back by a second turn", () => {
+test("an expansion is sent with the measures, and a second tap reverts it", () => {
   const items = [{ name: "expand", dataIndex: "m" }];
   expect(writeGridSetup(turn(items, ["expand"]))).toBe(
     '{"addedOrRemovedMeasures":[],"measureExpansion":{"dataIndex":"m","expanded":true}}',
@@ -110,20 +152,20 @@ test("an expansion is sent beside the measures, and taken back by a second turn"
   expect(hasChanges(turn(items, ["expand", "expand"]))).toBe(false);
 });
 
-test("a column that is named by a number can be switched", () => {
+test("a column whose id is a number can be switched", () => {
   const item = readMenuItem({ name: "last", dataIndex: 2025, state: true });
   expect(JSON.parse(writeGridSetup(turn(item ? [item] : [], ["last"])))).toMatchObject({
     addedOrRemovedMeasures: [removes("2025")],
   });
 });
 
-test("two items with the same text are changed each by itself", () => {
+test("two items with the same text are switched separately", () => {
   const [first, second] = [mix, { ...mix, dataIndex: "z" }];
   const switches = toggleSwitch(toggleSwitch(createSwitches([first, second]), first), second);
   expect([...switches.changes.keys()]).toEqual([first, second]);
 });
 
-/** Returns the columns for differences that a server shows after these changes. */
+/** Returns the difference columns that the server shows after these changes. */
 function applyChanges(shown: readonly string[], changes: Switches["changes"]): string[] {
   const columns = new Set(shown);
   for (const change of changes.values()) {
@@ -140,7 +182,7 @@ const SEQUENCES = Array.from({ length: 3 ** 5 }, (_, code) =>
 ).flatMap((names) => names.map((_, end) => names.slice(0, end + 1)));
 
 test.each([[[]], [["d"]], [["p"]], [["d", "p"]]])(
-  "with %j shown, the server is always asked for what the switches show",
+  "if the columns %j are visible, the server always adds and removes what the switches show",
   (shown: string[]) => {
     const items = [
       { ...master, state: shown.length > 0 },

@@ -5,7 +5,7 @@ import {
   readTextOrNumber,
 } from "../../../shared/core/readers.ts";
 
-/** An item in the menu of a header, as the server sends it. All except "sort" become switches. */
+/** An item in the menu of a header, as the server sends it. All items except "sort" become switches. */
 export interface MenuItem {
   readonly name: string;
   readonly displayName?: string;
@@ -13,7 +13,7 @@ export interface MenuItem {
   readonly state?: boolean;
   readonly dataIndex?: string;
   readonly dataIndex2?: string;
-  /** Items with the same id belong together: a measure, and its differences from another one. */
+  /** Items with the same id form a group: a measure, and its differences from another measure. */
   readonly groupingId?: string;
   /** The column to remove, if it isn't `dataIndex`. */
   readonly removedColumnDataIndex?: string;
@@ -38,7 +38,7 @@ interface Addition {
   readonly addedColumnType?: string | undefined;
   readonly dataIndex: string;
   readonly compositeDataFieldDataSubType: string;
-  /** This field and those below are only sent for the master of a group. */
+  /** This field and the next two are only sent for the measure of a group. */
   readonly dataIndex2?: string;
   readonly addDiff?: boolean;
   readonly addPercentChange?: boolean;
@@ -57,7 +57,7 @@ interface Expansion {
 export interface Switches {
   readonly items: readonly MenuItem[];
   readonly on: ReadonlySet<MenuItem>;
-  /** The changes, in the order in which the user has made them. */
+  /** What the server must add or remove for each changed switch, in the order of the user's taps. */
   readonly changes: ReadonlyMap<MenuItem, Addition | Removal>;
   readonly expansion: Expansion | undefined;
 }
@@ -68,7 +68,7 @@ interface Draft extends Switches {
   expansion: Expansion | undefined;
 }
 
-/** The server's name for the type of column that an item adds. */
+/** The types of the added columns, by the name of the menu item. */
 const COLUMN_TYPES: { readonly [name: string]: string } = {
   this: "measureThis",
   last: "measureLast",
@@ -88,7 +88,6 @@ export function hasChanges({ changes, expansion }: Switches): boolean {
   return changes.size > 0 || expansion !== undefined;
 }
 
-/** Returns all changes as a text for the server. */
 export function writeGridSetup({ changes, expansion }: Switches): string {
   return JSON.stringify({
     addedOrRemovedMeasures: [...changes.values()],
@@ -109,15 +108,12 @@ export function toggleSwitch(switches: Switches, item: MenuItem): Switches {
   return draft;
 }
 
-/**
- * Whether the item adds a difference. Differences belong to another item of their group, which is called the
- * master.
- */
+/** Whether the item adds the difference between two measures, as a number or in percent. */
 export function isDifference({ name }: MenuItem): boolean {
   return name === "diff" || name === "percentchange";
 }
 
-/** The master also switches all differences of its group. */
+/** Also switches all differences of the measure. */
 function toggleMaster(
   draft: Draft,
   master: MenuItem,
@@ -135,7 +131,7 @@ function toggleMaster(
   }
 }
 
-/** The server only adds a difference together with its master. */
+/** Also changes the measure of the difference, because the server only adds both together. */
 function toggleDifference(
   draft: Draft,
   master: MenuItem,
@@ -156,14 +152,14 @@ function toggleDifference(
   setOn(draft, item, isOn);
   const isCompared = group.some((each) => isDifference(each) && draft.on.has(each));
   setOn(draft, master, isCompared);
-  // The change of the master could still add a difference that has no switch here.
+  // The measure's change could still add a difference that has no switch in this menu.
   if (!isCompared) draft.changes.delete(master);
   recordChange(draft, item, isOn);
 }
 
 /**
- * Adds the change that a switch causes, or removes it if the user has switched back. Without `addition`, the
- * item can't add a column on its own.
+ * Stores the change of a switch, or drops it if the user has switched back. Omit `addition` if the column is
+ * added together with its measure.
  */
 function recordChange(draft: Draft, item: MenuItem, isOn: boolean, addition?: Addition): void {
   const { dataIndex = "", removedColumnDataIndex } = item;

@@ -9,7 +9,7 @@ import { MapSelectionPrompt } from "./MapSelectionPrompt.ts";
 
 const AT = { x: 200, y: 300, mapHeight: 500 };
 
-/** Selects a box on the map, as if the user had drawn it. */
+/** Returns the selection that the map creates when the user draws a box. */
 const box = (south: number, west: number, north: number, east: number) =>
   createMapSelection([
     { lat: south, lng: west },
@@ -54,7 +54,7 @@ async function openMap(dataSet = 0) {
   };
 }
 
-test("the server tells who lies in the marked part of a map", async () => {
+test("selecting an area of a map lists the members in it", async () => {
   const { mark, prompt, requests } = await openMap();
   await mark(AROUND_BENELUX);
   const request = requests().at(-1)?.fields;
@@ -86,9 +86,9 @@ test("the server tells who lies in the marked part of a map", async () => {
 });
 
 test.each([
-  ["a newer server", 0],
-  ["an older one", 1],
-])("the whole dashboard is filtered by a part of a map, at %s", async (_, dataSet) => {
+  ["current server", 0],
+  ["older server", 1],
+])("filtering by an area of a map changes the whole dashboard (%s)", async (_, dataSet) => {
   const { content, dashboard, mark, perform, prompt, requests } = await openMap(dataSet);
   await mark(AROUND_BENELUX);
   await perform("filter", "Store");
@@ -108,7 +108,7 @@ test.each([
   });
 });
 
-test("a part of a map with many members filters all widgets by each of them", async () => {
+test("filtering by an area with many members shows all of them in other widgets", async () => {
   const { dashboard, mark, perform, prompt } = await openMap(DATA_SET.strict);
   await mark(EUROPE);
   const { memberCount = 0 } = prompt()?.rows.find(({ name }) => name === "Store") ?? {};
@@ -119,7 +119,7 @@ test("a part of a map with many members filters all widgets by each of them", as
   expect(axis?.categories).toHaveLength(memberCount);
 });
 
-test("a part of a map filters again after its filter was removed in the path of a widget", async () => {
+test("an area can be used as a filter again after its filter was removed in the path of a widget", async () => {
   const { dashboard, mark, perform } = await openMap(DATA_SET.strict);
   await mark(AROUND_BENELUX);
   await perform("filter", "Region");
@@ -136,9 +136,9 @@ test("a part of a map filters again after its filter was removed in the path of 
 });
 
 test.each([
-  ["a standard server", DATA_SET.standard],
-  ["a strict one", DATA_SET.strict],
-])("a drill leads into all members in the marked part, at %s", async (_, dataSet) => {
+  ["standard server", DATA_SET.standard],
+  ["strict server", DATA_SET.strict],
+])("drilling into an area leads to the members in it (%s)", async (_, dataSet) => {
   const { content, mark, perform, requests, server, widget } = await openMap(dataSet);
   await mark(AROUND_BENELUX);
   await perform("drill", "Region");
@@ -152,7 +152,7 @@ test.each([
   expect(server.refusals).toEqual([]);
 });
 
-test("nothing can be done where nobody is", async () => {
+test("an area without members offers no actions", async () => {
   const { mark, prompt } = await openMap();
   await mark(ATLANTIC);
   expect(prompt()?.rows.map(({ members, isDrillable }) => ({ members, isDrillable }))).toEqual([
@@ -161,7 +161,7 @@ test("nothing can be done where nobody is", async () => {
   ]);
 });
 
-test("after a refused question nothing stays marked, after a refused filter all does", async () => {
+test("a failed request for the members clears the area, but a refused filter leaves the prompt open", async () => {
   const { app, content, mark, perform, prompt, requests, server, widget } = await openMap();
   const refusal = { status: 200, body: { errorMessage: "The map service is down." } };
   server.fail("dashboard/update", refusal);

@@ -20,7 +20,7 @@ import type { MapAnchor, MapSelection } from "../../widgets/MapSelection.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { areaDrillStep, areaFilterStep } from "../drill/areaSteps.ts";
 
-/** The members of one key or dimension in the selected part of a map. */
+/** The members of one key or dimension in the selected area of a map. */
 export interface MapSelectionFilter {
   readonly name?: string;
   readonly memberCount?: number;
@@ -47,15 +47,15 @@ const readRows = readList(
 );
 
 /**
- * What the user can do with the members in the selected part of a map. `describeStep` returns the step that
- * repeats the action.
+ * What the user can do with the members in the selected area. Later requests repeat the action with the step
+ * that `createStep` returns.
  */
 const ACTIONS = {
   filter: { subAction: "filterselection", describeStep: areaFilterStep },
   drill: { subAction: "drillselection", describeStep: areaDrillStep },
 } as const;
 
-/** Shows the members in the selected part of a map, and asks the user what to do with them. */
+/** Shows the members in the selected area of a map, and asks the user what to do with them. */
 export class MapSelectionPrompt implements PanelPage {
   readonly name = "selectionprompt";
   readonly panel = new Panel(this);
@@ -82,13 +82,12 @@ export class MapSelectionPrompt implements PanelPage {
   }
 
   /**
-   * Loads the members in the selected part of the map. Returns false if that fails, or if the user has
-   * selected another part.
+   * Loads the members in the selected area. Returns false if that fails, or if the user has selected another
+   * area by now.
    */
   async load(): Promise<boolean> {
     const fields = { widgetId: this.widget.id, subAction: "getselectioninfo", ...this.#area };
     const answer = await this.#dashboard.requestData(fields);
-    // The user has selected another part of the map since the request was sent.
     if (this.#content.selection !== this.#selection) return false;
     if (!answer.ok) {
       this.#content.endSelection();
@@ -99,7 +98,7 @@ export class MapSelectionPrompt implements PanelPage {
     return true;
   }
 
-  /** Keeps the part of the map selected until the returned function is called. */
+  /** Keeps the area selected until the returned function is called. */
   keepSelected(): () => void {
     this.#content.selection = this.#selection;
     return this.#content.endSelection;

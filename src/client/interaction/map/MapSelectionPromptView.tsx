@@ -16,7 +16,7 @@ import "./map-selection-prompt.css";
 const MIN_HEIGHT = "16rem";
 
 /**
- * Opens at the selected place. The card is not higher than the map, so that the content around the map stays
+ * Opens at the selected area. The card is not higher than the map, so that the content around the map stays
  * visible.
  */
 export const MapSelectionPromptView = observer(function SelectionPromptView({
@@ -59,8 +59,8 @@ export const MapSelectionPromptView = observer(function SelectionPromptView({
 });
 
 /**
- * Returns the part of the window to the right of the place and below it. The card opens in its top left
- * corner, or as near as possible.
+ * Returns the part of the window to the right of the anchor and below it. The card opens in the top left
+ * corner of this part, or as near as possible.
  */
 function restOfWindow({ x, y }: MapAnchor): Target {
   const { width, height } = getVisibleArea();

@@ -3,7 +3,7 @@ import { openSample, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { MemberCard } from "./MemberCard.ts";
 
-test("a card that is opened before new figures have come tells none", async () => {
+test("a card that is opened while the figures are outdated shows none", async () => {
   const { dashboard, server } = await openSample("Sales Overview");
   const widget = widgetOf(dashboard, 6);
   const grid = dashboard.contentOf(widget, GridContent);

@@ -37,7 +37,7 @@ interface FigureGroup {
   readonly figures: readonly MemberFigure[];
 }
 
-/** The card of a tapped member, with its figures. The user can drill from there to other members. */
+/** The card of a tapped member. It shows the figures of the member, and the commands to drill into it. */
 export class MemberCard implements PanelPage {
   readonly name = "memberInfo";
   readonly widget: Widget;
@@ -62,7 +62,7 @@ export class MemberCard implements PanelPage {
     observeFields(this);
   }
 
-  /** The name of the member comes first, and then its figures. */
+  /** The first group contains the name of the member. Its figures follow. */
   get figures(): readonly FigureGroup[] {
     const { texts } = this.#host;
     const headings = headingsOf(this.widget, this.member, texts).filter(({ name }) => name);
@@ -73,7 +73,7 @@ export class MemberCard implements PanelPage {
       value: name,
       isMain: true,
     }));
-    // The code is below the name to which it belongs.
+    // Put the code below the name to which it belongs.
     const place = headings.findLastIndex(({ name }) => name === this.member.name);
     const first: MemberFigure[] = names.toSpliced(place < 0 ? names.length : place + 1, 0, ...id);
     const groups = [{ title: "", figures: first }];
@@ -159,7 +159,7 @@ export class MemberCard implements PanelPage {
     return [{ id: "expand", icon: "maxg.svg", text: texts.IDS_MENU_EXPAND, run }];
   }
 
-  /** A member can only be focused in a widget that other widgets follow. */
+  /** Only members of a widget to which other widgets are linked can be focused. */
   get #focusActions(): readonly MemberAction[] {
     const { features, texts, widgets } = this.#host;
     const isFollowed = widgets.some((each) => each.isLinkedTo(this.widget));
@@ -207,7 +207,7 @@ export class MemberCard implements PanelPage {
     };
   }
 
-  /** Closes the card, because the result of the action is in the dashboard. */
+  /** Closes the card first, because the action changes the dashboard behind it. */
   perform({ run }: MemberAction): void {
     if (!this.panel.isOpen) return;
     this.panel.close();

@@ -12,7 +12,12 @@ const header = (id: string, more: object) => ({
 });
 
 test.each<[string, object, Partial<TappedMember>, string]>([
-  ["its dimension", { tooltipData: { groupBy: region } }, { name: "North" }, "Store.Region: North"],
+  [
+    "its key and dimension",
+    { tooltipData: { groupBy: region } },
+    { name: "North" },
+    "Store.Region: North",
+  ],
   [
     "its collection",
     { tooltipData: { groupBy: { ...region, collectionId: "C" } } },
@@ -50,7 +55,7 @@ test.each<[string, object, Partial<TappedMember>, string]>([
     "Store: Bremen",
   ],
   [
-    "both levels of its cell",
+    "both members of its cell",
     { tooltipData: { groupBy: region } },
     {
       name: "Garden",
@@ -69,24 +74,24 @@ test.each<[string, object, Partial<TappedMember>, string]>([
     "Date Range: May",
   ],
   [
-    "itself where a gauge tells its value",
+    "its name in a gauge",
     { type: "gauge", tooltipData: { dateRanges } },
     { name: "North" },
     "Member Name: North",
   ],
   [
-    "the header of its row, by whichever name its grid comes",
+    'the row header of a widget with the field "grid"',
     { grid: header("m1", { headerType: "measure" }).swapGrid },
     { row: { rowId: "m1" } },
     "Measure: Sales",
   ],
   [
-    "the header of its row",
+    'the row header of a widget with the field "swapGrid"',
     { tooltipData: { groupBy: region }, ...header("m1", { headerType: "measure" }) },
     { row: { rowId: "m1" } },
     "Measure: Sales",
   ],
-])("a member is named after %s", (_, widget, member, expected) => {
+])("the card of a member shows %s", (_, widget, member, expected) => {
   const tapped = { hostCode: undefined, name: "", dataFields: [], ...member };
   const headings = headingsOf(new Widget({ id: 1, ...widget }), tapped, texts);
   expect(headings.map(({ label, name }) => `${label}: ${name}`).join()).toBe(expected);

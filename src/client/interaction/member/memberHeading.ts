@@ -10,7 +10,7 @@ interface Heading {
   readonly name: string;
 }
 
-/** A figure in a cross tab belongs to two members, so it has two headings. */
+/** Returns two names for a figure in a cross tab, because it belongs to two members. */
 export function headingsOf(widget: Widget, member: TappedMember, texts: Texts): readonly Heading[] {
   const steps = (member.drillActions ?? []).filter(isObject);
   if (!steps.some(({ isCrossBy }) => isCrossBy)) return [headingOf(widget, member, texts)];

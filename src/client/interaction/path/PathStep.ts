@@ -3,20 +3,22 @@ import type { Texts } from "../../../shared/text/texts.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { FilterToSearch, WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
 
-/** An item in the menu of a step. */
+/** An item in the menu of a path step. */
 export interface PathCommand {
   readonly id: string;
   readonly text: string;
-  /** Returns the change for the server, or undefined if there is nothing to change. */
+  /** Returns the change that the command makes, or undefined if there is nothing to change. */
   readonly update?: () => WidgetUpdate | undefined | Promise<WidgetUpdate | undefined>;
-  /** Opens a search for members. With `filter`, it finds those of one of the widget's filters. */
+  /**
+   * Set if the command opens a search for members. Without `filter`, it searches those by which the widget is
+   * grouped.
+   */
   readonly search?: { readonly filter?: FilterToSearch };
   /**
-   * Opens the dialog that changes the widget's groups. With `bys`, it offers these instead of the widget's
-   * own.
+   * Set if the command opens the dialog for the widget's groups. `groupBys` replaces the options in this
+   * dialog.
    */
   readonly groups?: { readonly bys?: readonly JsonObject[] };
-  /** When the user taps this command, the menu shows these commands instead. */
   readonly choices?: readonly PathCommand[];
 }
 
@@ -32,16 +34,16 @@ export interface PathStep {
   readonly tooltip?: string | undefined;
   /** The character between this step and the previous one. */
   readonly separator: string;
-  /** Without commands, the step is plain text. */
+  /** If there are no commands, the step is plain text. */
   readonly commands: readonly PathCommand[];
 }
 
-/** For changes that can affect several widgets. The request must then not name a single one. */
+/** Fields of requests that can change several widgets. They must not contain the id of a single widget. */
 export const ofAllWidgets = { widgetId: undefined };
 
 /**
- * The command that opens the dialog for the widget's groups. With `bys`, it offers these instead of the
- * widget's own.
+ * Returns the command that opens the dialog for the widget's groups. `groupBys` replaces the options in this
+ * dialog.
  */
 export function viewByCommand(texts: Texts, bys?: readonly JsonObject[]): PathCommand {
   return { id: "viewBy", text: texts.ADVANCED_VIEWER_MENU_VIEW_BY, groups: bys ? { bys } : {} };

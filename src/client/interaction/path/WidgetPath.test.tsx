@@ -13,9 +13,9 @@ const texts = await loadTexts("english");
 const bys = [{ keyId: 1, dimId: 3, displayText: "Region" }];
 
 test.each([
-  ["alone opens the groups", { viewBy: true }, []],
-  ["among others stands in a menu", { viewBy: true, clearMember: true }, ["View By"]],
-])("the choice of groups %s", async (_, menuOptions, commands) => {
+  ["opens the dialog at once if there are no other commands", { viewBy: true }, []],
+  ["is in a menu if there are other commands", { viewBy: true, clearMember: true }, ["View By"]],
+])("the command to change the groups %s", async (_, menuOptions, commands) => {
   const host = sampleHost(texts);
   const [keyDimension] = bys;
   const item = { isByPathItem: true, keyDimension, firstByMembersList: bys, menuOptions };
@@ -33,7 +33,7 @@ test.each([
 });
 
 test.each(["Not Cherry", "Not Cherry, Plum, Apple"])(
-  "%s still says who is left out where there is little room",
+  'a narrow path with the text "%s" still shows the first excluded member',
   async (displayText) => {
     const members = displayText.slice("Not ".length).split(", ");
     const item = { group: "widget", displayText, isExclude: true, showInBreadcrumb: 1 };
@@ -59,7 +59,7 @@ test.each(["Not Cherry", "Not Cherry, Plum, Apple"])(
   },
 );
 
-test("the path takes the same room while nothing can be drilled into", async () => {
+test("the path keeps its height while drilling is disabled", async () => {
   const host = sampleHost(texts);
   const [keyDimension] = bys;
   const item = { isByPathItem: true, keyDimension, menuOptions: { viewBy: true } };
@@ -77,7 +77,7 @@ test("the path takes the same room while nothing can be drilled into", async () 
   expect(heights[1]).toBe(heights[0]);
 });
 
-test("the path begins the longest name beside the level that follows it", async () => {
+test("the path shows the beginning of a long name beside the next level", async () => {
   const name = "Stores that were opened or closed this year, as agreed in October. ".repeat(3);
   const items = [name, "Department"].map((text) => ({ id: text, text }));
   await page.viewport(390, 800);
@@ -90,7 +90,7 @@ test("the path begins the longest name beside the level that follows it", async 
 test.each([
   ["Department: Household goods and garden tools", "left"],
   ["القسم: الأدوات المنزلية وأدوات الحدائق والشرفات", "right"],
-])("the path shows all of a name that has room, and else its beginning: %s", async (name, side) => {
+])("the path cuts off the end of a name only if there is no room: %s", async (name, side) => {
   const items = ["Store", name].map((text) => ({ id: text, text }));
   await page.viewport(390, 800);
   const path = (width: number) => (

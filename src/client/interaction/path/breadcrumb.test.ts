@@ -22,7 +22,7 @@ function describe(filters: object[], more: object = {}, host = {}, flags = {}) {
   );
 }
 
-test("filters stand in groups, and at the end what the widget is grouped by", () => {
+test("the path shows the filters in groups, and ends with the widget's grouping", () => {
   const steps = describe([
     item("breadcrumb", "Benelux"),
     item("breadcrumb", "Store", { type: "firstBy", expandedDisplayText: "Store, Region" }),
@@ -40,7 +40,7 @@ test("filters stand in groups, and at the end what the widget is grouped by", ()
   ]);
 });
 
-test("a member without a name is named by its code, and a step without either is left out", () => {
+test("a member without a name is shown by its code, and a filter without both is left out", () => {
   const members = [{ name: "", value: "S-00" }];
   const steps = describe([
     item("widget", "", { members }),
@@ -50,7 +50,7 @@ test("a member without a name is named by its code, and a step without either is
   expect(steps.map(({ text }) => text)).toEqual(["S-00", "Excluded - S-00"]);
 });
 
-test("a collection whose members are left out says so", () => {
+test("excluded collections are marked, unless the server's text already says so", () => {
   const collection = { id: 2, categoryId: 1 };
   const steps = describe([
     item("workspace", "Ports", { collection }),
@@ -60,7 +60,7 @@ test("a collection whose members are left out says so", () => {
   expect(steps.map(({ text }) => text)).toEqual(["Ports", "Excluded - Ports", "Not Ghent"]);
 });
 
-test("the menu follows the order of the rights, and what a linked widget does has none", () => {
+test("menus have the order of the permissions, and filters from linked widgets have no menu", () => {
   const permissions = { clearPath: true, remove: false, uplevelToHere: true, other: true };
   const [own, linked] = describe([
     item("breadcrumb", "Benelux", { permissions }),
@@ -70,7 +70,7 @@ test("the menu follows the order of the rights, and what a linked widget does ha
   expect(linked?.commands).toEqual([]);
 });
 
-test("who may change the members of a filter needs no other way to see them", () => {
+test("if the user can edit the members of a filter, the command to view them is left out", () => {
   const commandsFor = (permissions: object) =>
     describe([item("widget", "North", { permissions })])[0]?.commands.map(({ id }) => id);
   expect(commandsFor({ canView: true, edit: true })).toEqual(["edit"]);
@@ -82,7 +82,7 @@ test.each([
   ["prefix", "N North"],
   ["suffix", "North N"],
   ["hostCodeOnly", "N"],
-])("where the server names members by their codes, %s gives %s", (hostCodeDisplayOption, name) => {
+])("with the display option %s, the path shows a member as %s", (hostCodeDisplayOption, name) => {
   const members = [{ name: "North", hostCode: "N" }];
   const keyDim = { keyId: 1, dimId: 3 };
   const tooltipData = { filters: [{ keyDim, filters: [{ members }] }] };
@@ -97,7 +97,7 @@ test.each([
   expect(textOf({}, { filterBreadcrumbMemberNameFix: true })).toBe("N");
 });
 
-test("of several filters of one dimension, each names its own member", () => {
+test("if a dimension has several filters, each shows its own member", () => {
   const [north, south] = ["North", "South"].map((name) => ({ name, hostCode: name[0] }));
   const filters = [{ members: [south] }, { members: [north] }, { members: [north, south] }];
   const steps = describe(
@@ -112,7 +112,7 @@ test("of several filters of one dimension, each names its own member", () => {
   expect(steps.map(({ text }) => text)).toEqual(["South", "North", "N, S", "E"]);
 });
 
-test("cleared filters let all members pass, and select them again if the server refuses", async () => {
+test("clearing the filters removes their members, and restores them if the server refuses", async () => {
   const { open, prepare, server, updates } = await startDashboards();
   const filter = (id: number, dimId: number, type = "filterWidget") => ({
     id,
@@ -160,7 +160,7 @@ test("cleared filters let all members pass, and select them again if the server 
   ]);
 });
 
-test("a filter that can't be cleared keeps all its members, or nothing is cleared", async () => {
+test("clearing the filters keeps all members of a fixed filter, or changes nothing if they can't be loaded", async () => {
   const { app, open, prepare, server, updates } = await startDashboards();
   const members = (...names: string[]) => names.map((name) => ({ name, value: name }));
   const fixed = {
@@ -186,7 +186,7 @@ test("a filter that can't be cleared keeps all its members, or nothing is cleare
   expect(updates()).toEqual([]);
 });
 
-test("long choices for several dates stay apart while the other filters are cleared", async () => {
+test("clearing the filters doesn't mix up long selections for different dates", async () => {
   const { open, server } = await startDashboards();
   const members = (...names: string[]) => names.map((name) => ({ name, value: name }));
   const ofDates = { type: "filterWidget", group: "date", keyId: 2, permissions: { edit: false } };

@@ -24,7 +24,10 @@ const GROUPS = [
 ];
 const BETWEEN_GROUPS = "‖";
 
-/** Returns all filters and drills of a widget, and at the end its grouping. */
+/**
+ * Returns the path of a widget: its filters, the members that the user has drilled into, and its grouping.
+ * For servers with the feature `newBreadcrumb`.
+ */
 export const describeBreadcrumb: DescribePath = (widget, host) => {
   const shown = (widget.filters ?? []).filter(
     ({ showInBreadcrumb, type }) => showInBreadcrumb && type !== "customGroup",
@@ -54,10 +57,7 @@ export const describeBreadcrumb: DescribePath = (widget, host) => {
   );
 };
 
-/**
- * If there is little room, only the first word of a step is visible. Non-breaking spaces connect a word such
- * as "Not" with the first name, because the word alone says nothing.
- */
+/** Joins a word such as "Not" with the name after it. Otherwise, a narrow path would show only "Not". */
 function addNonBreakingSpaces(text: string, { isExclude, members }: JsonObject): string {
   const [first] = toList<JsonObject>(members);
   const start = isExclude === true ? text.indexOf(String(first?.name ?? "")) : 0;

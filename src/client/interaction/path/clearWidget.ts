@@ -13,7 +13,7 @@ const CLEARED_TYPES = ["dimensionFilter", ...OWN_SELECTIONS];
 
 /**
  * Returns the change that leads back to the first level of the widget, and removes all members that the user
- * has chosen on the way.
+ * has selected on the way.
  */
 export function clearPathUpdate(widget: Widget, host: WidgetHost): WidgetUpdate {
   const steps = host.parameters.getWidgetParameter(widget.id, "downLevels") ?? [];
@@ -28,15 +28,15 @@ export function clearPathUpdate(widget: Widget, host: WidgetHost): WidgetUpdate 
 }
 
 /**
- * Returns the change that removes the members from all filters of the widget. The widget stays at its current
- * level.
+ * Returns the change that removes the members from all filters of the widget, but keeps its current level.
+ * Returns undefined if the filters can't be loaded.
  */
 export async function clearFiltersUpdate(
   widget: Widget,
   host: WidgetHost,
 ): Promise<WidgetUpdate | undefined> {
   const own = filtersOfWidget(host, widget).filter(isWidgetFilter);
-  // The step replaces all filters of the widget, so it must also contain those that stay.
+  // The step replaces all filters of the widget, so it must also contain the filters that stay.
   const left = await host.loadWholeFilters(own.flatMap(withoutMembers), widget);
   if (!left) return undefined;
   return {
@@ -48,8 +48,8 @@ export async function clearFiltersUpdate(
 }
 
 /**
- * Returns the filter without its members. The filter of a collection is removed, and one that the user may
- * not change stays.
+ * Removes the members of a filter, or the whole filter of a collection. Filters that the user may not change
+ * stay as they are.
  */
 function withoutMembers(filter: Filter): readonly Filter[] {
   const { collection, isMemberFilter, permissions } = filter;
@@ -66,7 +66,10 @@ function clearSelections(filters: readonly Filter[], keys: ReadonlySet<string>):
   });
 }
 
-/** Returns the keys and dimensions of all filters and drills of the widget. */
+/**
+ * Returns the ids of all keys and dimensions that are filtered or drilled into. "1 3" is dimension 3 of key
+ * 1.
+ */
 function filteredKeyDimensions({ filters = [] }: Widget): ReadonlySet<string> {
   return new Set(filters.filter(isFilterOrDrill).map(keyDimensionIdOf));
 }

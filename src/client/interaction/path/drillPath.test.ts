@@ -45,31 +45,36 @@ const byItem = {
 
 test.each<[string, object, object, string[]]>([
   [
-    "a member",
+    "a member that the user has drilled into",
     { isByPathItem: false, menuOptions: { clearPath: true, focusOn: true } },
     {},
     ["Uplevel to Here", "Clear Path"],
   ],
-  ["one selected member", byItem, {}, ["View By", "Drill into Region", "Remove Filter"]],
   [
-    "several",
+    "a widget with one selected member",
+    byItem,
+    {},
+    ["View By", "Drill into Region", "Remove Filter"],
+  ],
+  [
+    "a widget with several selected members",
     { ...byItem, hostCodes: ["N", "S"] },
     {},
     ["View By", "Drill into Checked", "Remove Filter"],
   ],
   [
-    "a widget without marks",
+    "a widget that doesn't highlight members",
     byItem,
     { properties: { disableFocusHighlighting: true } },
     ["View By", "Remove Filter"],
   ],
-  ["no selection", { ...byItem, menuOptions: { viewBy: true } }, {}, ["View By"]],
-  ["neither a member nor a grouping", { menuOptions: { clearPath: true } }, {}, []],
-])("the menu of %s", (_, item, more, expected) => {
+  ["a widget without a selection", { ...byItem, menuOptions: { viewBy: true } }, {}, ["View By"]],
+  ["an unknown part of the path", { menuOptions: { clearPath: true } }, {}, []],
+])("the menu for %s has only the commands that apply", (_, item, more, expected) => {
   expect(commandsOf(item, more).map(({ text }) => text)).toEqual(expected);
 });
 
-test("drilling into the selected member and grouping it anew is one update", () => {
+test("drilling into the selected member and changing the grouping is a single update", () => {
   const drillInto = (memberList: object) =>
     commandsOf(byItem, { memberList })[1]?.choices?.[0]?.update?.();
   expect(drillInto({ selectedMember: { hostCode: "N" } })).toMatchObject({
@@ -82,7 +87,7 @@ test("drilling into the selected member and grouping it anew is one update", () 
   expect(drillInto({})).toBeUndefined();
 });
 
-test("the path leads back to a member, lets all members pass again, and to another grouping", async () => {
+test("the menus of the path go up to a member, remove its filter, and change the grouping", async () => {
   const { dashboard } = await openSample("Sales Overview", { dataSet: DATA_SET.older });
   const widget = () => widgetOf(dashboard, 1);
   const path = () => describeDrillPath(widget(), dashboard).map((step) => step.text);
@@ -116,7 +121,7 @@ test("the path leads back to a member, lets all members pass again, and to anoth
   expect([path(), members()]).toEqual([["Region"], expect.arrayContaining(["Benelux"])]);
 });
 
-test("who clears the path has no filters left, though the answer says nothing of them", async () => {
+test("clearing the path clears the dashboard's filters, even if the answer doesn't contain them", async () => {
   const { open, prepare, updates } = await startDashboards({ dataSet: DATA_SET.older });
   const filter = {
     id: 7,

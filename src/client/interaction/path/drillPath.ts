@@ -138,7 +138,10 @@ function clearMemberCommand(id: string, texts: WidgetHost["texts"], by: KeyDimen
   return { id, text: texts.ADVANCED_VIEWER_MENU_CLEAR_MEMBER, update };
 }
 
-/** Also clears all filters of the dashboard, because the answer may not contain them. */
+/**
+ * Returns the change that leads back to the first level of the widget. It also clears the dashboard's
+ * filters, because the answer may not contain them.
+ */
 function clearWholePathUpdate(widget: Widget, host: WidgetHost): WidgetUpdate {
   const downLevels = clearAllSteps(widget.firstBy ?? {});
   const filters = host.filters.flatMap((each) => (each.collection ? [] : [each.withoutMembers()]));

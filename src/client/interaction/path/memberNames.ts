@@ -6,8 +6,8 @@ import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost } from "../../widgets/WidgetHost.ts";
 
 /**
- * Returns a function that writes the filters in a widget's path as text. Without
- * `filterBreadcrumbMemberNameFix`, servers send codes instead of names there, so the names are taken from
+ * Returns a function that formats the filters in a widget's path. Servers without the feature
+ * `filterBreadcrumbMemberNameFix` send codes instead of names there, so the names are taken from the widget's
  * `tooltipData`.
  */
 export function createFilterFormatter(
@@ -17,7 +17,7 @@ export function createFilterFormatter(
   const textOf = ({ collection, displayText, isExclude, members }: JsonObject) => {
     const names = toObjects(members).map(({ name, value }) => name || value);
     const text = String(displayText || names.join(", "));
-    // The server's own text already says that members are excluded, unless it is the name of a collection.
+    // `displayText` already says that the members are excluded, unless it is the name of a collection.
     const isTold = displayText && !collection;
     return isExclude && !isTold ? markExcluded(text, host.texts) : text;
   };
@@ -44,8 +44,8 @@ interface Member {
 }
 
 /**
- * Returns undefined unless exactly one member is selected, and its name is known. If there are several
- * filters for the same dimension, their members show which one is meant.
+ * Returns the selected member if it is the only one and its name is known. If its dimension has several
+ * filters, finds the one with the same members.
  */
 function onlyMemberOf(item: JsonObject, summary: JsonObject | undefined): Member | undefined {
   const filters = toObjects(summary?.filters);

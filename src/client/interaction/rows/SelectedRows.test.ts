@@ -5,7 +5,7 @@ import { GridContent } from "../../grid-widgets/GridContent.ts";
 
 const AT = { x: 0, y: 0 };
 
-/** Opens a grid of regions. Their rows can be expanded to stores, and these to departments. */
+/** Opens a grid of regions. They can be expanded to their stores, and the stores to departments. */
 async function openRegions() {
   const started = await startClient();
   const { app, server } = started;
@@ -49,7 +49,7 @@ async function openRegions() {
   };
 }
 
-test("rows of the first level are drilled into together", async () => {
+test("several rows of the first level can be drilled into at once", async () => {
   const { choice, choose, find, requests, run } = await openRegions();
   choose("Benelux", "France");
   expect([choice()?.title, choice()?.countText]).toEqual([find().widget.title, "(2)"]);
@@ -76,7 +76,7 @@ test("rows of the first level are drilled into together", async () => {
   expect(names).toEqual(expect.arrayContaining(["Antwerp", "Paris"]));
 });
 
-test("rows below one member each keep their own name, and others can't join them", async () => {
+test("rows can be drilled into together only if they have the same parent", async () => {
   const { actions, choose, requests, run } = await openRegions();
   choose("Benelux", "France");
   await run("expandSelectedBtn");
@@ -96,7 +96,7 @@ test("rows below one member each keep their own name, and others can't join them
   ]);
 });
 
-test("one request opens all chosen rows, none closes them, and going back finds them so", async () => {
+test("selected rows expand with one request and collapse without any, and going back restores both", async () => {
   const { actions, app, choice, choose, device, expanded, requests, run } = await openRegions();
   const leaveAndReturn = async () => {
     app.routes.go("dashboards");
@@ -123,7 +123,7 @@ test("one request opens all chosen rows, none closes them, and going back finds 
   expect(expanded()).toEqual(["France"]);
 });
 
-test("after a failure the rows are still chosen", async () => {
+test("after a failed drill or expansion, the rows are still selected", async () => {
   const { app, choice, choose, requests, run, server } = await openRegions();
   choose("Benelux", "France");
   for (const id of ["drillIntoSelections", "expandSelectedBtn"]) {
@@ -136,7 +136,7 @@ test("after a failure the rows are still chosen", async () => {
   expect(requests().at(-1)?.own.downLevels).toHaveLength(1);
 });
 
-test("a row chosen alone gives the step its name", async () => {
+test("drilling into a single selected row also sends its name", async () => {
   const { choose, requests, run } = await openRegions();
   choose("Benelux");
   await run("drillIntoSelections");
@@ -145,7 +145,7 @@ test("a row chosen alone gives the step its name", async () => {
   ]);
 });
 
-test("while rows are chosen, a tap opens no card, and back ends it all", async () => {
+test("while rows are selected, a tap opens no card, and clearing the selection enables all controls", async () => {
   const { choice, choose, find } = await openRegions();
   const { dashboard, grid, widget } = find();
   choose("Benelux", "France");
@@ -155,7 +155,7 @@ test("while rows are chosen, a tap opens no card, and back ends it all", async (
   expect([choice(), grid.getSelectedRows(), dashboard.disabled]).toEqual([undefined, [], {}]);
 });
 
-test("the row that a server leads to in another grid leaves the chosen ones alone", async () => {
+test("a row that the server focuses in another grid doesn't replace the selected rows", async () => {
   const { choice, choose, find } = await openRegions();
   choose("Benelux", "France");
   const { dashboard } = find();

@@ -22,7 +22,7 @@ export class SelectedRows implements ToolbarSelection {
     observeFields(this);
   }
 
-  /** 0 if only the focused row is marked, because the user has not selected it. */
+  /** 0 if the grid only highlights its focused row, because the user hasn't selected this row. */
   get count(): number {
     return this.#grid.selection.isMultiple ? this.#rows.length : 0;
   }
@@ -65,7 +65,7 @@ export class SelectedRows implements ToolbarSelection {
   }
 
   clear(): void {
-    // If the user has not selected any rows, keep the mark of the focused row.
+    // If the user hasn't selected any rows, the grid keeps the highlight of its focused row.
     if (this.#grid.selection.isMultiple) this.#grid.selection.clear();
   }
 

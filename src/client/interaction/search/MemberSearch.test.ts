@@ -80,7 +80,7 @@ const memberIn = ({ picker }: MemberSearch, name: string) => {
   return member;
 };
 
-test("a tap leads the widget to a member, and only its own request says so", async () => {
+test("tapping a found member scrolls the widget to it, and later requests don't repeat that", async () => {
   const { dashboard, parameters, search, widget } = await open(PRODUCTS);
   await dashboard.update(widget);
   const opened = await search();
@@ -104,7 +104,7 @@ test.each([
   // This chart can only highlight the names of stores.
   { id: 7, name: "Charts", expected: [] },
 ])(
-  "in a chart, the member that a tap leads to stands out until the next change (%o)",
+  "in a chart, the tapped member is highlighted until the next change (%o)",
   async ({ id, name, expected }) => {
     const opened = await open(id, DATA_SET.standard, name);
     const search = await opened.search();
@@ -116,7 +116,7 @@ test.each([
   },
 );
 
-test("a chart that was led to one of the last members begins with the largest when it comes back", async () => {
+test("a chart that was scrolled to a member starts with the largest ones when it is shown again", async () => {
   const { dashboard, search, widget } = await open(PRODUCTS);
   const turn = async (mode: "grid" | "chart") => {
     dashboard.events.fireEvent("widgettap", widget, AT);
@@ -135,7 +135,7 @@ test("a chart that was led to one of the last members begins with the largest wh
   expect(shown()).toEqual(largest);
 });
 
-test("on a map, a tap tells of the member; its figures stand in the grid behind the map", async () => {
+test("on a map, tapping a found member opens its card, and the map can still be switched to a grid", async () => {
   const { dashboard, search, widget } = await open(1, DATA_SET.standard, "Map of the Stores");
   const opened = await search();
   await enter(opened, "benelux");
@@ -158,19 +158,22 @@ test("on a map, a tap tells of the member; its figures stand in the grid behind 
 test.each([
   ["a scattergram", 2, "Cork", ["5,694,560", "36.0%", "101.0%"]],
   ["a tree map", 1, "Garden", ["Sales: €26.82M (+4.8%)"]],
-])("in %s, which can't scroll to a member, a tap tells of it", async (_, id, name, figures) => {
-  const { dashboard, search } = await open(id, DATA_SET.standard, "Where We Grow");
-  const opened = await search();
-  await enter(opened, name);
-  opened.picker.tap(memberIn(opened, name));
-  await waitForAnswers();
-  const told = dashboard.interaction
-    .findOpenCard(MemberCard)
-    ?.figures.flatMap((group) => group.figures);
-  expect(told?.map(({ value }) => value)).toEqual(expect.arrayContaining([name, ...figures]));
-});
+])(
+  "%s can't scroll to a found member, so a tap opens the member's card",
+  async (_, id, name, figures) => {
+    const { dashboard, search } = await open(id, DATA_SET.standard, "Where We Grow");
+    const opened = await search();
+    await enter(opened, name);
+    opened.picker.tap(memberIn(opened, name));
+    await waitForAnswers();
+    const told = dashboard.interaction
+      .findOpenCard(MemberCard)
+      ?.figures.flatMap((group) => group.figures);
+    expect(told?.map(({ value }) => value)).toEqual(expect.arrayContaining([name, ...figures]));
+  },
+);
 
-test("members stay pinned until all are unpinned", async () => {
+test("members stay pinned until the user unpins all", async () => {
   const opened = await open(REGIONS);
   const { parameters, search } = opened;
   const first = await search();
@@ -188,7 +191,7 @@ test("members stay pinned until all are unpinned", async () => {
   expect(parameters()).toMatchObject({ searchedMembersByKeyDimension: {} });
 });
 
-test("a refused choice stays open with all that was chosen, and is not sent later", async () => {
+test("if the server refuses a selection, the search stays open with it, and it isn't sent later", async () => {
   const { app, dashboard, parameters, search, server, widget } = await open(REGIONS);
   const opened = await search();
   opened.picker.toggle(memberIn(opened, "Benelux"));
@@ -200,7 +203,7 @@ test("a refused choice stays open with all that was chosen, and is not sent late
   expect(parameters()).toEqual({ id: REGIONS });
 });
 
-test("a search takes letters for what they are, and can be repeated after a failure", async () => {
+test("a search finds special characters, and can be repeated after a failure", async () => {
   const { app, search, server, updates } = await open(PRODUCTS);
   const opened = await search();
   expect(await enter(opened, "<b>")).toEqual(["Sticker Book <b>New!</b>"]);
@@ -236,7 +239,7 @@ test("a search takes letters for what they are, and can be repeated after a fail
   expect(opened.picker.list.members.map(opened.picker.textOf)).toEqual(["P-092"]);
 });
 
-test("other members can be chosen for a filter in the path", async () => {
+test("the user can select other members for a filter in the path", async () => {
   const { dashboard, editFilter, parameters, widget } = await open(REGIONS);
   const drill = { keyId: 1, dimensionId: 1, hostCode: "R-2" };
   await dashboard.update(widget, { downLevel: drill });
@@ -254,7 +257,7 @@ test("other members can be chosen for a filter in the path", async () => {
 });
 
 test.each(["Avg", "Durchschn.", "平均"])(
-  "a filter knows the average of all members, which its server calls %s",
+  "a filter recognises the average of all members, which the server calls %s",
   async (hostCode) => {
     const { dashboard } = await open(REGIONS);
     const { downLevel } = filterSearchPurpose({}, dashboard, false).choose([
@@ -266,7 +269,7 @@ test.each(["Avg", "Durchschn.", "平均"])(
   },
 );
 
-test("who looks for one member begins with the one on show, and with none where all are", async () => {
+test("a search in a widget for single members starts with the visible one, or with none if it shows all", async () => {
   const { dashboard } = await open(REGIONS);
   const selectedOf = (hostCode: string) => {
     const viewerPath = { viewerPathItems: [{ isByPathItem: true, hostCodes: [hostCode] }] };
@@ -278,7 +281,7 @@ test("who looks for one member begins with the one on show, and with none where 
   expect(selectedOf("*****ALL MEMBERS*****")).toEqual([]);
 });
 
-test("of two choices without a name, the path changes the one that it shows", async () => {
+test("if several filters are for the same key, the path changes the one that it shows", async () => {
   const { dashboard } = await open(REGIONS);
   const about = { type: "tempCollection", group: "workspace", keyId: 1 };
   const members = [{ value: "S-01" }];
@@ -289,7 +292,7 @@ test("of two choices without a name, the path changes the one that it shows", as
   expect(filters.map(({ chosenMembers }) => chosenMembers[0]?.value)).toEqual(["S-01", "S-02"]);
 });
 
-test("who searches before all members are listed adds to those that a filter has", async () => {
+test("members selected before the search has loaded are added to those of the filter", async () => {
   const { app, dashboard, editFilter, server, widget } = await open(REGIONS, DATA_SET.strict);
   const drill = { keyId: 1, dimensionId: 1, hostCode: "R-2" };
   await dashboard.update(widget, { downLevel: drill });
@@ -304,7 +307,7 @@ test("who searches before all members are listed adds to those that a filter has
   expect(describeBreadcrumb(widget, dashboard)[0]?.text).toContain("Benelux");
 });
 
-test("a widget keeps its form where the server does not know which one the user has chosen", async () => {
+test("pinning members in a grid doesn't switch it to a chart, even if the server expects one", async () => {
   const { search, server, widget } = await open(REGIONS, DATA_SET.strict);
   widget.properties = { ...widget.properties, mode: "grid" };
   const opened = await search();

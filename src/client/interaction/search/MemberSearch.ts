@@ -30,7 +30,7 @@ interface Place {
   readonly panel?: Panel;
 }
 
-/** Searches for members of a widget. The user can go to one of them, or choose several. */
+/** Searches for members of a widget. The user can scroll the widget to one of them, or select several. */
 export class MemberSearch implements InteractionCard, PanelPage {
   readonly #app: App;
   readonly #dashboard: Dashboard;
@@ -70,7 +70,7 @@ export class MemberSearch implements InteractionCard, PanelPage {
     return this.picker.selection.isChanged;
   }
 
-  /** Asks the user first, because a tap beside the card could be a mistake and would drop a long choice. */
+  /** Asks the user before changes are discarded, because a tap beside the card is often a mistake. */
   get onDismiss(): "wait" | (() => Promise<boolean>) {
     return this.isChanged ? this.#app.messages.askToDiscard : "wait";
   }
@@ -110,7 +110,8 @@ export class MemberSearch implements InteractionCard, PanelPage {
   async goToMember(member: Member): Promise<void> {
     const { hostCode } = member;
     this.discardChanges();
-    // Apply the changes on earlier pages first. Otherwise, their answer would scroll the widget back.
+    // Apply the changes on earlier pages of the panel first. Otherwise, their answer would scroll the widget
+    // back.
     if (this.panel.isChanged) {
       await this.panel.apply();
       if (this.panel.isOpen) return;
@@ -125,7 +126,7 @@ export class MemberSearch implements InteractionCard, PanelPage {
     if (isDone) this.panel.close();
   }
 
-  /** A map can't scroll to a member. */
+  /** Whether the widget shows a map, which can't scroll to a member. */
   get #isOnMap(): boolean {
     const shown = viewOf(this.widget);
     return (
@@ -176,7 +177,7 @@ export class MemberSearch implements InteractionCard, PanelPage {
     if (!answer.ok) return answer;
     const { memberSearchResults, selectedMemberResults } = answer.data ?? {};
     const members = readMembers(memberSearchResults) ?? [];
-    // Some servers don't send the chosen members when the user searches for a text (strict:
+    // Some servers don't send the selected members when the user searches for a text (strict:
     // `leaveOutChosen`).
     const selected = readMembers(selectedMemberResults);
     return { ok: true, data: { members, ...(selected && { selected }) } };

@@ -35,7 +35,7 @@ export const MemberSearchPage = observer(function MemberSearchPage(props: {
   );
 });
 
-/** The search in a card of its own. */
+/** Shows the search in its own card, and not as a page of another card. */
 export const MemberSearchCard = observer(function MemberSearchCard(props: {
   search: MemberSearch;
 }) {

@@ -11,17 +11,17 @@ import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
 import { focusMembersStep, selectMembersStep } from "../drill/steps.ts";
 import { ofAllWidgets } from "../path/PathStep.ts";
 
-/** The code for the average of all members in a filter. */
+/** The server's code for the average of all members. */
 const AVERAGE = "*****AVERAGE ALL*****";
 
-/** Why the user searches for members of a widget, and what happens with the chosen ones. */
+/** Why the user searches for members of a widget, and what happens with the selected ones. */
 export interface SearchPurpose {
   /** The name of the key or dimension. */
   readonly title: string;
   readonly submitText: string;
-  /** Replaces `submitText` when the user has removed all members that were chosen before. */
+  /** Replaces `submitText` when the user has removed all members that were selected before. */
   readonly clearText?: string;
-  /** The members that are already chosen. By default, the server names them. */
+  /** The members that are selected at first. By default, the server sends them. */
   readonly selected?: readonly Member[];
   readonly selectedFormat?: string;
   /** The filter to which the members belong. */
@@ -29,11 +29,11 @@ export interface SearchPurpose {
   readonly isReadOnly?: boolean;
   /** Whether a tap on a member scrolls the widget to it. */
   readonly canGoTo?: boolean;
-  /** Returns the change for the server when the user has chosen members. */
+  /** Returns the change that applies the selected members. */
   readonly choose: (members: readonly Member[]) => WidgetUpdate;
 }
 
-/** Returns the purpose of a search for members by which the widget is grouped. */
+/** For a search among the members by which the widget is grouped. */
 export function widgetSearchPurpose(
   widget: Widget,
   host: WidgetHost,
@@ -79,8 +79,8 @@ function focusPurpose(widget: Widget, { texts }: WidgetHost, by: KeyDimension): 
 }
 
 /**
- * Returns the purpose of a search for members of one of the widget's filters. The user sees the chosen ones,
- * and can change them unless `isReadOnly` is true.
+ * For a search among the members of one of the widget's filters. The user can change the selected ones unless
+ * `isReadOnly` is true.
  */
 export function filterSearchPurpose(
   filterItem: JsonObject,
@@ -126,7 +126,7 @@ function toUnnamedMember(hostCode: string): Member {
   return { hostCode, name: hostCode };
 }
 
-/** Returns the members that a widget for a single member is showing. */
+/** Returns the codes of the visible members. For widgets that show a single member at a time. */
 function shownMembersOf({ viewerPath }: Widget): readonly string[] {
   const items: unknown = viewerPath?.viewerPathItems;
   const by = Array.isArray(items)
@@ -137,8 +137,8 @@ function shownMembersOf({ viewerPath }: Widget): readonly string[] {
 }
 
 /**
- * Returns the dashboard's filter for an item in the widget's path. If there are several for the same members,
- * their identifiers decide.
+ * Returns the filters of the dashboard that match an item in the widget's path. If there are several, prefers
+ * those with the same identifier.
  */
 function findMatchingFilters(
   filters: readonly Filter[],
@@ -150,7 +150,7 @@ function findMatchingFilters(
 }
 
 /**
- * Whether the item in a widget's `filters` is the same as this filter of the dashboard. Only the dashboard's
+ * Whether an item in a widget's `filters` is the same as this filter of the dashboard. Only the dashboard's
  * filter can have the older format, which has no groups.
  */
 export function isSameFilter(

@@ -8,7 +8,7 @@ import "./spawned-page.css";
 
 type Props = { spawning: Spawning };
 
-/** The page with a grid that was opened from a widget. */
+/** The page with the members behind a figure, or in an area of a chart. */
 export const SpawnedPage = observer(function SpawnedPage({ spawning: { spawned } }: Props) {
   return (
     spawned && (

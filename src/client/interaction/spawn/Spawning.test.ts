@@ -28,7 +28,7 @@ async function openWidget(name: string, title: string, dataSet: number = DATA_SE
 }
 
 test.each(["standard", "strict"] as const)(
-  "a figure of an exception chart leads to the members that it counts (%s server)",
+  "a figure of an exception chart opens the members that it counts (%s server)",
   async (name) => {
     const opened = await openWidget(
       "Sales Overview",
@@ -59,7 +59,7 @@ test.each(["standard", "strict"] as const)(
   },
 );
 
-test("a figure of one month leads to those that it counts in that month", async () => {
+test("a figure for one month opens the members that it counts in this month", async () => {
   const opened = await openWidget("Charts", "Stores that Reach Their Plan");
   const { dashboard, interaction, widget, gridOf, asked } = opened;
   dashboard.contentOf(widget, ChartContent).tap({ kind: "point", series: 0, index: 2, ...AT }, AT);
@@ -76,26 +76,29 @@ test("a figure of one month leads to those that it counts in that month", async 
 test.each([
   ["member", "Exceptions", "The Same in Figures", "Benelux"],
   ["date", "Charts", "Stores that Reach Their Plan", "Mar 2026"],
-])("each figure of a %s in a grid of exceptions leads to as many as it says", async (...given) => {
-  const [, name, title, row] = given;
-  const { dashboard, interaction, widget, gridOf } = await openWidget(name, title);
-  await dashboard.update(widget, { parameters: { mode: "grid" } });
-  const grid = dashboard.contentOf(dashboard.findCurrentWidget(widget), GridContent);
-  const tapped = grid.rows.main.find(({ member }) => member === row);
-  if (!tapped) throw new Error(`There is no ${row}.`);
-  for (const column of ["Totals", "Passed", "Failed"]) {
-    grid.onTap(tapped, AT);
-    const groups = interaction.findOpenCard(MemberCard)?.figures ?? [];
-    const figure = groups.flatMap(({ figures }) => figures).find(({ label }) => label === column);
-    figure?.open?.();
-    await waitForAnswers();
-    const stores = gridOf().rows.main.filter(({ hostcode }) => hostcode);
-    expect(`${column}: ${stores.length}`).toBe(`${column}: ${figure?.value}`);
-    interaction.spawning.close();
-  }
-});
+])(
+  "in a grid of exceptions, each figure of a %s opens as many members as it says",
+  async (...given) => {
+    const [, name, title, row] = given;
+    const { dashboard, interaction, widget, gridOf } = await openWidget(name, title);
+    await dashboard.update(widget, { parameters: { mode: "grid" } });
+    const grid = dashboard.contentOf(dashboard.findCurrentWidget(widget), GridContent);
+    const tapped = grid.rows.main.find(({ member }) => member === row);
+    if (!tapped) throw new Error(`There is no ${row}.`);
+    for (const column of ["Totals", "Passed", "Failed"]) {
+      grid.onTap(tapped, AT);
+      const groups = interaction.findOpenCard(MemberCard)?.figures ?? [];
+      const figure = groups.flatMap(({ figures }) => figures).find(({ label }) => label === column);
+      figure?.open?.();
+      await waitForAnswers();
+      const stores = gridOf().rows.main.filter(({ hostcode }) => hostcode);
+      expect(`${column}: ${stores.length}`).toBe(`${column}: ${figure?.value}`);
+      interaction.spawning.close();
+    }
+  },
+);
 
-test("a box on a scattergram leads to its members, and more of them to the same box", async () => {
+test("selecting an area of a scattergram opens its members, and scrolling loads more of them", async () => {
   const opened = await openWidget("Charts", "Customers by Sales and Margin");
   const { dashboard, interaction, widget, gridOf, asked } = opened;
   const box = { min: 8000, max: 90_000, across: { min: 30, max: 45 } };
@@ -114,7 +117,7 @@ test("a box on a scattergram leads to its members, and more of them to the same 
   expect(interaction.spawning.spawned?.subtitle).toContain(" | Margin %: 30.0% to 45.0%");
 });
 
-test("more members than are on show come also where the server tells no size of a page", async () => {
+test("more members can be loaded even if the server doesn't send the size of a page", async () => {
   const { asked, gridOf, interaction, server, widget } = await openWidget("Charts", "Columns");
   const records = Array.from({ length: 80 }, (_, index) => ({ member: `Store ${index}` }));
   const columns = {
@@ -128,7 +131,11 @@ test("more members than are on show come also where the server tells no size of 
 });
 
 test.each([
-  ["no data in whatever language", { message: "Keine Daten verfügbar" }, "No Data Available"],
+  [
+    'a "no data" message in another language',
+    { message: "Keine Daten verfügbar" },
+    "No Data Available",
+  ],
   ["an answer without a grid", { title: "Stores" }, "Unexpected server error"],
 ])("%s opens no page", async (_, body, expected) => {
   const { app, interaction, server, widget } = await openWidget("Charts", "Columns");
@@ -138,7 +145,7 @@ test.each([
   expect(interaction.page).toBe("dashboardView");
 });
 
-test("what was opened from yesterday's figures does not stand before those of today", async () => {
+test("on the next day, the card and the page with details of yesterday's figures are closed", async () => {
   vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-31T12:00:00") });
   onTestFinished(() => void vi.useRealTimers());
   const opened = await openWidget("Sales Overview", "Stores that Reach Their Plan");

@@ -13,7 +13,7 @@ import { describeSpawned } from "./describeSpawned.ts";
 
 const MORE_ROWS = 50;
 
-/** Says which members the grid should contain. */
+/** `spawnParams` describes for the server which members the grid should contain. */
 interface SpawnRequest {
   readonly source: Widget;
   readonly spawnParams: JsonObject;
@@ -28,7 +28,7 @@ interface SpawnedWidget {
   readonly subtitle: string;
 }
 
-/** Opens the members behind a figure, or in an area of a chart, on their own page. */
+/** Shows the members behind a figure, or in an area of a chart, in a grid on its own page. */
 export class Spawning {
   readonly #app: App;
   readonly #dashboard: Dashboard;
@@ -41,7 +41,7 @@ export class Spawning {
     dashboard.events.on("areaselection", this.openMembersInArea, dashboard.closed);
   }
 
-  /** If there is nothing to show, tells the user and returns false. */
+  /** Returns false if there is nothing to show. The user then gets a message. */
   openMembersOfFigure(source: Widget, member: TappedMember, field: MemberField): Promise<boolean> {
     const spawnParams = {
       keyDim: source.context?.selectedFirstBy,
@@ -76,7 +76,8 @@ export class Spawning {
     const answer = await this.#requestWidget(question, pageSize);
     if (!answer) return false;
     const widget = new Widget(answer);
-    // The grid calls this to load more rows. It can't be sorted, so calls with parameters are refused.
+    // The grid calls this function to load more rows. All other changes have parameters, and aren't possible
+    // in this grid.
     const host = createInertHost(this.#dashboard, async (_, { parameters } = {}) =>
       parameters ? false : this.#addRows(question, widget),
     );
@@ -87,7 +88,7 @@ export class Spawning {
     return true;
   }
 
-  /** The widget stays the same object, so that the grid keeps its scroll position. */
+  /** Changes the existing widget, so that the grid keeps its scroll position. */
   async #addRows(question: SpawnRequest, widget: Widget): Promise<boolean> {
     const { paging, records } = toObject(widget.swapGrid);
     const shown = readNumber(toObject(paging).pageSize) ?? toList(records).length;

@@ -11,7 +11,7 @@ type Props = {
   children?: ReactNode;
 };
 
-/** The toolbar that replaces that of the dashboard while something is selected. */
+/** Replaces the dashboard's toolbar while rows or dates are selected. */
 export const SelectionToolbar = observer(function ChoiceToolbar({ choice, children }: Props) {
   const { actions, backId, clear, countText, title } = choice;
   return (

@@ -16,7 +16,7 @@ export interface ToolbarSelection {
   /** The toolbar is visible while this is not 0. */
   readonly count: number;
   /**
-   * Set if the whole selection is in one widget. The user can't use other widgets until the selection is
+   * Set if all selected rows are in one widget. The user can't use other widgets until the selection is
    * cleared.
    */
   readonly widget?: Widget;

@@ -1,6 +1,5 @@
 import type { DisabledActions } from "../../widgets/WidgetHost.ts";
 
-/** What is disabled in the dashboard while dates or rows are selected. */
 export const toolbarStates = {
   none: {},
   dates: { drilling: true, search: true, dateChange: true, gridView: true },

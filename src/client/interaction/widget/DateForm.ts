@@ -25,7 +25,7 @@ export class DateForm implements PanelPage {
   readonly name = "dateForm";
   readonly onBack = "apply";
   readonly #given: Dates;
-  /** In the format of date fields, such as "2026-03-02". Empty if there is no date. */
+  /** Each date is a text such as "2026-03-02", or empty. */
   dates: Dates;
 
   constructor(dashboard: Dashboard, widget: Widget) {

@@ -27,7 +27,10 @@ export class WidgetAlert {
     observeFields(this);
   }
 
-  /** Converts the rule to text, but only once. After a failure, the next card tries again. */
+  /**
+   * Converts the rule to text, unless that is already done. After a failure, the next card that opens tries
+   * again.
+   */
   readonly convertCriteriaFormula = shareRunningCall(async () => {
     if (this.criteria !== "" || !this.#formula) return;
     const { connection, messages, texts } = this.#app;

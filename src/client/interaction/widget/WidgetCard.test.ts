@@ -20,7 +20,7 @@ import { WidgetCard } from "./WidgetCard.ts";
 
 const OVERVIEW = { path: "/Published/Sales+Overview" };
 const ANCHOR = { x: 0, y: 0 };
-/** A chart of the regions with columns, which can also be drawn as bars. */
+/** The id of a chart with a column for each region. The user can change the columns to bars. */
 const REGIONS = 1;
 
 async function openOverview(reference: DashboardReference = OVERVIEW, options = {}) {
@@ -59,7 +59,7 @@ function choose(card: ReturnType<typeof openCard>, value: string): void {
   card.chartTypes?.choose(option);
 }
 
-test("there is one card at a time, and it ends with its dashboard", async () => {
+test("only one card is open at a time, and it closes with its dashboard", async () => {
   const { app, dashboard } = await openOverview();
   const first = openCard(dashboard);
   const second = openCard(dashboard, 2);
@@ -68,7 +68,7 @@ test("there is one card at a time, and it ends with its dashboard", async () => 
   expect(dashboard.interaction.findOpenCard(WidgetCard)).toBeUndefined();
 });
 
-test("a chosen chart type is sent once, and repeated by later requests", async () => {
+test("a selected chart type is sent once, and later requests repeat it", async () => {
   const { dashboard, updates } = await openOverview();
   const card = openCard(dashboard);
   choose(card, "column");
@@ -92,7 +92,7 @@ test("a chosen chart type is sent once, and repeated by later requests", async (
   expect(openCard(dashboard).chartTypes?.selection?.value).toBe("bar");
 });
 
-test("a chart type outlasts a server that begins anew", async () => {
+test("a selected chart type is still sent after the server has opened the dashboard again", async () => {
   const { dashboard, server } = await openOverview();
   const card = openCard(dashboard);
   choose(card, "bar");
@@ -108,9 +108,9 @@ test("a chart type outlasts a server that begins anew", async () => {
 
 test.each([
   ["is applied, too", false],
-  ["is not lost without a word", true],
+  ["shows a message if the server refuses it", true],
 ])(
-  "where a chart type makes a widget one of another type, what waits on the next page %s",
+  "if a chart type changes the type of the widget, a change on the next page %s",
   async (_, isRefused) => {
     const { app, dashboard, server, updates } = await openOverview();
     const card = openCard(dashboard);
@@ -138,7 +138,7 @@ test.each([
   },
 );
 
-test("a refused chart type leaves nothing behind", async () => {
+test("a refused chart type isn't sent again", async () => {
   const { app, dashboard, server, updates } = await openOverview();
   const card = openCard(dashboard);
   choose(card, "bar");
@@ -151,7 +151,7 @@ test("a refused chart type leaves nothing behind", async () => {
   expect(stepsOf(updates()[1])?.downLevels).toBeUndefined();
 });
 
-test("a chart turns into a grid and back, and only what is missing is asked for", async () => {
+test("switching between chart and grid requests only what is missing or outdated", async () => {
   const { dashboard, updates } = await openOverview();
   const { widget } = openCard(dashboard);
   const turn = async (mode: "grid" | "chart") => {
@@ -171,7 +171,7 @@ test("a chart turns into a grid and back, and only what is missing is asked for"
   expect(updates()).toHaveLength(3);
 });
 
-test("a form comes anew where the server does not say whether the old one still holds", async () => {
+test("if the server doesn't send whether data is outdated, each switch requests it again", async () => {
   const { dashboard, updates } = await openOverview(OVERVIEW, { dataSet: DATA_SET.strict });
   for (const mode of ["grid", "chart", "grid"] as const) {
     await openCard(dashboard).onItemTapped(mode);
@@ -180,7 +180,7 @@ test("a form comes anew where the server does not say whether the old one still 
   expect(updates()).toHaveLength(3);
 });
 
-test("who turns back to a chart finds it for the dates that the widget names by then", async () => {
+test("switching back to a chart on the next day shows the new dates", async () => {
   const server = new SampleServer();
   server.startDay("2026-12-07");
   const { dashboard } = await openOverview(OVERVIEW, { server });
@@ -193,14 +193,14 @@ test("who turns back to a chart finds it for the dates that the widget names by 
   expect(turned?.chart?.series).toEqual(present?.chart?.series);
 });
 
-test("a chart that came with no more than the head of a grid does not turn into nothing", async () => {
+test("if the server has sent only the headers of a grid, switching to the grid requests its rows", async () => {
   const { open, updates } = await startDashboards();
   const figures = { chart: {}, swapGrid: { rows: {} }, gridDirty: false };
   await openCard(await open(sample({ widgets: [chart(REGIONS, figures)] }))).onItemTapped("grid");
   expect(updates()).toHaveLength(1);
 });
 
-test("no answer to an earlier question turns a grid back into a chart", async () => {
+test("a late answer to an earlier request doesn't switch a grid back to its chart", async () => {
   const { dashboard, server, updates } = await openOverview();
   const { widget } = openCard(dashboard);
   await openCard(dashboard).onItemTapped("grid");
@@ -213,7 +213,7 @@ test("no answer to an earlier question turns a grid back into a chart", async ()
   expect(widget.properties?.mode).toBe("grid");
 });
 
-test("a grid that the server refuses leaves the chart as it is", async () => {
+test("if the server refuses the grid, the widget still shows the chart", async () => {
   const { dashboard, server, updates } = await openOverview();
   const card = openCard(dashboard);
   server.fail("dashboard/update", { status: 500 });
@@ -224,7 +224,7 @@ test("a grid that the server refuses leaves the chart as it is", async () => {
   expect(JSON.parse(updates()[1]?.widgetStates ?? "")[0].mode).toBe("chart");
 });
 
-test("a chart type that waits is not lost when something else is done with the widget", async () => {
+test("a changed chart type is also applied when the user taps a menu item", async () => {
   const { dashboard } = await openOverview();
   const card = openCard(dashboard);
   choose(card, "bar");
@@ -237,7 +237,7 @@ const dateFormOf = (page: PanelPage): DateForm => {
   throw new Error("This is not the page for dates.");
 };
 
-test("new dates go to an older server as days, and the figures follow", async () => {
+test("new dates are sent to an older server as days, and change the figures", async () => {
   const { dashboard, server, updates } = await openOverview(undefined, { dataSet: DATA_SET.older });
   const card = openCard(dashboard);
   const dates = card.lines.find(({ name }) => name === "startDate");
@@ -264,7 +264,7 @@ test("new dates go to an older server as days, and the figures follow", async ()
   expect(line?.value).toBe("2 Mar 2026 - 12 Apr 2026 (42 days)");
 });
 
-test("servers with date setups have no form for two ranges", async () => {
+test("servers with date setups have no page for two date ranges", async () => {
   const { dashboard } = await openOverview();
   const card = openCard(dashboard);
   const changeable = card.lines.filter((line) => card.editorOf(line)).map(({ name }) => name);
@@ -274,25 +274,33 @@ test("servers with date setups have no form for two ranges", async () => {
 test.each([
   ["a builder", { isBuilder: true }, {}, true],
   ["an advanced viewer", { isAdvancedViewer: true }, {}, true],
-  ["one with limits", { isAdvancedViewer: true }, { enableAdvancedViewerLimits: true }, false],
+  [
+    "an advanced viewer with limits",
+    { isAdvancedViewer: true },
+    { enableAdvancedViewerLimits: true },
+    false,
+  ],
   ["any other user", {}, {}, false],
-])("whether %s changes a widget's filters", async (_, rights, preferences, isAllowed) => {
-  const { open } = await startDashboards();
-  const tooltipData = { title: "Sales", filters: [] };
-  const filters = [{ type: "filterWidget", group: "widget", keyId: 1, name: "Store" }];
-  const widgets = [chart(1, { properties: { showFiltersIcon: true }, tooltipData, filters })];
-  const current = await open(sample({ widgets, preferences, ...rights }));
-  const card = openCard(current);
-  const line = card.lines.find(({ name }) => name === "filtersBtn");
-  const edit = line && card.editorOf(line);
-  edit?.();
-  await waitForAnswers();
-  expect(current.interaction.findOpenCard(FilterPanel)?.choices.map(({ title }) => title)).toEqual(
-    isAllowed ? ["Store"] : undefined,
-  );
-});
+])(
+  "checks whether %s can change the filters of a widget",
+  async (_, rights, preferences, isAllowed) => {
+    const { open } = await startDashboards();
+    const tooltipData = { title: "Sales", filters: [] };
+    const filters = [{ type: "filterWidget", group: "widget", keyId: 1, name: "Store" }];
+    const widgets = [chart(1, { properties: { showFiltersIcon: true }, tooltipData, filters })];
+    const current = await open(sample({ widgets, preferences, ...rights }));
+    const card = openCard(current);
+    const line = card.lines.find(({ name }) => name === "filtersBtn");
+    const edit = line && card.editorOf(line);
+    edit?.();
+    await waitForAnswers();
+    expect(
+      current.interaction.findOpenCard(FilterPanel)?.choices.map(({ title }) => title),
+    ).toEqual(isAllowed ? ["Store"] : undefined);
+  },
+);
 
-test("an alert is told on its own widget, and its criteria are asked for once", async () => {
+test("an alert is shown on its own widget, and its criteria are loaded only once", async () => {
   const server = new SampleServer();
   const [alert] = server.widgetAlerts;
   const { app, dashboard } = await openOverview(alert, { server });
@@ -313,7 +321,7 @@ test("an alert is told on its own widget, and its criteria are asked for once", 
 const modesOf = ({ widgets }: Dashboard) =>
   widgets.map(({ id, properties }) => [id, properties?.mode]);
 
-test("a widget is explored as it was, and back leads to the dashboard as it was", async () => {
+test("exploring a widget keeps its state, and the back button restores the dashboard", async () => {
   const { app, dashboard, device, server } = await openOverview();
   const card = openCard(dashboard);
   await card.onItemTapped("grid");
@@ -339,7 +347,7 @@ test("a widget is explored as it was, and back leads to the dashboard as it was"
   expect(modesOf(current as Dashboard)).toEqual(modes);
 });
 
-test("a widget that draws itself shows its grid when the server has been told so", async () => {
+test("a widget that is drawn by its own script can switch to its grid", async () => {
   const customVisualizationOptions = { showGrid: false, color: "red" };
   const script = { customVisualizationModeEnabled: true, customVisualizationTPL: "draw()" };
   const properties = { mode: "chart", ...script, customVisualizationOptions };

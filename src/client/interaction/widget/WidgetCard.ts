@@ -37,7 +37,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
   readonly #dashboard: Dashboard;
   readonly name = "widgetInfo";
   readonly widget: Widget;
-  /** What the user has tapped. The card opens beside it. */
+  /** The card opens beside this element or position, which the user has tapped. */
   readonly anchor: Anchor;
   readonly panel = new Panel(this);
   readonly menu: WidgetMenu;
@@ -71,7 +71,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
     return describeWidget(this.widget, this.#app.texts, this.#hasDateSetups);
   }
 
-  /** With the feature `newDateSetup`, a widget can have several date setups. */
+  /** Only for servers with the feature `newDateSetup`. */
   get dateSetups(): readonly ListedSetup[] {
     return describeDateSetups(this.widget, this.#app.texts, this.#dashboard.features);
   }
@@ -93,7 +93,10 @@ export class WidgetCard implements InteractionCard, PanelPage {
     this.panel.show(search);
   }
 
-  /** Returns a function that opens the editor of a line. Undefined if the user can't change this line. */
+  /**
+   * Returns a function that opens the editor of a setting. Returns undefined if the user can't change the
+   * setting.
+   */
   editorOf({ name }: Line): (() => void) | undefined {
     if (name === "filtersBtn") return this.#canChangeFilters ? this.openFilters : undefined;
     if (name === "groupByBtn") return this.#canChangeGroups ? this.openGroups : undefined;
@@ -103,7 +106,10 @@ export class WidgetCard implements InteractionCard, PanelPage {
     return () => this.panel.show(new DateForm(this.#dashboard, this.widget));
   }
 
-  /** Returns a function that opens the editor of a date setup. Undefined if the user can't change it. */
+  /**
+   * Returns a function that opens the editor of a date setup. Returns undefined if the user can't change the
+   * dates.
+   */
   editorOfSetup({ index }: ListedSetup): (() => void) | undefined {
     if (!this.#canChangeDates) return undefined;
     const { panel, widget } = this;
@@ -126,8 +132,8 @@ export class WidgetCard implements InteractionCard, PanelPage {
   }
 
   /**
-   * Closes the card without waiting for the server, unless there are changes on another page, which must be
-   * applied afterwards.
+   * Returns true at once, so that the card closes without waiting for the server. Only changes on another
+   * page must wait, because they are applied afterwards.
    */
   apply(): boolean | Promise<boolean> {
     const isApplied = this.#applyChartType();
@@ -140,7 +146,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
     await this.menu.onItemTapped(id);
   }
 
-  /** Closes the card. Like a tap beside it, this also applies a changed chart type. */
+  /** Also applies a changed chart type, like a tap beside the card. */
   async #closeAndApply(): Promise<void> {
     this.panel.close();
     if (this.isChanged) await this.#applyChartType();

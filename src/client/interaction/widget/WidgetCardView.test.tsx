@@ -32,7 +32,7 @@ async function show(widget: JsonObject = {}) {
 
 const tapTitle = () => hand.tap(document.querySelector(".widget-menu-icon") as Element);
 
-test("a tap on a widget's header opens its card below, but one on its icon restores it", async () => {
+test("tapping a widget's header opens its card below it, and tapping the icon restores the widget's size", async () => {
   const { layout } = await show();
   await tapTitle();
   const card = page.getByRole("dialog", { name: "Widget 1" });
@@ -49,7 +49,7 @@ test("a tap on a widget's header opens its card below, but one on its icon resto
   expect(document.querySelector("dialog")).toBeNull();
 });
 
-test("texts of the server are shown as they are written, and run nothing", async () => {
+test("markup in the server's texts is shown as text", async () => {
   const current = await show({
     tooltipData: {
       sortInfo: HOSTILE,
@@ -64,7 +64,7 @@ test("texts of the server are shown as they are written, and run nothing", async
   expect(current.interaction.findOpenCard(WidgetCard)?.panel.isOpen).toBe(true);
 });
 
-test("what set an alert off reads the same whether its server wrote it for a page or not", async () => {
+test("the criteria of an alert look the same whether the server has escaped them or not", async () => {
   const { app } = await startDashboards();
   const alert = new WidgetAlert(app, { id: 1 }, new AbortController().signal);
   const { container } = await render(<AlertNote alert={alert} />);
@@ -77,7 +77,7 @@ test("what set an alert off reads the same whether its server wrote it for a pag
   }
 });
 
-test("each date setup of a widget has a line of its own, which leads nowhere if dates are fixed", async () => {
+test("each date setup of a widget has its own line, which can't be tapped if the dates are fixed", async () => {
   const dateSetupLabels = [{ label: "This year" }, { label: "Last four weeks" }];
   const tooltipData = { dateRanges: [{ startString: "May" }] };
   const { features } = await show({ context: { dateSetupLabels }, tooltipData });

@@ -33,12 +33,12 @@ function Page({ page, card }: { page: PanelPage; card: WidgetCard }) {
   return drawDialogPage(page) ?? <WidgetInfo card={card} />;
 }
 
-/** The menu of the widget, and then its settings. */
+/** The first page of the card, with the menu and the settings of the widget. */
 const WidgetInfo = observer(function WidgetInfo({ card }: { card: WidgetCard }) {
   const { alert, chartTypes, isChanged, lines, menu, title, editorOf, onItemTapped } = card;
   const texts = useTexts();
   const chartType = useRef<HTMLDivElement>(null);
-  // A change adds a bar at the bottom, which would cover the changed field at the end of the list.
+  // A changed chart type adds a bar at the bottom. Scroll down, so that the bar doesn't cover the field.
   useLayoutEffect(() => {
     const list = chartType.current?.closest(".panel-content");
     if (isChanged && list) list.scrollTop = list.scrollHeight;

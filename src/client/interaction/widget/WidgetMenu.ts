@@ -11,10 +11,9 @@ import { hasGrid } from "../../widgets/viewOf.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { listMenuItems, type MenuItemId, type MenuSituation } from "./menuItems.ts";
 
-/** Requests the whole widget, but not the filters. */
+/** Requests all data of the widget, except its filters. */
 const WHOLE_WIDGET = { fullWidgetRefresh: true, includeFilters: false };
 
-/** The menu in the card of a widget. */
 export class WidgetMenu {
   readonly #app: App;
   readonly #dashboard: Dashboard;
@@ -66,9 +65,8 @@ export class WidgetMenu {
   }
 
   /**
-   * Shows the other mode at once if its data is already here. Otherwise, the widget keeps its mode until the
-   * answer arrives. The same happens while another request is running, because its answer could switch the
-   * mode back.
+   * Switches at once if the data is already loaded. Otherwise, the widget keeps its mode until the answer
+   * arrives. It also waits while another request is running, because that answer could switch the mode back.
    */
   async #onModeItemTap(mode: "grid" | "chart"): Promise<void> {
     const { isOffline, hasPendingUpdates, parameters, saveToHistory, update } = this.#dashboard;
@@ -105,8 +103,8 @@ function hasDataFor(widget: Widget, mode: "grid" | "chart"): boolean {
 }
 
 /**
- * Whether the chart or grid can be shown without a request. Some servers don't say whether it is outdated
- * (strict: `leaveOutAge`), so the client must assume that.
+ * Whether the chart or grid can be shown without a request. Some servers don't say whether its data is
+ * outdated (strict: `leaveOutAge`), so the client must assume that it is.
  */
 function isUpToDate(widget: Widget, mode: "grid" | "chart", isOffline: boolean): boolean {
   const isDirty = (mode === "chart" ? widget.chartDirty : widget.gridDirty) ?? !isOffline;

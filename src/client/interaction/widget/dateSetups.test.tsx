@@ -14,34 +14,52 @@ const two = ["First", "Second"];
 
 test.each<[string, string, string, string[], string[]]>([
   [
-    "lines",
+    "reads two date setups from lines",
     "8.1.0",
     lines("Date Range: <b>May</b>,", "vs. April,", "June,"),
     two,
     ["May\nvs. April", "June"],
   ],
-  ["lines with their order", "8.1.0", lines("Date Range: May", "Sales, down"), ["A"], ["May"]],
-  ["lines without a comparison", "8.1.0", lines("Date Range: May", "June"), ["A"], ["May\nJune"]],
   [
-    "a comparison further down",
+    "leaves out the sort order after the dates",
+    "8.1.0",
+    lines("Date Range: May", "Sales, down"),
+    ["A"],
+    ["May"],
+  ],
+  [
+    "reads lines without a comparison as one setup",
+    "8.1.0",
+    lines("Date Range: May", "June"),
+    ["A"],
+    ["May\nJune"],
+  ],
+  [
+    "reads the comparison of the second setup",
     "8.1.0",
     lines("Date Range: May", "June", "vs. April"),
     two,
     ["May", "June\nvs. April"],
   ],
-  ["paragraphs", "8.1.1", twice, two, ["May & June\nvs. April", "July"]],
-  ["one text", "8.2.0", markup("May vs. April"), ["A"], ["May vs. April"]],
+  ["reads each paragraph as a setup", "8.1.1", twice, two, ["May & June\nvs. April", "July"]],
+  ["reads a single text as a setup", "8.2.0", markup("May vs. April"), ["A"], ["May vs. April"]],
   [
-    "a text below its heading",
+    "leaves out the label before the dates",
     "8.2.0",
     `<div class="toolTipText-DateRange">${heading}May</div>`,
     ["A"],
     ["May"],
   ],
-  ["lines where markup is expected", "8.1.1", lines("Date Range: May", "vs. April"), ["A"], ["A"]],
-  ["fewer than there are", "8.2.0", markup("<p>May</p>"), two, two],
-  ["no dates at all", "8.1.0", "Measures: Sales", two, two],
-])("%s from a server of version %s", (_, version, tooltip, labels, expected) => {
+  [
+    "returns the short labels if the dates are lines instead of markup",
+    "8.1.1",
+    lines("Date Range: May", "vs. April"),
+    ["A"],
+    ["A"],
+  ],
+  ["returns the short labels if dates are missing", "8.2.0", markup("<p>May</p>"), two, two],
+  ["returns the short labels if there are no dates", "8.1.0", "Measures: Sales", two, two],
+])("%s (server version %s)", (_, version, tooltip, labels, expected) => {
   const features = new Features();
   features.setFeatureMap({}, version);
   const dateSetupLabels = labels.map((label, origDateSetupIndex) => ({

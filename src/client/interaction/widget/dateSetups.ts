@@ -5,12 +5,12 @@ import { type ListedSetup, listDateSetups } from "../../widget-dialogs/dates/Dat
 import type { Widget } from "../../widgets/Widget.ts";
 import { readTooltipData } from "./tooltipData.ts";
 
-/** A date setup has one line for its dates, and a second one if it compares them with others. */
+/** A date setup has one line for its dates, and another one if it compares them with other dates. */
 const MAX_LINES = 2;
 
 /**
- * Describes each date setup of a widget. Uses the complete texts in the widget's tooltip if it contains all
- * setups, and otherwise their labels.
+ * Returns the date setups of a widget with their complete dates, which only its tooltip contains. If the
+ * tooltip doesn't contain all setups, their short labels are returned.
  */
 export function describeDateSetups(
   widget: Widget,
@@ -19,7 +19,7 @@ export function describeDateSetups(
 ): readonly ListedSetup[] {
   const listed = listDateSetups(widget);
   const isMarkup = features.isServerNewerThan(8, 1, 0);
-  // The card already shows this heading.
+  // The card already shows this label.
   const heading = `<b>${texts.IDS_ST_DATE_RANGE}: </b><br />`;
   const found = isMarkup
     ? readParagraphs(widget.tooltip.replace(heading, ""))
@@ -43,7 +43,7 @@ function readParagraphs(tooltip: string): readonly string[] {
   );
 }
 
-/** Before version 8.1, the dates are on the lines between their heading and the next one. */
+/** Up to version 8.1.0, the dates are on the lines between their label and the next one. */
 function readDateLines({ tooltip, tooltipData }: Widget, texts: Texts): readonly string[] {
   const heading = `${texts.IDS_ST_DATE_RANGE}:`;
   const sort = readText(readTooltipData(tooltipData)?.sortInfo);
@@ -58,7 +58,7 @@ function readDateLines({ tooltip, tooltipData }: Widget, texts: Texts): readonly
   return joinCompared(dates, texts.IDS_DL_VERSUS);
 }
 
-/** Joins the dates of a setup and those to which it compares them. */
+/** Joins the lines of each date setup, such as "May" and "vs. April". */
 function joinCompared(lines: readonly string[], versus: string): readonly string[] {
   if (lines.length === 0) return [];
   const compared = lines.findIndex((line) => line.includes(versus));

@@ -12,29 +12,25 @@ const withData = (tooltipData: object) => describe({ tooltipData });
 const measures = (...parameterResponses: object[]) =>
   describe({ context: { parameters: { parameterResponses } } }).measuresField;
 
-test("a widget of which the server tells nothing has no lines", () => {
+test("a widget without data from the server has no settings", () => {
   expect(describe({})).toEqual({});
   expect(withData({})).toEqual({ filtersBtn: "None" });
 });
 
 test.each<[string, object, object]>([
   [
-    "groups side by side",
+    "all groups on one line",
     { groupBys: [{ displayText: "Region" }, { displayText: "Store" }], groupBy: {} },
     { groupByBtn: "Region / Store" },
   ],
+  ["a single group", { groupBy: { displayText: "Region" } }, { groupByBtn: "Region" }],
   [
-    "the one group without others",
-    { groupBy: { displayText: "Region" } },
-    { groupByBtn: "Region" },
-  ],
-  [
-    "modifiers below each other",
+    "each modifier on its own line",
     { dateSelectorInactive: true, filtersInactive: true, conversionTables: ["VAT", "Plan"] },
     { modifiers: "Date Selector Inactive\nFilters Inactive\nVAT, Plan" },
   ],
   [
-    "each range of dates",
+    "all date ranges",
     {
       dateRanges: [
         { startString: "1 Jan", endString: "3 Jan", unitString: "3 days" },
@@ -44,16 +40,16 @@ test.each<[string, object, object]>([
     },
     { startDate: "1 Jan - 3 Jan (3 days)", endDate: "1 Feb - 3 Feb", startDate2: "1 Mar" },
   ],
-  ["nothing of what is no text", { sortInfo: 7, groupBys: null, dateRanges: "x" }, {}],
+  ["no values of unexpected types", { sortInfo: 7, groupBys: null, dateRanges: "x" }, {}],
 ])("the card shows %s", (_, data, expected) => {
   expect(withData(data)).toEqual({ ...expected, filtersBtn: "None" });
 });
 
-test("a cross tab without groups still has a line that leads to them", () => {
+test("a cross tab without groups still has a line for them, so that the user can add some", () => {
   expect(describe({ selectedBys: [{ drillOrder: -1 }], tooltipData: {} }).groupByBtn).toBe("None");
 });
 
-test("filters are told as a message, whatever the names of their members", () => {
+test("the names of members are escaped in the text of the filters", () => {
   const filters = [
     {
       keyDim: { keyDescription: "Store", dimensionDescription: "Region" },
@@ -71,7 +67,7 @@ test("filters are told as a message, whatever the names of their members", () =>
   );
 });
 
-test("each measure is named once, whatever the server calls it, unless it is hidden", () => {
+test("each visible measure is listed once, with its custom name if it has one", () => {
   const measure = (measureId: number, more: object) => ({ type: "measure", measureId, ...more });
   const [sales, again] = [1, 2].map((id) => measure(id, { fieldName: "Sales" }));
   expect(

@@ -22,16 +22,15 @@ type LineName =
   | "modifiers"
   | "filtersBtn";
 
-/** One line of a widget's card. Its value can contain line breaks. */
+/** A setting in the card of a widget. Its value can contain line breaks. */
 export interface Line {
   readonly name: LineName;
   readonly label: string;
   readonly value: string;
-  /** The value contains markup from the server. */
   readonly isMessage?: true;
 }
 
-/** Describes the settings of a widget. Leaves out those that are empty. */
+/** Leaves out settings without a value. */
 export function describeWidget(
   widget: Widget,
   texts: Texts,
@@ -72,8 +71,8 @@ export function withoutEmptyFields<Field extends { readonly value: string }>(
 }
 
 /**
- * If the user has removed all groups of a cross tab except the second one, returns "None" instead of an empty
- * text. Otherwise, the line would disappear, and the user could no longer change the groups.
+ * Returns "None" for a cross tab that has only a second group. With an empty text, the setting would
+ * disappear, and the user could no longer add groups.
  */
 function formatGroupBys({ selectedBys = [] }: Widget, texts: Texts, data?: TooltipData): string {
   if (!data) return "";

@@ -4,7 +4,7 @@ import type { Texts } from "../../../shared/text/texts.ts";
 import { readMeasureEntries } from "../../widget-dialogs/measures/entries.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 
-/** The fields that identify an entry, by its type. Entries of other types aren't measures. */
+/** The fields that identify a measure, by the type of its entry. */
 const KEYS: { readonly [type: string]: readonly string[] } = {
   measure: ["measureId", "groupId"],
   description: ["keyDescriptionIndex", "seriesId"],

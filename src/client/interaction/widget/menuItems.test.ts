@@ -31,54 +31,62 @@ const keyList = { context: { keyList: { isListOn: true } }, properties: grid };
 test.each<[string, object, string]>([
   ["a chart", { properties: chart }, "grid"],
   ["a grid", { properties: grid }, "chart"],
-  ["a message in place of data", { properties: chart, message: "No figures" }, ""],
-  ["one that must stay as it is", { properties: chart, canToggleWidget: false }, ""],
+  ["a widget with a message instead of data", { properties: chart, message: "No figures" }, ""],
+  ["a widget that the server has fixed", { properties: chart, canToggleWidget: false }, ""],
   [
-    "one whose designer forbids it",
+    "a widget that its designer has fixed",
     { properties: { ...chart, allowViewerWidgetModeToggling: false }, canToggleWidget: true },
     "",
   ],
   ["a button", { type: "button", properties: { mode: "other" } }, ""],
-  ["several measures in a grid", { type: "advancedComp", properties: grid }, ""],
-  ["members of a key", keyList, "chart"],
-  ["members of a key in a trend", { ...keyList, type: "trend" }, ""],
+  ["a grid with several measures", { type: "advancedComp", properties: grid }, ""],
+  ["a grid with members of a key", keyList, "chart"],
+  ["a trend with members of a key", { ...keyList, type: "trend" }, ""],
   [
-    "shares of a key",
+    "a trend with shares of a key",
     { ...keyList, type: "shareTrend", properties: { ...grid, showPercent: true } },
     "",
   ],
-  ["amounts of a key", { ...keyList, type: "shareTrend" }, "chart"],
+  ["a trend with amounts of a key", { ...keyList, type: "shareTrend" }, "chart"],
   [
-    "members of a key, where the server decides",
+    "a trend for which the server allows the chart",
     { ...keyList, type: "trend", canToggleWidget: true },
     "chart",
   ],
   [
-    "a view of its own",
+    "a widget that its own script draws",
     { properties: { ...custom, customVisualizationOptions: {} } },
     "customviewgrid",
   ],
   [
-    "the grid of a view of its own",
+    "the grid of a widget with its own script",
     { properties: { ...custom, customVisualizationOptions: { showGrid: true } } },
     "customview",
   ],
-  ["a view of its own without options", { properties: custom }, "grid"],
-])("%s offers its other forms", (_, widget, expected) => {
+  ["a widget whose script has no options", { properties: custom }, "grid"],
+])("%s can only be switched to modes that it has", (_, widget, expected) => {
   expect(list(widget, ALONE)).toBe(expected);
 });
 
 test.each<[string, Partial<MenuSituation>, string]>([
-  ["among others", {}, "grid maximize"],
-  ["alone on the page", { isMaximized: true }, "grid restore"],
-  ["while dates are marked", { disabled: toolbarStates.dates }, "(grid) maximize"],
-  ["for an explorer", { canExplore: true }, "grid maximize explore"],
-  ["for an explorer offline", { canExplore: true, isReadOnly: true }, "grid maximize"],
-  ["when explored already", { canExplore: true, currentMode: "explore" }, "grid maximize"],
+  ["can be maximized", {}, "grid maximize"],
+  ["can be restored if it fills the page", { isMaximized: true }, "grid restore"],
+  [
+    "can't be switched to a grid while dates are selected",
+    { disabled: toolbarStates.dates },
+    "(grid) maximize",
+  ],
+  ["can be explored by an explorer", { canExplore: true }, "grid maximize explore"],
+  ["can't be explored offline", { canExplore: true, isReadOnly: true }, "grid maximize"],
+  [
+    "can't be explored if it already is",
+    { canExplore: true, currentMode: "explore" },
+    "grid maximize",
+  ],
 ])("a chart %s", (_, situation, expected) => {
   expect(list({ properties: chart }, { ...AMONG_OTHERS, ...situation })).toBe(expected);
 });
 
-test("a grid with chosen rows has to stay one", () => {
+test("a grid with selected rows can't be switched to its chart", () => {
   expect(list({ properties: grid }, { ...ALONE, disabled: toolbarStates.rows })).toBe("(chart)");
 });

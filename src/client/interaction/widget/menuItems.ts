@@ -39,7 +39,7 @@ export function listMenuItems(widget: Widget, situation: MenuSituation): readonl
   const isShown: Record<MenuItemId, boolean> = {
     grid: canToggle && mode !== "grid",
     chart: canToggle && mode !== "chart" && hasChart(widget),
-    // The server only calculates one of these two views at a time, so changing it needs a request.
+    // The server only calculates one of these two views at a time, so switching needs a request.
     customview: !isReadOnly && customView === "customviewgrid",
     customviewgrid: !isReadOnly && customView === "customview",
     restore: canMaximize && isMaximized,

@@ -20,7 +20,7 @@ function write(panel: KnowledgePanel, kind: Draft["kind"], filled: Partial<Draft
   return popup;
 }
 
-test("what is added to a dashboard reaches the server, shows at once and is there the next time", async () => {
+test("a new link, comment and description are sent, shown at once, and still there after a reload", async () => {
   const { dashboard, openPanel, server, updates } = await openDashboard();
   const panel = await openPanel();
   const { information } = panel.knowledge;
@@ -70,7 +70,7 @@ test("what is added to a dashboard reaches the server, shows at once and is ther
   expect(information.description).toBe("");
 });
 
-test("a photo goes in its own type, once for each choice, and again after a failure", async () => {
+test("a photo is sent with its name and type, and can be sent again after a failure", async () => {
   const { app, device, openPanel, server, updates } = await openDashboard();
   const panel = await openPanel();
   await panel.addPhoto();
@@ -110,7 +110,7 @@ test("a photo goes in its own type, once for each choice, and again after a fail
   expect(app.messages.box?.message).toBe(app.texts.UNEXPECTED_UNKNOWN_ERROR);
 });
 
-test("a large photo has the time that it needs on a slow line", async () => {
+test("the upload of a large photo may take ten minutes on a slow connection", async () => {
   const { openPanel, server, updates } = await openDashboard();
   const panel = await openPanel();
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
@@ -126,10 +126,18 @@ test("a large photo has the time that it needs on a slow line", async () => {
 });
 
 test.each([
-  ["a refusal", { status: 500, body: { errorMessage: "The wall is full." } }, "The wall is full."],
-  ["one within an answer", { status: 200, body: { response: { errorMessage: "No." } } }, "No."],
-  ["a page", { status: 502, body: "<h1>Bad gateway</h1>" }, undefined],
-])("after %s the comment is still there, and can be sent again", async (_, failure, message) => {
+  [
+    "an error message with status 500",
+    { status: 500, body: { errorMessage: "The wall is full." } },
+    "The wall is full.",
+  ],
+  [
+    "an error message inside a successful answer",
+    { status: 200, body: { response: { errorMessage: "No." } } },
+    "No.",
+  ],
+  ["the error page of a proxy", { status: 502, body: "<h1>Bad gateway</h1>" }, undefined],
+])("after %s, the comment is still there, and can be sent again", async (_, failure, message) => {
   const { app, openPanel, server } = await openDashboard();
   const panel = await openPanel();
   server.fail("kman/update", failure);
@@ -147,7 +155,7 @@ test.each([
   expect(panel.popup?.draft.text).toBe("");
 });
 
-test("who has stopped waiting for a comment to be saved hears of no error", async () => {
+test("if the user cancels the saving of a comment, there is no error message and the dialog stays open", async () => {
   const { app, openPanel, server } = await openDashboard();
   const popup = write(await openPanel(), "comment", { text: "Long thought" });
   server.delay("kman/update", 60_000);
@@ -158,7 +166,7 @@ test("who has stopped waiting for a comment to be saved hears of no error", asyn
   expect([app.messages.box, popup.panel.isOpen]).toEqual([undefined, true]);
 });
 
-test("a comment whose answer was lost is there once, however often it is saved", async () => {
+test("a comment whose answer was lost isn't added twice when the user saves it again", async () => {
   const { openPanel, server } = await openDashboard();
   const panel = await openPanel();
   const { information } = panel.knowledge;
@@ -175,7 +183,7 @@ test("a comment whose answer was lost is there once, however often it is saved",
   expect(count()).toBe(2);
 });
 
-test("a comment whose answer was lost with the page is there once when it is saved again", async () => {
+test("a comment whose answer was lost isn't added twice when the user saves it after a reload", async () => {
   const { app, dashboard, device, openPanel, server } = await openDashboard();
   server.fail("kman/update", { status: 0, isDone: true });
   await write(await openPanel(), "comment", { text: "Late" }).save();
@@ -189,7 +197,7 @@ test("a comment whose answer was lost with the page is there once when it is sav
   expect(information?.items.comments.filter(({ text }) => text === "Late")).toHaveLength(1);
 });
 
-test("a photo whose answer was lost is there once, also with a text of several lines", async () => {
+test("a photo whose answer was lost isn't added twice, even if its description has several lines", async () => {
   const { openPanel, server } = await openDashboard();
   const panel = await openPanel();
   const popup = write(panel, "photo", { title: "Shelf", text: "Empty\nagain", photo: photo() });
@@ -200,7 +208,7 @@ test("a photo whose answer was lost is there once, also with a text of several l
   expect(resources.filter(({ title }) => title === "Shelf")).toHaveLength(1);
 });
 
-test("a description is edited as it is by now, whatever the open panel shows", async () => {
+test("the dialog for the description contains the server's current text, not the one in the panel", async () => {
   const { dashboard, openPanel, server } = await openDashboard();
   const panel = await openPanel();
   const other = await startClient({ server });
@@ -215,7 +223,7 @@ test("a description is edited as it is by now, whatever the open panel shows", a
   expect(panel.popup?.draft.text).toBe("Written on the phone");
 });
 
-test("what others write replaces a description that was only looked at, not one being written", async () => {
+test("a description that another user has changed replaces an unedited draft, but not an edited one", async () => {
   const { openPanel, server } = await openDashboard();
   const panel = await openPanel();
   const { information } = panel.knowledge;
@@ -231,7 +239,7 @@ test("what others write replaces a description that was only looked at, not one 
   expect(information.draftOf("description").text).toBe("By me");
 });
 
-test("what was written and not sent outlives a reload, and is asked about on the way out", async () => {
+test("unsent drafts are restored after a reload, and the user is asked before leaving the dashboard", async () => {
   const { app, device, interaction, openPanel, dashboard } = await openDashboard();
   const [widget] = dashboard.widgets;
   if (widget) interaction.openMemberCard(widget, MEMBER, { x: 0, y: 0 });
@@ -268,7 +276,7 @@ test("what was written and not sent outlives a reload, and is asked about on the
   await expect.poll(() => app.pages.shown).toBe("homeTab");
 });
 
-test("what was given up on the way out does not come back with the dashboard", async () => {
+test("discarded drafts are not restored when the user returns to the dashboard", async () => {
   const { app, dashboard, interaction } = await openDashboard();
   interaction.knowledge.information.draftOf("comment").setText("Long thought");
   dashboard.saveToHistory();
@@ -281,7 +289,7 @@ test("what was given up on the way out does not come back with the dashboard", a
   expect(app.dashboards.current?.hasUnfinishedWork).toBe(false);
 });
 
-test("after saving under another name, all that is read and written is about the new dashboard", async () => {
+test('after "Save As", the panel loads and saves information about the new dashboard', async () => {
   const { dashboard, openPanel, server } = await openDashboard();
   const id = "5a3e0001-0000-4000-a000-000000000003";
   dashboard.onSaved({ id, name: "Sales Q1 2026" });
@@ -297,7 +305,7 @@ test("after saving under another name, all that is read and written is about the
   }
 });
 
-test("who turns to the device and then keeps editing finds the comment still open", async () => {
+test("before going offline, the user can return to an open comment or discard it", async () => {
   const { app, openPanel } = await openDashboard();
   const popup = write(await openPanel(), "comment", { text: "Long thought" });
   app.layers.add(popup.panel.discardAndClose);
@@ -314,7 +322,7 @@ test("who turns to the device and then keeps editing finds the comment still ope
   }
 });
 
-test("an empty comment is not sent, and Cancel gives up what was written", async () => {
+test("an empty comment is not sent, and Cancel discards the draft", async () => {
   const { app, openPanel, updates } = await openDashboard();
   const panel = await openPanel();
   await write(panel, "comment", {}).save();
@@ -325,7 +333,7 @@ test("an empty comment is not sent, and Cancel gives up what was written", async
   expect(panel.popup?.draft.text).toBe("");
 });
 
-test("a resource that would run something leads nowhere", async () => {
+test("a resource whose address is a script has no link", async () => {
   const { openPanel } = await openDashboard("Untidy Answers");
   const { resources } = (await openPanel()).knowledge.information.items;
   expect(resources).toMatchObject([
@@ -334,7 +342,7 @@ test("a resource that would run something leads nowhere", async () => {
   ]);
 });
 
-test("the first panel comes with help, and a failed one does not open", async () => {
+test("the panel opens with a help topic the first time, but not at all after a failure", async () => {
   const { app, interaction, openPanel, server } = await openDashboard();
   app.home.help.closeTopic();
   server.fail("kman/dashboard", { body: { errorMessage: "Closed today." } });
@@ -351,14 +359,17 @@ test("the first panel comes with help, and a failed one does not open", async ()
 test.each([
   ["dashboards", { viewDashboardInfoPanel: false }, ["memberInfoTab"]],
   ["members", { viewMemberInfoPanel: false }, ["dashboardInfoTab"]],
-])("without the right to what is known of %s its tab is missing", async (_, rights, tabs) => {
-  const { openPanel, server } = await openDashboard("Sales Overview", rights);
-  const { knowledge, tab } = await openPanel();
-  expect([knowledge.tabs, tab]).toEqual([tabs, tabs[0]]);
-  expect(server.requestsFor("kman/dashboard")).toHaveLength(tab === "memberInfoTab" ? 0 : 1);
-});
+])(
+  "without the right to see information about %s, their tab is missing",
+  async (_, rights, tabs) => {
+    const { openPanel, server } = await openDashboard("Sales Overview", rights);
+    const { knowledge, tab } = await openPanel();
+    expect([knowledge.tabs, tab]).toEqual([tabs, tabs[0]]);
+    expect(server.requestsFor("kman/dashboard")).toHaveLength(tab === "memberInfoTab" ? 0 : 1);
+  },
+);
 
-test("offline, a dashboard shows what was stored with it and asks for nothing", async () => {
+test("offline, the panel shows the information stored with the dashboard, and sends no request", async () => {
   const { app, server } = await openDashboard();
   app.home.help.closeTopic();
   const dashboardInfo = {

@@ -7,7 +7,7 @@ import { Draft, type StoredDraft } from "../Draft.ts";
 import { type Items, readItems } from "../items.ts";
 import { addDraft, readAnswerOrAlert, sendDraft } from "../sendDraft.ts";
 
-/** What users have written about a dashboard, and the drafts with which the user adds to it. */
+/** What users have written about a dashboard, and the unsaved drafts of this user. */
 export class DashboardInformation {
   readonly #app: App;
   readonly #dashboard: Dashboard;
@@ -23,7 +23,7 @@ export class DashboardInformation {
     observeFields(this);
   }
 
-  /** The address to which relative links in the description refer. */
+  /** Relative links in the description refer to this address. */
   get baseUrl(): string {
     return this.#app.connection.baseUrl;
   }
@@ -40,15 +40,12 @@ export class DashboardInformation {
     return this.canEdit && this.#dashboard.features.hasRight("addDashboardInfoPanelComments");
   }
 
-  /** Identifies the dashboard whose title is shown. After "Save As", that is not the one that was opened. */
+  /** After "Save As", this is the id of the new dashboard, not of the one that was opened. */
   get #reference(): RequestFields {
     return { id: this.#dashboard.description.id };
   }
 
-  /**
-   * Loads the information or, offline, takes it from the copy on the device. Returns false after a failure,
-   * about which the user has been told.
-   */
+  /** Offline, reads the copy on the device. After a failure, shows a message and returns false. */
   async load(): Promise<boolean> {
     const { description, isOffline } = this.#dashboard;
     const given = isOffline ? toObject(description.dashboardInfo) : await this.fetch();
@@ -56,24 +53,20 @@ export class DashboardInformation {
     return given !== undefined;
   }
 
-  /**
-   * Returns the server's current information, or undefined after a failure, about which the user has been
-   * told.
-   */
+  /** After a failure, shows a message and returns undefined. */
   async fetch(): Promise<JsonObject | undefined> {
     const fields = { resource: "kman", infoType: "dashboard", ...this.#reference };
     const options = { signal: this.#dashboard.closed, isRepeatable: true };
     return readAnswerOrAlert(this.#app, await this.#app.dashboards.requestData(fields, options));
   }
 
-  /** Returns the unsent draft of this kind, or a new one. */
   draftOf(kind: Draft["kind"]): Draft {
     const draft = this.drafts.find((each) => each.kind === kind);
     if (draft) return draft;
     return this.#addDraft({ kind, ...(kind === "description" && { begun: this.description }) });
   }
 
-  /** The drafts with content that has not been sent. */
+  /** Without drafts in which the user has not changed anything. */
   get unsentDrafts(): readonly Draft[] {
     return this.drafts.filter(({ isChanged }) => isChanged);
   }
@@ -87,7 +80,7 @@ export class DashboardInformation {
     this.#dashboard.saveToHistory();
   }
 
-  /** Sends the draft and removes it. After a failure, returns false and keeps the draft. */
+  /** Sends the draft and discards it. After a failure, returns false, and the draft remains. */
   async save(draft: Draft): Promise<boolean> {
     const { messages, texts } = this.#app;
     if (draft.kind === "comment" && draft.text === "") {

@@ -5,7 +5,7 @@ import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
 import { openDashboard } from "../knowledgeFixture.ts";
 import { DashboardTab } from "./DashboardTab.tsx";
 
-test("who adds a comment to many sees it", async () => {
+test("a new comment at the end of a long list scrolls into view", async () => {
   await page.viewport(390, 600);
   const { app, openPanel } = await openDashboard();
   const panel = await openPanel();
@@ -29,7 +29,7 @@ test("who adds a comment to many sees it", async () => {
   await expect.element(page.getByText("Comment 91,")).toBeInViewport();
 });
 
-test("what was said of a resource in several lines stands in several lines", async () => {
+test("the description of a resource keeps its line breaks", async () => {
   const { app, openPanel } = await openDashboard();
   const panel = await openPanel();
   const said = (title: string, description: string) => {

@@ -79,7 +79,7 @@ type SectionProps = {
   titleId?: string;
   /** The number of items, if the title doesn't contain it. */
   count?: number;
-  /** The text of the button. With false, there is none. */
+  /** The text of the button, or false if there is no button. */
   action: string | false;
   actionId: string;
   onPress: () => void;
@@ -122,7 +122,7 @@ function List({ items, empty, itemId, onOpen }: ListProps) {
   const list = useRef<HTMLUListElement>(null);
   const { length } = items;
   const known = useRef(length);
-  // New items are added at the end, which may be out of view.
+  // New items are at the end of the list, which may be out of view.
   useEffect(() => {
     if (length > known.current)
       list.current?.lastElementChild?.scrollIntoView({ block: "nearest" });

@@ -5,7 +5,8 @@ import type { Draft } from "../Draft.ts";
 import type { DashboardInformation } from "./DashboardInformation.ts";
 
 /**
- * The dialog in which the user writes something about a dashboard. Only its Cancel button discards the draft.
+ * The dialog in which the user writes a comment, a description or a resource. If it is closed without its
+ * Cancel button, the draft remains.
  */
 export class EditPopup implements PanelPage {
   readonly #information: DashboardInformation;

@@ -6,7 +6,7 @@ import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
 import { openDashboard } from "../knowledgeFixture.ts";
 import { EditPopupView } from "./EditPopupView.tsx";
 
-test("Enter leads through the fields of a link, and sends none of them alone", async () => {
+test("Enter moves to the next field of a link, and doesn't send the form", async () => {
   const { app, openPanel, updates } = await openDashboard();
   const panel = await openPanel();
   panel.edit("link");

@@ -38,7 +38,7 @@ function chooseTopic(tab: MemberTab, index: number): void {
   tab.choose(topic);
 }
 
-test("of several topics one is chosen, and what is added to it stays", async () => {
+test("the user selects one of several topics, and adds a comment and a photo to it", async () => {
   const { asked, device, interaction, openPanel, server, tap, updates } = await openChart();
   tap(region);
   expect(interaction.findOpenCard(MemberCard)?.openKnowledge).toBeDefined();
@@ -98,7 +98,7 @@ test("of several topics one is chosen, and what is added to it stays", async () 
   expect([memberTab.label, memberTab.items.length]).toEqual(["Openings & Moves", 2]);
 });
 
-test("what is known of a member comes, though the session has ended", async () => {
+test("information about a member is loaded even if the session has expired", async () => {
   const { openPanel, server, tap } = await openChart();
   server.expireSessions();
   tap(region);
@@ -106,7 +106,7 @@ test("what is known of a member comes, though the session has ended", async () =
   expect((await openPanel("memberInfoTab")).memberTab.topics).not.toEqual([]);
 });
 
-test("what was added to a member is there once, though the answer was lost", async () => {
+test("a link whose answer was lost isn't added twice when the user saves it again", async () => {
   const { asked, openPanel, server, tap } = await openChart();
   tap(region);
   await waitForAnswers();
@@ -124,7 +124,7 @@ test("what was added to a member is there once, though the answer was lost", asy
   expect(memberTab.isAdding).toBe(true);
   await memberTab.save();
   expect([memberTab.isAdding, memberTab.items.length]).toEqual([false, 1]);
-  // Both requests must be equal, because servers know only this format.
+  // Both requests must be equal, because servers expect exactly these fields.
   expect(asked()).toEqual([asked()[0], asked()[0]]);
   await memberTab.member?.load();
   expect(memberTab.items).toHaveLength(1);
@@ -132,7 +132,7 @@ test("what was added to a member is there once, though the answer was lost", asy
   expect(memberTab.items).toHaveLength(2);
 });
 
-test("a single topic is open at once, and the newest item comes first", async () => {
+test("a single topic opens without a tap, and shows its newest item first", async () => {
   const { openPanel, server, tap, updates } = await openChart();
   tap(await storeNamed("Antwerp"));
   await waitForAnswers();
@@ -156,7 +156,7 @@ test("a single topic is open at once, and the newest item comes first", async ()
   expect(memberTab.items[0]).toMatchObject({ text: "They paint the door" });
 });
 
-test("a store is the same one in charts of stores and of regions with their stores", async () => {
+test("a store has the same draft in charts of stores and in charts of regions", async () => {
   const { openPanel, tap, widget } = await openChart();
   const store = await storeNamed("Antwerp");
   tap(store);
@@ -168,7 +168,7 @@ test("a store is the same one in charts of stores and of regions with their stor
   expect((await openPanel("memberInfoTab")).memberTab.member?.draft.text).toBe("The lift");
 });
 
-test("a slow answer about one member changes nothing about the next, nor the tab in view", async () => {
+test("a slow answer about one member changes neither the next member nor the visible tab", async () => {
   const { openPanel, server, tap, updates } = await openChart();
   server.delay("kman/member", 60);
   tap(region);
@@ -184,7 +184,7 @@ test("a slow answer about one member changes nothing about the next, nor the tab
   expect(updates()[0]?.fields.hostCode).toMatch(/^S-/);
 });
 
-test("members of a key list have no dimension; without one, the widget tells it", async () => {
+test("a member without a dimension gets that of the widget, and members of a key list have none", async () => {
   const { asked, tap, widget } = await openChart();
   tap({ hostCode: "R-2", name: "Benelux", dataFields: [] });
   tap({ ...region, dimId: -1 });
@@ -196,7 +196,7 @@ test("members of a key list have no dimension; without one, the widget tells it"
   expect(asked().map(({ dimId }) => dimId)).toEqual(["1", "-1", undefined, "-1"]);
 });
 
-test("a figure of a widget that shows no members is about none of them", async () => {
+test("a figure that belongs to no member offers no information about a member", async () => {
   const { asked, interaction, tap, widget } = await openChart();
   widget.context = {};
   tap({ hostCode: "*****ALL MEMBERS*****", name: "All", dataFields: [] });
@@ -205,7 +205,7 @@ test("a figure of a widget that shows no members is about none of them", async (
   expect(asked()).toEqual([]);
 });
 
-test("what could not be loaded is asked for again, and the widget's menu ends the choice", async () => {
+test("information that failed to load is loaded again with the panel, and the widget's menu deselects the member", async () => {
   const { dashboard, interaction, openPanel, server, tap, widget } = await openChart();
   server.fail("kman/member");
   tap(region);
@@ -219,7 +219,7 @@ test("what could not be loaded is asked for again, and the widget's menu ends th
   expect((await openPanel("memberInfoTab")).memberTab.label).toBe("No Member Selected");
 });
 
-test("what was not sent about a member waits for it, whoever is tapped meanwhile", async () => {
+test("an unsent draft about a member is restored when the user taps the member again", async () => {
   const { interaction, openPanel, server, tap } = await openChart();
   tap(region);
   await waitForAnswers();
@@ -236,7 +236,7 @@ test("what was not sent about a member waits for it, whoever is tapped meanwhile
   expect(interaction.knowledge.member?.draft.text).toBe("Long thought");
 });
 
-test("a late answer moves nothing to another topic, and takes away nothing that was added", async () => {
+test("a late answer changes neither the selected topic nor a new comment", async () => {
   const { openPanel, server, tap, updates } = await openChart();
   tap(region);
   await waitForAnswers();

@@ -21,11 +21,14 @@ export interface Reference {
   readonly hostCode: string | undefined;
   readonly memberDescription: string;
   readonly keyId: number | undefined;
-  /** For members of the key itself, this is -1 or, in widgets that list the members of a key, undefined. */
+  /**
+   * A member of the key itself has no dimension. This is then undefined if the widget shows a key list, and
+   * -1 otherwise.
+   */
   readonly dimId: number | undefined;
 }
 
-/** What users have written about a member, and the draft with which the user adds to it. */
+/** What users have written about a member, and the unsaved draft of this user. */
 export class MemberInformation {
   readonly #app: App;
   readonly #dashboard: Dashboard;
@@ -79,7 +82,10 @@ export class MemberInformation {
     saveToHistory();
   }
 
-  /** Adds the draft to a topic and removes it. After a failure, returns false and keeps the draft. */
+  /**
+   * Adds the draft to this topic, and starts a new draft. After a failure, returns false, and the draft
+   * remains.
+   */
   async save(topic: Topic): Promise<boolean> {
     const { dimId, ...named } = this.reference;
     const isOfKey = dimId === undefined || dimId === -1;
@@ -89,7 +95,7 @@ export class MemberInformation {
       ...(isOfKey ? { isKeyListMember: true } : { dimId }),
       topicId: String(topic.id),
     };
-    // The answer to an earlier request would not contain the new item, and would hide it again.
+    // Abort a running `load`. Its answer would not contain the new item, which would disappear again.
     this.#requests.abort();
     const items = await addDraft(this.#app, about, this.draft, topic, () =>
       this.#reloadTopic(topic),
@@ -100,10 +106,7 @@ export class MemberInformation {
     return true;
   }
 
-  /**
-   * Returns the server's current version of a topic, or undefined after a failure, about which the user has
-   * been told.
-   */
+  /** After a failure, shows a message and returns undefined. */
   async #reloadTopic({ id }: Topic): Promise<Topic | undefined> {
     const given = readAnswerOrAlert(
       this.#app,
@@ -112,7 +115,7 @@ export class MemberInformation {
     return this.#readTopics(given).find((topic) => topic.id === id);
   }
 
-  /** Contains `hideMask` even if there is a mask, because servers know only this format. */
+  /** Servers expect `hideMask` in this request. It has no effect on the client's own mask. */
   get #requestFields(): RequestFields {
     return { resource: "kman", infoType: "member", hideMask: true, ...this.reference };
   }
@@ -132,7 +135,7 @@ export class MemberInformation {
   }
 }
 
-/** Identifies a tapped member. A missing key or dimension is that of the widget's group-by. */
+/** If the member has no key or dimension, uses those of the widget's group-by. */
 export function completeReference(widget: Widget, member: MemberReference): Reference {
   const { firstBy, isKeyListOn } = widget;
   return {

@@ -24,7 +24,7 @@ export class MemberTab {
     return this.member?.topics ?? [];
   }
 
-  /** The selected topic. If there is only one, it needs no selection. */
+  /** The selected topic, or the only one. */
   get topic(): Topic | undefined {
     const { chosen, topics } = this;
     if (chosen) return topics.find(({ id }) => id === chosen.id);
@@ -43,7 +43,6 @@ export class MemberTab {
     return this.topics.length > 0 ? texts.KMAN_TOPICS_LIST : texts.KMAN_NO_MEMBER_TOPICS;
   }
 
-  /** The date format of the user's language. */
   get dateFormat(): string {
     return dateFormatsOf(this.#app.entrance.language).kmanFormat;
   }
@@ -53,7 +52,7 @@ export class MemberTab {
     return isInside ? this.back : undefined;
   }
 
-  /** Call when the tab opens. It always starts with the list of topics. */
+  /** Call when the tab opens. Shows the list of topics, and loads it again after a failure. */
   reset(): void {
     this.chosen = undefined;
     this.isAdding = false;

@@ -31,7 +31,7 @@ function makeLayout(
   };
 }
 
-test("tabs begin anew when they are shown in another way, but one that fills the page stays", () => {
+test("a change between tabs and a carousel opens the first tab, unless a widget in another tab fills the page", () => {
   const { layout, tabWidget, inSecondTab } = makeLayout();
   const onChange = vi.fn();
   layout.events.on("breakpointchange", onChange);
@@ -51,13 +51,13 @@ test("tabs begin anew when they are shown in another way, but one that fills the
   expect(layout.activeTabOf(tabWidget)).toBe(1);
 });
 
-test("the server may write the first tab to show as a text", () => {
+test("the server may send the index of the active tab as a text", () => {
   const { layout, tabWidget } = makeLayout();
   tabWidget.merge({ activeTab: "1" });
   expect(layout.activeTabOf(tabWidget)).toBe(1);
 });
 
-test("there is no way beyond the last tab, and what is no tab is none", () => {
+test("the user can't go beyond the last tab, and invalid tabs are left out", () => {
   const { layout, tabWidget } = makeLayout([null, { tabName: 7, widgets: null }]);
   layout.selectTab(tabWidget, 1);
   expect(layout.activeTabOf(tabWidget)).toBe(0);
@@ -65,7 +65,7 @@ test("there is no way beyond the last tab, and what is no tab is none", () => {
   expect(makeLayout("none").layout.outerWidgets).toHaveLength(4);
 });
 
-test("a widget that is named several times stands in its first tab alone", () => {
+test("a widget that several tabs contain is only in the first of them", () => {
   const { layout, tabWidget, inSecondTab } = makeLayout([
     { widgets: [{ widgetId: "4" }, { widgetId: 4 }] },
     { widgets: [{ widgetId: 4 }, { widgetId: 3 }] },
@@ -79,12 +79,12 @@ test.each([
   [{ showBorder: true, breakpoints: {} }, true],
   [{ showBorder: true, breakpoints: [null, { name: "mobile" }] }, false],
   [{ breakpoints: [{ name: "desktop" }, { name: "mobile", showBorder: true }] }, true],
-])("a widget with %j has a border on phones: %j", (properties, expected) => {
+])("with the properties %j, a widget has a border on phones: %j", (properties, expected) => {
   const widget = new Widget({ id: 1, type: "comparative", properties });
   expect(new GridLayout(CONFIGS, [widget], 390).hasBorder(widget)).toBe(expected);
 });
 
-test("a long page is panned until the user switches that off, which counts for long pages only", () => {
+test("on a long page, pan mode is on until the user turns it off or a widget fills the page", () => {
   const { layout, inSecondTab } = makeLayout();
   const onOverflow = vi.fn();
   layout.events.on("overflow", onOverflow);

@@ -12,8 +12,8 @@ import { readPlacement, type WidgetPlacement } from "./places.ts";
 import { breakpointSettingOf, isTabWidget, readTabs, type Tab, tabSettingOf } from "./tabs.ts";
 
 /**
- * A layout with a separate free grid for each range of page widths. Tab widgets in it contain further
- * widgets.
+ * A layout with a separate free grid for each range of page widths, such as that of phones. Tab widgets
+ * contain further widgets.
  */
 export class GridLayout implements Layout {
   readonly events = new EventEmitter<LayoutEvents>();
@@ -54,7 +54,6 @@ export class GridLayout implements Layout {
     return new Map(tabWidgets.map((widget) => [widget, readTabs(widget, unplaced)]));
   }
 
-  /** The widgets on the grid itself, not in a tab. */
   get outerWidgets(): readonly Widget[] {
     const inTabs = new Set([...this.tabs.values()].flat().flatMap(({ widgets }) => widgets));
     return this.allWidgets.filter((widget) => !inTabs.has(widget));
@@ -80,8 +79,8 @@ export class GridLayout implements Layout {
   }
 
   /**
-   * Whether the widget is hidden at the current width. Designers can hide widgets on phones. A widget that
-   * fills the page stays visible when the device is turned.
+   * Designers can hide widgets on phones. A widget that fills the page stays visible when the device is
+   * turned.
    */
   isHidden(widget: Widget): boolean {
     if (this.breakpoint.name !== "mobile" || this.filling.includes(widget)) return false;
@@ -105,17 +104,16 @@ export class GridLayout implements Layout {
     return showBorder === true;
   }
 
-  /** Returns the class that the tab widget has in the server's style sheet. */
+  /** Returns a class of the server's style sheet. */
   tabStyleOf(tabWidget: Widget): string {
     return tabSettingOf(tabWidget, this.breakpoint.name).tabStyle ?? "";
   }
 
-  /** Whether the user swipes from tab to tab. There is no bar with their names. */
+  /** In a carousel, the user swipes from tab to tab, and there is no bar with the titles of the tabs. */
   isCarousel(tabWidget: Widget): boolean {
     return tabSettingOf(tabWidget, this.breakpoint.name).tabType === "carousel";
   }
 
-  /** Returns the index of the visible tab. */
   activeTabOf(tabWidget: Widget): number {
     const position = this.activeTabs.get(tabWidget.id) ?? tabWidget.activeTab ?? 0;
     return this.tabs.get(tabWidget)?.[position] ? position : 0;
@@ -127,14 +125,13 @@ export class GridLayout implements Layout {
     this.events.fireEvent("changed");
   }
 
-  /** Call when the width of the page has changed. */
   resize(width: number): void {
     const { breakpoint } = this;
     const carousels = [...this.tabs.keys()].filter(this.isCarousel);
     this.width = width;
     if (this.breakpoint === breakpoint) return;
-    // If tabs change to a carousel or back, the user's selection is dropped, unless a widget in them fills
-    // the page.
+    // If a tab bar becomes a carousel or the reverse, the initial tab opens again, unless a widget in these
+    // tabs fills the page.
     for (const tabWidget of this.tabs.keys()) {
       const isChanged = this.isCarousel(tabWidget) !== carousels.includes(tabWidget);
       if (isChanged && !this.filling.includes(tabWidget)) this.activeTabs.delete(tabWidget.id);

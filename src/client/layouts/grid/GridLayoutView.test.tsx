@@ -14,7 +14,7 @@ import type { Tab } from "./tabs.ts";
 import "./tabs.css";
 import "../../../shared/ui/design.css";
 
-/** A sample dashboard that has different places, tabs and widgets for each screen size. */
+/** A sample dashboard that has different positions, tabs and widgets for each screen size. */
 const PEAK_SEASON = "&dashboard=Peak Season";
 const TARGETS = "&dashboard=Targets at a Glance";
 
@@ -29,7 +29,7 @@ async function show(width: number, height: number, dashboard = PEAK_SEASON) {
   const { app, device } = started;
   device.pageWidth = width;
   app.home.help.closeTopic();
-  // The user has already seen the help about dashboards, but not the help about scroll mode.
+  // The user has already seen the help about dashboards, but not the help about pan mode.
   app.user.unexploredAreas = {};
   await render(
     <TextsProvider texts={app.texts}>
@@ -52,7 +52,7 @@ function cellOf(title: string): HTMLElement {
   return header?.closest(".embedded-grid-item") as HTMLElement;
 }
 
-test("each width has places, tabs and widgets of its own, and every widget stays the same", async () => {
+test("each screen size has its own positions, tabs and widgets, and the charts aren't drawn again", async () => {
   const { app, layout, server } = await show(500, 800);
   app.home.help.closeTopic();
   const [update] = server.requestsFor("dashboard/update").map(({ fields }) => fields);
@@ -85,7 +85,7 @@ test("each width has places, tabs and widgets of its own, and every widget stays
   expect(cellOf("Day by Day").querySelector(".orvane-chart")).toBe(trend);
 });
 
-test("the next tab is in view beside one with the longest name", async () => {
+test("beside a tab with a very long title, the next tab is still in view", async () => {
   const title = "Stores that were opened or closed this year, as agreed in October. ".repeat(3);
   const tabs = [title, "Regions"].map((name) => ({ title: name }) as Tab);
   const given = { id: "t", label: "Stores", tabs, active: 0, isFixed: false };
@@ -96,7 +96,7 @@ test("the next tab is in view beside one with the longest name", async () => {
   expect(next?.getBoundingClientRect().left).toBeLessThan(300);
 });
 
-test("a finger scrolls a long page wherever it lies, until the user wants to tap charts", async () => {
+test("on a long page, charts ignore taps until the user turns off pan mode", async () => {
   const { app } = await show(390, 700);
   expect(app.home.help.topic).toBe(6);
   app.home.help.closeTopic();
@@ -115,21 +115,18 @@ test("a finger scrolls a long page wherever it lies, until the user wants to tap
 test.each([
   ["a chart", {}],
   ["a map", { type: "geoWidget", geoData: { renderLayers: [] } }],
-])(
-  "who taps %s while a finger scrolls the page learns why nothing comes of it",
-  async (_, data) => {
-    const { app } = await show(390, 700);
-    app.home.help.closeTopic();
-    const regions = app.dashboards.current?.widgets.find(({ title }) => title === "Regions");
-    Object.assign(regions ?? {}, data);
-    const find = () => cellOf("Regions").querySelector<HTMLElement>(".orvane-chart, .map-box");
-    await expect.poll(() => find()?.matches(".map-box")).toBe("type" in data);
-    await hand.fingerOn(find() as HTMLElement).tap([200, 150]);
-    await expect.poll(() => app.messages.currentToast?.message).toBe("Scroll mode is on");
-  },
-);
+])("in pan mode, a tap on %s shows a message that this mode is on", async (_, data) => {
+  const { app } = await show(390, 700);
+  app.home.help.closeTopic();
+  const regions = app.dashboards.current?.widgets.find(({ title }) => title === "Regions");
+  Object.assign(regions ?? {}, data);
+  const find = () => cellOf("Regions").querySelector<HTMLElement>(".orvane-chart, .map-box");
+  await expect.poll(() => find()?.matches(".map-box")).toBe("type" in data);
+  await hand.fingerOn(find() as HTMLElement).tap([200, 150]);
+  await expect.poll(() => app.messages.currentToast?.message).toBe("Scroll mode is on");
+});
 
-test("where the page ends, a finger moves what lies under it, and can move it back", async () => {
+test("at the end of the page, drags scroll the content of a widget, and can later scroll it back", async () => {
   const { app } = await show(390, 700);
   app.home.help.closeTopic();
   const container = document.querySelector(".dl-layout-container") as HTMLElement;
@@ -149,13 +146,13 @@ test("where the page ends, a finger moves what lies under it, and can move it ba
   await expect.poll(canMove).toBe(false);
 });
 
-test("a page that fits the screen leaves all touches to its widgets", async () => {
+test("a page that fits on the screen has no pan mode", async () => {
   const { app } = await show(390, 3000);
   expect(app.dashboards.current?.isPanned).toBe(false);
   expect(page.getByRole("button", { name: "Scroll mode", exact: false }).elements()).toEqual([]);
 });
 
-test("the grid has the dashboard's colour, whatever its stored layout has", async () => {
+test("the grid has the background colour of the dashboard's preferences, not of its stored layout", async () => {
   const { app } = await show(500, 800);
   const { current } = app.dashboards;
   current?.changeLayout({
@@ -273,7 +270,7 @@ const SIZES = [
 test.each(
   [PEAK_SEASON, TARGETS].flatMap((dashboard) => SIZES.map((size) => [dashboard, ...size] as const)),
 )(
-  "%s shows whole figures and all ways in small cells, at %i x %i with text at %s",
+  "in %s at %i x %i with text at %s, no figure is cut off and all buttons can be tapped",
   async (dashboard, width, height, textSize) => {
     document.documentElement.style.fontSize = textSize;
     onTestFinished(() => document.documentElement.removeAttribute("style"));
@@ -293,11 +290,11 @@ test.each(
 );
 
 test.each([
-  ["one of two side by side", TARGETS, 7],
+  ["one of two widgets side by side", TARGETS, 7],
   ["a chart", TARGETS, 8],
-  ["the last one", PEAK_SEASON, 7],
+  ["the last widget", PEAK_SEASON, 7],
 ])(
-  "whoever turns a phone still sees %s, and all as it was after turning back",
+  "%s stays in view when the user turns the phone, and is in the same position after turning it back",
   async (...given) => {
     const [, dashboard, index] = given;
     const { app } = await show(390, 844, dashboard);
@@ -324,7 +321,7 @@ test.each([
   },
 );
 
-test("who comes back to a dashboard finds it scrolled as it was, and others begin at their top", async () => {
+test("a dashboard is still scrolled when the user returns to it, and other dashboards start at the top", async () => {
   const { app, device } = await show(390, 844, TARGETS);
   app.home.help.closeTopic();
   const container = () => document.querySelector(".dl-layout-container");

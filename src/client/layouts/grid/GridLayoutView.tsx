@@ -21,7 +21,7 @@ import "./grid-layout.css";
 
 type Props = { layout: GridLayout; host: LayoutHost; views: WidgetViews };
 
-/** Shows a free grid on a page that scrolls. It may contain hundreds of widgets. */
+/** Shows a free grid. Widgets are only drawn when they are near the screen, because there may be hundreds. */
 export const GridLayoutView = observer(function GridLayoutView({ layout, host, views }: Props) {
   const drawCell = (widget: Widget, number: number) => (
     <FreeCell widget={widget} number={number} layout={layout} host={host} views={views} />

@@ -2,7 +2,7 @@ import { type KeyboardEvent, useLayoutEffect, useRef } from "react";
 import type { Tab } from "./tabs.ts";
 
 type Props = {
-  /** The beginning of the ids that connect the tabs with their contents. */
+  /** The prefix of the ids that connect each tab with its content. */
   id: string;
   label: string;
   tabs: readonly Tab[];
@@ -20,7 +20,7 @@ export function TabBar({ id, label, tabs, active, isFixed, onSelect }: Props) {
     bar.current.scrollLeft = tab.offsetLeft - (bar.current.clientWidth - tab.offsetWidth) / 2;
   }, [active]);
   const press = ({ key, altKey, metaKey, currentTarget }: KeyboardEvent<HTMLElement>) => {
-    // With these keys, arrows go back and forward in the browser.
+    // With these keys, the browser goes back or forward.
     if (altKey || metaKey) return;
     const last = tabs.length - 1;
     const next = { ArrowLeft: active - 1, ArrowRight: active + 1, Home: 0, End: last }[key];

@@ -21,7 +21,7 @@ type Props = {
 };
 
 /**
- * Shows a tab widget as a carousel, or with a bar of the tabs' names. All tabs stay in the page, so that
+ * Shows a tab widget as a carousel, or with a bar of the tabs' titles. All tabs stay in the page, so that
  * their widgets are drawn only once.
  */
 export const TabsView = observer(function TabsView({ tabWidget, layout, host, drawCell }: Props) {
@@ -31,7 +31,7 @@ export const TabsView = observer(function TabsView({ tabWidget, layout, host, dr
   const active = layout.activeTabOf(tabWidget);
   const isCarousel = layout.isCarousel(tabWidget);
   const isFilled = layout.filling.length > 0;
-  // While the user selects something in a widget, its tab must stay in front.
+  // While the user selects something in a widget, its tab must stay open.
   const isFixed = isFilled || host.interaction.selection?.widget !== undefined;
   const select = (position: number) => layout.selectTab(tabWidget, position);
   return (

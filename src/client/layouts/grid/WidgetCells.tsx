@@ -8,14 +8,14 @@ import type { GridLayout } from "./GridLayout.ts";
 type Props = {
   layout: GridLayout;
   widgets: readonly Widget[];
-  /** The width of the grid, in pixels. */
+  /** In pixels. */
   width: number;
   /** Whether this is the grid of the dashboard itself, not one in a tab. */
   isRoot?: boolean;
   drawCell: (widget: Widget, number: number) => ReactNode;
 };
 
-/** Shows the grid of a dashboard or of one tab, as it is at the current width. */
+/** Shows the grid of a dashboard or of one tab. */
 export const WidgetCells = observer(function WidgetCells(props: Props) {
   const { layout, widgets, width, isRoot = false, drawCell } = props;
   const { breakpoint } = layout;
@@ -34,8 +34,8 @@ export const WidgetCells = observer(function WidgetCells(props: Props) {
 });
 
 /**
- * How much of the growth of larger text the rows follow. Texts need more lines, but charts don't grow as
- * much, and must fit on the screen.
+ * With text of twice the size, rows are 75 % higher. Texts need more lines, but charts must still fit on the
+ * screen.
  */
 const SHARE_OF_TEXT_GROWTH = 0.75;
 

@@ -12,7 +12,7 @@ test.each([
   ["UploadedImages/a/hall.png", `url("${BASE}/UploadedImages/a/hall.png")`],
   ["Hall #2.png", `url("${BASE}/UploadedImages/Hall %232.png")`],
   ['a"b\\c.png', `url("${BASE}/UploadedImages/a\\"b\\\\c.png")`],
-])("the picture %j is the style %j", (name, style) => {
+])("the image %j gets the style %j", (name, style) => {
   expect(backgroundImageOf(name, BASE)).toBe(style);
 });
 
@@ -22,16 +22,16 @@ test.each([
     { backgroundType: "color", backgroundColor: color, backgroundImage: "None" },
     { backgroundColor: "rgba(10,20,30,0.5)" },
   ],
-  ["a colour where no picture is named", { backgroundColor: color, backgroundImage: "" }, {}],
+  ["no colour if the server names no image", { backgroundColor: color, backgroundImage: "" }, {}],
   [
-    "a picture, which no colour covers",
+    "an image without a colour",
     { backgroundType: "image", backgroundColor: color, backgroundImage: "hall.png" },
     {
       backgroundColor: "rgba(255, 255, 255, 0)",
       backgroundImage: `url("${BASE}/UploadedImages/hall.png")`,
     },
   ],
-  ["nothing", {}, {}],
-])("a tab may have %s", (_, properties, style) => {
+  ["no background", {}, {}],
+])("a tab can have %s", (_, properties, style) => {
   expect(tabBackgroundOf(properties, BASE)).toEqual(style);
 });

@@ -2,9 +2,9 @@ import type { CSSProperties } from "react";
 import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 
 const FOLDER = "UploadedImages/";
-/** On backgrounds lighter than this, dark text is easier to read than white text. */
+/** On lighter backgrounds than this, dark text is easier to read than white text. */
 const LIGHT = 0.45;
-/** Fixed colours, because the background is the designer's, whatever colours the server's theme has. */
+/** These colours don't depend on the theme, because the designer's background is the same in all themes. */
 const [DARK_LETTERS, WHITE_LETTERS] = ["#16232c", "#fff"];
 
 /** Returns the styles for a background of this colour, with a text colour that can be read on it. */
@@ -16,7 +16,10 @@ export function backgroundStyleOf(backgroundColor: string): CSSProperties {
   return { backgroundColor, color: lightness > LIGHT ? DARK_LETTERS : WHITE_LETTERS };
 }
 
-/** Returns the address of an uploaded image. Copies on the device contain the image itself. */
+/**
+ * Returns the address of an uploaded image. In a copy on the device, `name` contains the image itself as a
+ * data URL.
+ */
 export function backgroundAddressOf(name: unknown, baseUrl: string): string | undefined {
   if (typeof name !== "string" || name === "" || name === "None") return undefined;
   if (name.startsWith("data:image/")) return name;
@@ -25,16 +28,13 @@ export function backgroundAddressOf(name: unknown, baseUrl: string): string | un
   return `${baseUrl}/${path.replaceAll("#", "%23")}`;
 }
 
-/** Returns the uploaded image as a value for style sheets. */
+/** Returns a CSS value, such as `url("…/hall.png")`. */
 export function backgroundImageOf(name: unknown, baseUrl: string): string | undefined {
   const address = backgroundAddressOf(name, baseUrl);
   return address && `url("${address.replace(/["\\]/g, "\\$&").replace(/\n/g, "")}")`;
 }
 
-/**
- * The server sends the red, green and blue parts, and the opacity in percent. Below an image, there is no
- * colour.
- */
+/** The server sends the opacity `a` in percent. There is no colour below an image. */
 function determineBackgroundColor({ backgroundType, backgroundColor }: JsonObject): string {
   if (backgroundType === "image") return "rgba(255, 255, 255, 0)";
   const { r, g, b, a } = toObject(backgroundColor);

@@ -16,21 +16,36 @@ test.each([
   [[middle, phone], 0, "tablet"],
   [[phone, middle, { ...middle, name: "other" }], 800, "tablet"],
   [[], 800, undefined],
-])("of %j, the width %i takes %s", (configs, width, name) => {
+])("with the breakpoints %j, a page of %i px uses the breakpoint %s", (configs, width, name) => {
   expect(calculateCurrentBreakpoint(configs, width)?.name).toBe(name);
 });
 
 test.each<[string, BreakpointConfig, string | undefined, boolean]>([
-  ["is not meant for phones and tablets", { ...phone, enabledForMobile: false }, undefined, false],
-  ["is never reached", { ...desktop, maxWidth: 900, minWidthBeforeScrolling: 1024 }, "", false],
-  ["has only one limit", { ...desktop, minWidthBeforeScrolling: 900 }, "", true],
-  ["belongs to a desktop with fixed places", desktop, "absolute", false],
-  ["belongs to a phone beside such a desktop", phone, "absolute", true],
-])("a breakpoint that %s", (_, config, layoutMode, isKept) => {
+  [
+    "a breakpoint that isn't enabled for phones and tablets is left out",
+    { ...phone, enabledForMobile: false },
+    undefined,
+    false,
+  ],
+  [
+    "a desktop breakpoint that starts at its maximum width is left out",
+    { ...desktop, maxWidth: 900, minWidthBeforeScrolling: 1024 },
+    "",
+    false,
+  ],
+  [
+    "a desktop breakpoint with only one limit applies",
+    { ...desktop, minWidthBeforeScrolling: 900 },
+    "",
+    true,
+  ],
+  ["the desktop breakpoint of an absolute layout is left out", desktop, "absolute", false],
+  ["the phone breakpoint of an absolute layout applies", phone, "absolute", true],
+])("%s", (_, config, layoutMode, isKept) => {
   expect(filterBreakpoints([config], layoutMode)).toEqual(isKept ? [config] : []);
 });
 
-test("breakpoints of odd servers are read as far as they make sense", () => {
+test("breakpoints may contain numbers as texts, and invalid values are left out", () => {
   const odd = {
     ...phone,
     breakpoint: "600",
@@ -49,6 +64,6 @@ test.each<[BreakpointConfig, number]>([
   [{ ...desktop, maxWidth: 1000 }, 1000],
   [{ ...desktop, minWidthBeforeScrolling: 1000 }, Number.POSITIVE_INFINITY],
   [{ ...phone, maxWidth: 300 }, Number.POSITIVE_INFINITY],
-])("with %j the grid is no wider than %d", (config, width) => {
+])("with the breakpoint %j, the grid is at most %d px wide", (config, width) => {
   expect(maxWidthOf(config)).toBe(width);
 });

@@ -39,7 +39,7 @@ export function filterBreakpoints(
   });
 }
 
-/** Returns the largest width of the grid. Only the grid for desktops has a limit. */
+/** Only the grid for desktops has a limit. */
 export function maxWidthOf(config: BreakpointConfig): number {
   const { name, maxWidth, minWidthBeforeScrolling = 0 } = config;
   if (name !== "desktop" || !maxWidth) return Number.POSITIVE_INFINITY;

@@ -25,7 +25,7 @@ const readStoredTabs = readList(
   }),
 );
 
-/** What a widget looks like at one breakpoint. Only tab widgets have a type and a style. */
+/** The look of a widget at one breakpoint. Only tab widgets have a type and a style. */
 interface BreakpointSetting {
   readonly name?: string;
   readonly showBorder?: boolean;
@@ -48,8 +48,7 @@ export function isTabWidget({ kind }: Widget): boolean {
 }
 
 /**
- * Returns the tabs of a tab widget with their widgets. Removes these from `unplaced`, because each widget can
- * be in only one tab.
+ * Also removes the widgets in these tabs from `unplacedWidgets`, because each widget can be in only one tab.
  */
 export function readTabs(tabWidget: Widget, unplaced: Map<number, Widget>): readonly Tab[] {
   const isSingle = tabWidget.properties?.singleWidget === true;
@@ -76,7 +75,7 @@ export function breakpointSettingOf(
   return readSettings(properties?.breakpoints)?.find(({ name }) => name === breakpointName);
 }
 
-/** Returns the setting of a tab widget for a breakpoint or, without one, its first setting. */
+/** If there is no setting for this breakpoint, the first one applies. */
 export function tabSettingOf(tabWidget: Widget, breakpointName?: string): BreakpointSetting {
   const [first = {}] = readSettings(tabWidget.properties?.breakpoints) ?? [];
   return breakpointSettingOf(tabWidget, breakpointName) ?? first;

@@ -1,14 +1,12 @@
 import { type RefCallback, useCallback } from "react";
 import type { PageScroll } from "../PanMode.ts";
 
-/**
- * A page counts as scrolled to its end if it is this close to it, because scroll positions can be fractions.
- */
+/** Scroll positions can be fractions, so a page this close to its end counts as scrolled to the end. */
 const TOLERANCE_PX = 2;
 
 /**
- * Reports how far the scroller around an element is scrolled. Inner elements that have been scrolled get the
- * attribute `data-moved`, so that they can always be scrolled back.
+ * Calls `onChange` when the element's parent is scrolled or has another size. Inner elements that have been
+ * scrolled get the attribute `data-moved`, so that the user can always scroll them back.
  */
 export function useOverflow(onChange: (scroll: PageScroll) => void): RefCallback<HTMLElement> {
   return useCallback(

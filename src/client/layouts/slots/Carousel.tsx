@@ -7,15 +7,15 @@ import "../carousel.css";
 
 type Props = {
   slot: Slot;
-  /** The element that follows the finger. */
+  /** The element with the widgets, which follows the finger during a drag. */
   track: RefObject<HTMLDivElement | null>;
   drawWidget: (widget: Widget, isActive: boolean) => ReactNode;
 };
 
 /**
- * The widgets of a slot side by side, of which one is visible. All of them stay in the page, so that charts
- * and scroll positions don't change. To see another widget, the user swipes on the bar below. Charts and
- * grids need swipes themselves.
+ * Shows one widget of a slot. The others stay beside it in the page, so that charts and scroll positions
+ * don't change.
+ * The user swipes on the bar below, because charts and grids need swipes themselves.
  */
 export const Carousel = observer(function Carousel({ slot, track, drawWidget }: Props) {
   const { widgets, position } = slot;

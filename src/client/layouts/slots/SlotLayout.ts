@@ -18,7 +18,7 @@ export class Slot {
     return this.widgets[this.position];
   }
 
-  /** Shows the widget at another position. Returns false if nothing changes. */
+  /** Returns false if this widget is already visible, or if there is none at this position. */
   setPosition(position: number): boolean {
     if (position === this.position || !this.widgets[position]) return false;
     this.position = position;
@@ -26,7 +26,7 @@ export class Slot {
   }
 }
 
-/** Returns the slots of a layout with their widgets. Widgets that no longer exist are left out. */
+/** Leaves out widgets that no longer exist. */
 export function makeSlots(
   { holdsAll, slots }: LayoutPlan,
   widgets: readonly Widget[],

@@ -16,7 +16,7 @@ type Props = {
   host: LayoutHost;
   views: WidgetViews;
   number: number;
-  /** The name of the slot's area in the style sheet. */
+  /** The name of the slot in `grid-template-areas`. */
   area: string;
 };
 

@@ -7,31 +7,51 @@ const squares = group(group(slot(1), slot(2)), group(slot(3), slot(4)));
 const columns = group(slot(1), slot(2), slot(3));
 
 test.each<[string, StoredLayout, number[][]]>([
-  ["two levels", { layoutType: "l2x2", layoutStructure: squares }, [[1], [2], [3], [4]]],
-  ["capitals and blanks", { layoutType: " L3X1V ", layoutStructure: columns }, [[1], [2], [3]]],
   [
-    "slots beyond what another layout wrote stay empty",
+    "each leaf of a structure with two levels is a slot",
+    { layoutType: "l2x2", layoutStructure: squares },
+    [[1], [2], [3], [4]],
+  ],
+  [
+    "capital letters and spaces in the layout type are ignored",
+    { layoutType: " L3X1V ", layoutStructure: columns },
+    [[1], [2], [3]],
+  ],
+  [
+    "slots that the stored structure doesn't contain are empty",
     { layoutType: "l3x3", layoutStructure: squares },
     [[1], [2], [], [3], [4], [], [], [], []],
   ],
   [
-    "one level read as two repeats its slots",
+    "a structure with one level repeats its slots in a layout with two levels",
     { layoutType: "l3x3", layoutStructure: columns },
     [[1], [1], [1], [2], [2], [2], [3], [3], [3]],
   ],
   [
-    "a node without widgets gives way to its neighbours",
+    "a group without widgets gets those of the next group",
     { layoutType: "l2x1", layoutStructure: group({}, slot(5)) },
     [[], [5], [5]],
   ],
   [
-    "gaps in the structure",
+    "gaps in the structure become empty slots",
     { layoutType: "l2x1", layoutStructure: group(null, group(slot(7))) },
     [[], [], [7]],
   ],
-  ["an unknown layout is one slot", { layoutType: "l9", layoutStructure: squares }, [[1, 2, 3, 4]]],
-  ["a name that every object has", { layoutType: "constructor" }, [[]]],
-  ["no structure", { layoutType: "l2x1h", layoutStructure: null }, [[], []]],
+  [
+    "an unknown layout type becomes a single slot with all widgets",
+    { layoutType: "l9", layoutStructure: squares },
+    [[1, 2, 3, 4]],
+  ],
+  [
+    "a layout type with the name of an object's property is unknown",
+    { layoutType: "constructor" },
+    [[]],
+  ],
+  [
+    "without a structure, all slots are empty",
+    { layoutType: "l2x1h", layoutStructure: null },
+    [[], []],
+  ],
 ])("%s", (_, stored, slots) => {
   expect(readLayout(stored).slots).toEqual(slots);
 });
@@ -50,7 +70,7 @@ test.each([
   ["l4x1", 5],
   ["l3x1v", 3],
   ["l4x1v", 4],
-])("%s draws each of its %i slots", (layoutType, count) => {
+])("the layout %s shows all of its %i slots", (layoutType, count) => {
   const { rows, slots } = readLayout({ layoutType });
   expect(slots).toHaveLength(count);
   expect(new Set(rows.join(""))).toHaveLength(count);
@@ -80,10 +100,13 @@ test.each([
   ["l4x1", "v[h[1 2 3 4] h[5]]"],
   ["l3x1v", "v[1 2 3]"],
   ["l4x1v", "v[1 2 3 4]"],
-])("%s is written as all clients write it, and read back", (layoutType, expected) => {
-  const plan = readLayout({ layoutType });
-  const slots = plan.slots.map((_, index) => [index + 1]);
-  const layoutStructure = writeStructure(plan, slots);
-  expect(abridge(layoutStructure)).toBe(expected);
-  expect(readLayout({ layoutType, layoutStructure }).slots).toEqual(slots);
-});
+])(
+  "the layout %s is written in the format of all clients, and can be read again",
+  (layoutType, expected) => {
+    const plan = readLayout({ layoutType });
+    const slots = plan.slots.map((_, index) => [index + 1]);
+    const layoutStructure = writeStructure(plan, slots);
+    expect(abridge(layoutStructure)).toBe(expected);
+    expect(readLayout({ layoutType, layoutStructure }).slots).toEqual(slots);
+  },
+);

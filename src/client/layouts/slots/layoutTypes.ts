@@ -6,7 +6,9 @@ import {
   readTextOrNumber,
 } from "../../../shared/core/readers.ts";
 
-/** Where the slots of a fixed layout are on the screen, and where a stored layout lists their widgets. */
+/**
+ * Describes a fixed layout: where its slots are on the screen, and where a stored layout lists their widgets.
+ */
 interface LayoutType {
   /**
    * The rows of the screen. Each letter is a cell of equal size, and a slot fills all cells with its letter.
@@ -16,8 +18,8 @@ interface LayoutType {
   /** The number of slots in each group of the stored structure, in the order of the slots. */
   readonly groups: readonly number[];
   /**
-   * What the stored structure contains as its own orientation, and as that of its groups. Without the second
-   * one, there are no groups. All clients write these words, but none reads them, so some are wrong.
+   * The orientation of the stored structure, and that of its groups if it has any. All clients write these
+   * values and none reads them, so some are wrong.
    */
   readonly orientations: readonly [structure: Orientation, groups?: Orientation];
 }
@@ -26,7 +28,7 @@ type Orientation = "horizontal" | "vertical";
 
 const ONE_SLOT: LayoutType = { rows: ["a"], groups: [1], orientations: ["horizontal"] };
 
-/** The layout is a free grid. If it can't be shown, all widgets share one slot. */
+/** The type of a free grid. If the grid has no version for phones, all widgets share one slot. */
 const FREE_GRID = "dl";
 
 const layoutTypes: { readonly [id: string]: LayoutType } = {
@@ -91,8 +93,8 @@ export interface LayoutPlan extends LayoutType {
 }
 
 /**
- * Reads a stored layout. Only the position of a slot in the structure counts, whatever type of layout has
- * written it. An unknown type becomes a single slot with all widgets.
+ * The structure may come from another type of layout, so only the position of each slot counts. An unknown
+ * type becomes a single slot with all widgets.
  */
 export function readLayout({ layoutType, layoutStructure }: StoredLayout): LayoutPlan {
   const root = layoutStructure ?? {};

@@ -6,12 +6,12 @@ import type { Locations } from "../Locations.ts";
 import { areSamePlaces } from "../Place.ts";
 
 /**
- * The selected places in the panel with a dashboard's filters. Changes are applied together with the filters.
+ * The selected locations in the filter panel of a dashboard. Changes are applied together with the filters.
  */
 export class PlacesInFilters {
   readonly #locations: Locations;
   readonly #before: readonly StoredLocation[];
-  /** If filters can't be applied, the places can only be viewed. */
+  /** If the filters are read-only, the locations are read-only, too. */
   readonly isReadOnly: boolean;
   places: readonly StoredLocation[];
 
@@ -36,12 +36,12 @@ export class PlacesInFilters {
     this.places = this.places.filter((each) => each !== place);
   }
 
-  /** Opens the panel in which the user selects places. */
+  /** Opens the panel in which the user selects locations. */
   open(): void {
     this.#locations.selectPlaces(this.places, this.setPlaces);
   }
 
-  /** Applies the places with the request that applies the filters. */
+  /** If the locations have changed, applies them with `request`, which applies the filters. */
   apply(request: () => Promise<boolean>): Promise<boolean> {
     return this.isChanged ? this.#locations.saveIfAccepted(this.places, request) : request();
   }

@@ -6,7 +6,7 @@ import { placeNameOf } from "../Place.ts";
 import type { PlacesInFilters } from "./PlacesInFilters.ts";
 import "./places-in-filters.css";
 
-/** Shows the selected places above the filters of a dashboard. */
+/** Shows the selected locations above the filters of a dashboard. */
 export const PlacesInFiltersView = observer(function PlacesInFiltersView(props: {
   chosen: PlacesInFilters;
 }) {

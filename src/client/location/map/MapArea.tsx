@@ -13,7 +13,7 @@ const LocationMap = lazy(() => withTimeout(import("./LocationMap.tsx")));
 
 type Props = { locationPanel: LocationPanel; map: PlaceMap };
 
-/** Shows the map with its messages and buttons, and the place that was tapped. */
+/** Shows the map with its messages and buttons, and the details of the tapped location. */
 export const MapArea = observer(function MapArea({ locationPanel, map }: Props) {
   const { list, phase, position, searchArea } = locationPanel;
   const texts = useTexts();

@@ -1,6 +1,6 @@
 import type { MarkerKind } from "./signs.ts";
 
-/** A small image, and the point in it that marks the position, in pixels of the image. */
+/** A small image, and the point in it that is drawn at the marker's position, in pixels of the image. */
 export interface MarkerImage {
   readonly picture: OffscreenCanvas;
   readonly x: number;
@@ -8,7 +8,7 @@ export interface MarkerImage {
 }
 
 const PIN = { width: 17, height: 24, middle: 8 };
-/** The scale of the pin whose place is shown below the map. */
+/** The scale of the pin whose location is shown below the map. */
 const FOCUSED_SIZE = 1.4;
 const SHAPE = new Path2D(
   "M8 23.2C6.5 18.5 1 14.4 1 8.4a7.25 7.25 0 0 1 14.5 0c0 6-6 10.1-7.5 14.8Z",
@@ -56,7 +56,6 @@ export class MarkerImages {
     });
   }
 
-  /** Draws the marker for the user's position. */
   #drawUserPosition(): MarkerImage {
     const middle = { x: HERE_PX / 2, y: HERE_PX / 2 };
     return this.#draw({ width: HERE_PX, height: HERE_PX, ...middle }, 1, (context) => {

@@ -10,11 +10,11 @@ export interface Pin {
 
 export interface ShownPins {
   readonly pins: readonly Pin[];
-  /** The host codes of the selected places. */
+  /** The host codes of the selected locations. */
   readonly chosen: { has(hostCode: string): boolean };
-  /** The host code of the place that is shown below the map. */
+  /** The host code of the location whose details are shown below the map. */
   readonly focused: string | undefined;
-  /** The user's position, around which places were searched. */
+  /** The user's position, around which the client has searched. */
   readonly here: Position;
 }
 
@@ -23,7 +23,7 @@ const PIN_HEIGHT_PX = 24;
 const TAP_RADIUS_PX = 24;
 /** The highest resolution. Sharper images would only take longer to draw. */
 const MAX_PIXEL_RATIO = 2;
-/** How many markers are drawn without a pause. */
+/** After so many markers, the browser gets time to react to the user. */
 const MARKERS_PER_TASK = 100;
 
 interface Tile {
@@ -44,14 +44,14 @@ export class PinLayer {
   readonly #markerImages = new MarkerImages(this.#scale);
   readonly #tiles = new Map<HTMLElement, Tile>();
   readonly #pendingTiles = new Set<Tile>();
-  /** The markers on each tile, by zoom level. */
+  /** For each zoom level, the markers on each tile. */
   readonly #markers = new Map<number, ReadonlyMap<string, readonly Marker[]>>();
   #isPainting = false;
   #shown: ShownPins | undefined;
 
   constructor(map: L.Map) {
     this.#map = map;
-    // Above all layers from the server.
+    // Draw the pins above all layers from the server.
     map.createPane("pins").style.zIndex = "640";
     const layer = new L.GridLayer({ pane: "pins", tileSize: TILE_PX });
     Object.assign(layer, { createTile: this.#createTile });
@@ -131,7 +131,7 @@ export class PinLayer {
       if (index % MARKERS_PER_TASK === MARKERS_PER_TASK - 1) await nextTask();
       const stamp = this.#markerImages.get(kind);
       const [left, top] = [x * this.#scale - stamp.x, y * this.#scale - stamp.y];
-      // At whole pixels, the browser needs no time to smooth the image.
+      // At integer coordinates, the browser needs no time to smooth the image.
       context?.drawImage(stamp.picture, Math.round(left), Math.round(top));
     }
     canvas.width = side;

@@ -39,7 +39,7 @@ async function drawPins() {
   return { box, heard, pinMap, press, state };
 }
 
-test("a long press on a pin is one thing, a tap another, and its release is neither", async () => {
+test("a long press on a pin isn't also reported as a tap", async () => {
   const { heard, press } = await drawPins();
   await press(SIZE / 2 - 12, 450);
   expect(heard).toEqual([["hold", "S-1"]]);
@@ -51,7 +51,7 @@ test("a long press on a pin is one thing, a tap another, and its release is neit
   ]);
 });
 
-test("of several pins at one place, a finger means the one that can be seen", async () => {
+test("if pins cover each other, a long press finds the visible one", async () => {
   const { heard, pinMap, press } = await drawPins();
   const pins = ["S-1", "S-2", "S-3"].map((hostCode) => ({ hostCode, position: HERE }));
   pinMap.show({ pins, chosen: new Set(["S-2"]), focused: undefined, here: HERE });
@@ -59,7 +59,7 @@ test("of several pins at one place, a finger means the one that can be seen", as
   expect(heard).toEqual([["hold", "S-2"]]);
 });
 
-test("a finger that lands a little below a pin means no chosen one beside it", async () => {
+test("a tap slightly below a pin finds this pin, and not a selected one beside it", async () => {
   const { heard, pinMap, press } = await drawPins();
   const { northEast, southWest } = pinMap.area;
   const besidePx = 9;
@@ -74,7 +74,7 @@ test("a finger that lands a little below a pin means no chosen one beside it", a
   expect(heard).toEqual([["tap", "S-1"]]);
 });
 
-test("only a map that has moved offers to search again", async () => {
+test("a map that has moved offers a new search, but a map that was only resized doesn't", async () => {
   const { box, pinMap, state } = await drawPins();
   const height = pinMap.area.northEast.latitude;
   box.style.blockSize = `${SIZE - 51}px`;
@@ -84,7 +84,7 @@ test("only a map that has moved offers to search again", async () => {
   expect(state.hasMoved).toBe(true);
 });
 
-test("a pin moves out from under what is told of its place, which is higher in large text", async () => {
+test("the map moves up if the details of a location would cover its pin, which depends on the text size", async () => {
   const { pinMap, press, state } = await drawPins();
   const { fontSize } = document.documentElement.style;
   onTestFinished(() => {

@@ -19,7 +19,7 @@ interface Gestures {
   readonly onHold: (hostCode: string) => void;
 }
 
-/** Draws the map of places in the page. */
+/** Draws the map with the locations in the page. */
 export class PinMap implements DrawnMap {
   readonly #map: ServerMap;
   readonly #pins: PinLayer;
@@ -102,7 +102,7 @@ export class PinMap implements DrawnMap {
     const center = toPosition(engine.getCenter());
     const { view } = this.#state;
     const zoom = engine.getZoom();
-    // If only its size has changed, the map shows the same area, except for about a pixel.
+    // When only its size changes, the centre of the map can move by about a pixel.
     const project = (position: Position) => engine.project(toLatLng(position), zoom);
     const distance = view ? project(view.center).distanceTo(project(center)) : 0;
     const isSame = view?.zoom === zoom && distance < MIN_MOVE_PX;
@@ -125,7 +125,9 @@ export class PinMap implements DrawnMap {
     return true;
   }
 
-  /** Details about the tapped place cover the bottom of the map. If its pin is there, moves the map up. */
+  /**
+   * The details of the tapped location cover the bottom of the map. If the pin is there, moves the map up.
+   */
   #keepPinVisible(point: L.Point): void {
     const { engine } = this.#map;
     const { y: height } = engine.getSize();

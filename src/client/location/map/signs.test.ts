@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { markersByTile } from "./signs.ts";
 
-test("a sign stands on every tile that it touches, below those that matter more", () => {
+test("a marker is drawn on each tile that it touches, and selected pins cover the others", () => {
   const at = (longitude: number, latitude: number) => ({ longitude, latitude });
   const pins = [
     { hostCode: "focused", position: at(100, 100) },

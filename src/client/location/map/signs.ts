@@ -2,9 +2,9 @@ import type { Position } from "../../device/Device.ts";
 import type { Pin, ShownPins } from "./PinLayer.ts";
 
 export const TILE_PX = 256;
-/** The largest distance that a marker extends from its position. */
+/** How far the image of a marker can extend from its position. */
 const OVERLAP_PX = 36;
-/** Pins this close to each other look like one, so only one of them is drawn. In pixels. */
+/** Pins this close to each other look like one, so only one of them is drawn. */
 export const HIDDEN_PX = 3;
 
 /** The kinds of markers, from the lowest layer to the uppermost. */
@@ -26,7 +26,7 @@ function markerKindOf({ hostCode }: Pin, { chosen, focused }: ShownPins): Marker
   return chosen.has(hostCode) ? "chosen" : "pin";
 }
 
-/** Returns the layer of a pin. Those in higher layers cover the others. */
+/** Pins in higher layers cover those in lower layers. */
 export function layerOf(pin: Pin, shown: ShownPins): number {
   return KINDS.indexOf(markerKindOf(pin, shown));
 }

@@ -22,7 +22,7 @@ export class LocationFilterPage implements PanelPage {
     return this.choice.isChanged;
   }
 
-  /** Closing this page always leads back to the filters, and keeps the selected members. */
+  /** Closing this page always returns to the list of filters, and keeps the selected members. */
   readonly onDismiss = async (): Promise<boolean> => {
     this.#leave();
     return false;
@@ -33,7 +33,9 @@ export class LocationFilterPage implements PanelPage {
   }
 }
 
-/** The filters for places. The user's selection in them is stored for further searches. */
+/**
+ * The filters that narrow the search for locations. The user's selections are stored for further searches.
+ */
 export class LocationFilters {
   readonly #app: App;
   choices: readonly FilterChoice[] = [];
@@ -49,7 +51,7 @@ export class LocationFilters {
     return this.choices.filter(({ picker }) => picker.selection.members.length > 0).length;
   }
 
-  /** The selected members, in the format of a search request. */
+  /** The selected members of all filters, in the format of a search request. */
   get selections(): string {
     const stored = Object.entries(this.#app.user.locationFilters ?? {});
     const codes = stored.map(([key, members]) => [key, members.map(({ value }) => value)]);
@@ -57,9 +59,9 @@ export class LocationFilters {
   }
 
   /**
-   * Shows the filters that the server offers for places, with the user's stored selection. Returns true if
-   * the selection in a filter was dropped because the server no longer offers it. Otherwise, the user could
-   * neither see nor change that selection.
+   * Shows the filters that the server offers for locations, with the user's stored selections. If the server
+   * no longer offers a filter, deletes its selection, because the user could neither see nor change it.
+   * Returns true in this case.
    */
   setFilters(items: readonly JsonObject[] = []): boolean {
     const { entrance, user } = this.#app;
@@ -80,7 +82,7 @@ export class LocationFilters {
     return true;
   }
 
-  /** Stores the members that were selected on the page of a filter. */
+  /** Stores the members that the user has selected on the page of a filter. */
   saveSelection(choice: FilterChoice): void {
     if (!choice.isChanged) return;
     const [changed] = choice.applyTo(choice.filter);
@@ -108,7 +110,7 @@ export class LocationFilters {
       findOwner,
     });
     choice.picker.header.allowSearch = true;
-    // Filters for places can only include members, not exclude them.
+    // Filters for locations can only include members, not exclude them.
     choice.picker.isExcluded = undefined;
     return choice;
   }

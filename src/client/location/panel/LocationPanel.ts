@@ -21,14 +21,14 @@ const UNEXPECTED =
  */
 type Phase = "off" | "waiting" | "found" | "failed";
 
-/** The panel in which the user searches and selects places. A new one is created each time it opens. */
+/** The panel in which the user searches and selects locations. A new one is created each time it opens. */
 export class LocationPanel implements PanelPage {
   readonly #app: App;
   readonly #onApply: (places: readonly StoredLocation[]) => void;
   readonly #requests = new LatestRequest();
   /**
-   * The map has shown all places within the current distance once. From then on, it stays where the user
-   * moves it.
+   * Whether the map has shown all locations within the current distance. From then on, it stays where the
+   * user moves it.
    */
   #hasFittedMap = false;
   readonly name = "locationPanel";
@@ -42,7 +42,7 @@ export class LocationPanel implements PanelPage {
   tab: "locations" | "filters" = "locations";
   phase: Phase = "off";
   failure = "";
-  /** If there is no room for both, whether the map is shown instead of the list. */
+  /** Whether the map is visible instead of the list. Not used on large screens, which show both. */
   isMapShown = false;
   position: Position | undefined = undefined;
   distance: LocationDistance | undefined = undefined;
@@ -70,7 +70,7 @@ export class LocationPanel implements PanelPage {
     return this.list.isChanged || this.hasNewDistance;
   }
 
-  /** First ends a search. If the panel closed at once, the user would lose the selection. */
+  /** Ends a search first. If the panel closed at once, the selection would be lost. */
   get backAction(): (() => void) | undefined {
     return this.header.phase === "results" ? this.header.clearSearch : undefined;
   }
@@ -83,7 +83,7 @@ export class LocationPanel implements PanelPage {
 
   get canApply(): boolean {
     if (this.phase === "off") return false;
-    // On the tab with the filters, there is only something to apply if the selected places have changed.
+    // On the tab with the filters, there is only something to apply if the selected locations have changed.
     if (this.tab === "filters") return this.list.isChanged;
     return this.phase !== "failed" || this.list.rows.length > 0 || this.list.isChanged;
   }
@@ -101,7 +101,6 @@ export class LocationPanel implements PanelPage {
     return this.#app.connection.baseUrl;
   }
 
-  /** Finds the user's position, and searches for places around it. */
   async locateAndSearch(): Promise<void> {
     const { device, locations, texts } = this.#app;
     if (!locations.isOn) return;
@@ -115,7 +114,7 @@ export class LocationPanel implements PanelPage {
     await this.#search();
   }
 
-  /** Repeats what has failed: finding the user's position, or searching for places. */
+  /** Repeats what has failed: finding the user's position, or searching for locations. */
   retry(): Promise<void> {
     return this.position ? this.#search() : this.locateAndSearch();
   }
@@ -148,7 +147,8 @@ export class LocationPanel implements PanelPage {
     if (!distance) return;
     this.distance = distance;
     this.hasNewDistance = true;
-    // Show all places within the new distance. The area of the map, with the value 0, is already visible.
+    // Show all locations within the new distance. With the distance 0, the client searches in the visible
+    // area, so the map need not move.
     if (value > 0) this.#hasFittedMap = false;
     await this.#search();
   }
@@ -171,7 +171,7 @@ export class LocationPanel implements PanelPage {
     this.isMapShown = !this.isMapShown;
   }
 
-  /** Called after a long press on a pin. Selects or deselects its place, and shows the place. */
+  /** Call after a long press on a pin. Selects or deselects its location, and shows the details. */
   onPinHold(hostCode: string): void {
     const place = this.list.find(hostCode);
     if (place) this.list.toggle(place);
@@ -185,7 +185,7 @@ export class LocationPanel implements PanelPage {
     return true;
   }
 
-  /** Opens a place in the device's own app for maps. */
+  /** Opens a location in the device's own app for maps. */
   openInMapsApp({ latitude, longitude, name }: Place): void {
     if (latitude === undefined || longitude === undefined) return;
     this.#app.device.openInMapsApp?.({ latitude, longitude }, name ?? "");
@@ -196,8 +196,8 @@ export class LocationPanel implements PanelPage {
   }
 
   /**
-   * Returns the distance of the last search, or the stored one, if the server still offers it. Otherwise,
-   * returns the first one.
+   * Returns the distance of the last search or, after a restart, the stored one. If the server doesn't offer
+   * it, returns the first available distance.
    */
   #findInitialDistance(): LocationDistance | undefined {
     const { distances, distanceUnit, searchedDistance } = this.#app.locations;
@@ -206,7 +206,7 @@ export class LocationPanel implements PanelPage {
     return distances.find(({ value }) => value === last?.value) ?? distances[0];
   }
 
-  /** Also requests the filters until they are known, because the first search may have failed. */
+  /** Also requests the filters if there are none yet, because the first search may have failed. */
   async #search({ includeFilters = this.filters.choices.length === 0 } = {}): Promise<void> {
     const { connection, locations } = this.#app;
     const signal = this.#requests.next();
@@ -264,7 +264,7 @@ export class LocationPanel implements PanelPage {
     this.header.allowSearch = this.tab === "locations" && this.position !== undefined;
   }
 
-  /** The title contains the search text only above the list of places. */
+  /** The title contains the search text only above the list of locations. */
   #updateHeader(): void {
     const { texts } = this.#app;
     const search = this.tab === "locations" ? this.list.search : undefined;
@@ -298,7 +298,7 @@ export class LocationPanel implements PanelPage {
 
   #setTextSearch(search: { text: string; settings: SearchSettings } | undefined): void {
     this.list.search = search;
-    // After a failure, the list contains nothing to search, so ask the server again.
+    // After a failure, the list has nothing to search in, so ask the server again.
     const isForServer = this.#app.features.hasFeature("locationServerSearch");
     if (isForServer || this.phase === "failed") void this.retry();
   }

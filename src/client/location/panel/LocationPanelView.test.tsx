@@ -10,7 +10,7 @@ import "../../../shared/ui/design.css";
 const ANTWERP = { latitude: 51.22, longitude: 4.4 };
 const PORTO = { latitude: 41.15, longitude: -8.61 };
 
-test("places show how and when they sell, and where they are, also from where the user has gone", async () => {
+test("locations show their sales, dates and distance, and the user can search around a new position", async () => {
   await page.viewport(1024, 768);
   const { app, device, server } = await startClient();
   device.locate = async () => ANTWERP;

@@ -23,21 +23,23 @@ interface TextSearch {
 /** Fields that only define the style of a row. */
 const HIDDEN_FIELDS = ["HighlightColor", "HighlightStyle"];
 
-/** The places that were found, and the user's selection, which may contain places of earlier searches. */
+/**
+ * The locations that were found, and the user's selection, which may contain locations of earlier searches.
+ */
 export class PlaceList {
   readonly #before: readonly StoredLocation[];
   rows: readonly Place[] = [];
   figures: PlaceFigures = {};
   chosen: ReadonlyMap<string, Place>;
   /**
-   * The places that were selected before the last search. They are listed first, and stay there when the user
-   * deselects them.
+   * The locations that were selected before the last search. They are listed first, and stay there when the
+   * user deselects them.
    */
   #selectedBefore: ReadonlySet<string> = new Set();
-  /** Places further away are left out. 0 means no limit. */
+  /** Locations further away are left out. 0 means no limit. */
   #maxDistance = 0;
   /**
-   * The list contains only selected places, because the search has failed. The search text doesn't apply to
+   * The search has failed, so the list contains only selected locations. The search text doesn't apply to
    * them.
    */
   #showsOnlySelected = false;
@@ -59,7 +61,7 @@ export class PlaceList {
     return !areSamePlaces(this.#before, [...this.chosen.values()]);
   }
 
-  /** Shows the places of a new search. Selected places stay in the list. */
+  /** Shows the locations of a new search. Selected locations stay in the list. */
   setResults(found: readonly Place[], figures: PlaceFigures = {}, reach = 0): void {
     const codes = new Set(found.map(({ hostCode }) => hostCode));
     const missing = [...this.chosen.values()].filter(({ hostCode }) => !codes.has(hostCode));
@@ -72,7 +74,6 @@ export class PlaceList {
     this.chosen = new Map(known.map((place) => [place.hostCode, place]));
   }
 
-  /** Shows only the selected places. */
   showOnlySelected(): void {
     this.setResults([], this.figures);
     this.#showsOnlySelected = true;
@@ -96,7 +97,7 @@ export class PlaceList {
     return this.rows.find((place) => place.hostCode === hostCode);
   }
 
-  /** The places that match the distance and the search text. */
+  /** The locations that match the distance and the search text. */
   get matchingPlaces(): readonly Place[] {
     const isMeant =
       this.search && !this.#showsOnlySelected ? searchPlaces(this.search) : () => true;
@@ -108,7 +109,7 @@ export class PlaceList {
   }
 
   /**
-   * The selected places in the order of the list. Before the first answer, none of them is in the list yet.
+   * The selected locations, sorted like the list. Until the first answer, they are missing in `locations`.
    */
   get selection(): readonly Place[] {
     const listed = this.rows.filter(this.isChosen);
@@ -117,7 +118,7 @@ export class PlaceList {
     return [...listed, ...others].toSorted(this.#compare);
   }
 
-  /** The fields by which the places can be sorted, besides their distance. */
+  /** The fields by which the locations can be sorted, besides their distance. */
   get sortFields(): readonly string[] {
     const names = (this.rows[0]?.fields ?? []).map(({ name }) => name);
     return [...new Set(names)].filter((name) => !HIDDEN_FIELDS.includes(name));
@@ -141,7 +142,7 @@ export class PlaceList {
   };
 }
 
-/** Returns a function that tells whether a place matches the search text, with the settings of the search. */
+/** Returns a function that tells whether a location matches the search text. */
 function searchPlaces({ settings, text }: TextSearch): (place: Place) => boolean {
   const { caseSensitive, searchType, viewBy } = settings;
   const read = caseSensitive ? normalizeInput : normalizeForSearch;
@@ -154,7 +155,7 @@ function searchPlaces({ settings, text }: TextSearch): (place: Place) => boolean
 
 /**
  * Removes the distance and the figures of an earlier search, because they may be outdated. The next search
- * that finds the place provides new ones.
+ * that finds the location provides new ones.
  */
 function withoutSearchData({ hostCode, latitude, longitude, name }: Place): Place {
   return {
@@ -175,7 +176,7 @@ function figureOf({ fields = [] }: Place, name: string): Value {
 
 const KINDS = ["number", "string", "undefined"];
 
-/** Sorts numbers before other texts, and unknown values last, in both directions. */
+/** Numbers come before texts, and unknown values are always last, even in descending order. */
 function compareValues(one: Value, other: Value, sign: number): number {
   const kinds = KINDS.indexOf(typeof one) - KINDS.indexOf(typeof other);
   if (kinds !== 0 || one === undefined || other === undefined || one === other) return kinds;

@@ -13,7 +13,7 @@ import { SortButton } from "./SortButton.tsx";
 
 type Props = { locationPanel: LocationPanel };
 
-/** Lists the places that were found or, after a failure, those that were selected before. */
+/** Lists the locations that were found. After a failure, lists those that were selected before. */
 export const PlaceListView = observer(function PlaceListView({ locationPanel }: Props) {
   const { failure, list, phase, retry } = locationPanel;
   const texts = useTexts();

@@ -11,20 +11,20 @@ export interface Area {
 /** The map while it is in the page. */
 export interface DrawnMap {
   readonly area: Area;
-  /** Settles when the map has stopped moving. */
+  /** Resolves when the map has stopped moving. */
   moveTo(position: Position): Promise<void>;
 }
 
-/** The state of the map of places. */
+/** The state of the map with the locations. */
 export class PlaceMap {
   readonly layers: readonly MapLayerConfig[];
-  /** The host code of the place that is shown below the map. */
+  /** The host code of the location whose details are shown below the map. */
   focused: string | undefined = undefined;
   /** The user has moved the map since the last search. */
   hasMoved = false;
-  /** The map must next show all places that were found. */
+  /** The map must next show all locations that were found. */
   mustFitPlaces = false;
-  /** The last position of the map, for a new map that replaces it. */
+  /** The last visible part, for a new map that replaces this one. */
   view: { readonly center: Position; readonly zoom: number } | undefined = undefined;
   /** The map could not be loaded, so there is no area to search. */
   isMissing = false;
@@ -49,7 +49,7 @@ export class PlaceMap {
     if (this.#drawn === drawn) this.#drawn = undefined;
   }
 
-  /** Settles when the map has been drawn. Undefined if it could not be loaded. */
+  /** Resolves to undefined if the map could not be loaded. */
   get drawn(): Promise<DrawnMap | undefined> {
     if (this.#drawn || this.isMissing) return Promise.resolve(this.#drawn);
     return new Promise((resolve) => {
@@ -57,7 +57,7 @@ export class PlaceMap {
     });
   }
 
-  /** Shows the details of a place, or hides them if they are already visible. */
+  /** Shows the details of a location, or hides them if they are already visible. */
   toggleFocus(hostCode: string | undefined): void {
     this.focused = hostCode === this.focused ? undefined : hostCode;
   }

@@ -7,7 +7,9 @@ function matchMediaOf(query: string) {
   return typeof matchMedia === "undefined" ? undefined : matchMedia(query);
 }
 
-/** Whether the map is beside the list. Otherwise, only one of them is visible. */
+/**
+ * Whether the page is wide enough to show the map beside the list. Otherwise, only one of them is visible.
+ */
 export function useRoomForMap(): boolean {
   return useSyncExternalStore(watch, () => ENOUGH?.matches ?? false);
 }

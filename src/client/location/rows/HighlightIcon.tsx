@@ -22,7 +22,7 @@ const DEFAULT = "tabstyle-arrow";
 
 type Props = { look: string | undefined; color: string };
 
-/** Shows the icon by which the server marks a place. */
+/** Shows the icon with which the server rates a location. */
 export function HighlightIcon({ look = DEFAULT, color }: Props) {
   if (!isColor(color)) return null;
   const known = Object.hasOwn(SHAPES, look) ? look : DEFAULT;

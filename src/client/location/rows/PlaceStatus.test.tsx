@@ -6,7 +6,7 @@ import { PlaceStatus } from "./PlaceStatus.tsx";
 
 const texts = await loadTexts("english");
 
-test("a place that has sold nothing says so", async () => {
+test("a location that has sold nothing shows the value 0", async () => {
   const fields = [
     { id: 1, name: "Sales", value: 0 },
     { id: 2, name: "Change", value: -100 },

@@ -7,7 +7,7 @@ import { HighlightIcon } from "./HighlightIcon.tsx";
 
 type Props = { place: Place; figures: PlaceFigures };
 
-/** Shows a figure of the place, its change, and an icon that rates both. */
+/** Shows a figure of the location, its change, and an icon that rates both. */
 export function PlaceStatus({ place, figures }: Props) {
   const { fields = [], highlightColor, highlightStyle } = place;
   const { dataFieldName = "", dataFieldPercentId, dataFieldThisId, dateRange } = figures;
@@ -31,7 +31,7 @@ export function PlaceStatus({ place, figures }: Props) {
 }
 
 interface FrameProps {
-  /** The name for screen readers, with the place and its figures. */
+  /** The name for screen readers, with the location and its figures. */
   readonly label: string;
   readonly dateRange?: string | undefined;
   readonly children: ReactNode;

@@ -3,7 +3,7 @@ import { render } from "vitest-browser-react";
 import type { Place } from "../Place.ts";
 import { PlaceText } from "./PlaceText.tsx";
 
-test("what a server writes about a place runs nothing, and keeps its links and pictures", async () => {
+test("the server's text about a location can't run scripts, and keeps its links and images", async () => {
   const formattedResponse = `<b>Ghent</b><script>globalThis.hacked = 1</script>
     <img src="missing.png" onerror="globalThis.hacked = 2"><img src="javascript:alert(1)">
     <a href="javascript:alert(1)">bad</a> <a href="https://shop.test/">good</a>`;
@@ -20,7 +20,7 @@ test("what a server writes about a place runs nothing, and keeps its links and p
   ]);
 });
 
-test("a row that shows another place keeps no figure of the one before", async () => {
+test("a row that is reused for another location doesn't show the previous fields", async () => {
   const sales = [1, 2].map((value) => ({ name: "Sales", value }));
   const draw = (hostCode: string, fields: Place["fields"] = []) => (
     <PlaceText place={{ hostCode, fields }} baseUrl="/" />

@@ -2,9 +2,7 @@ import { Markup } from "../../../shared/ui/Markup.tsx";
 import { type Place, placeNameOf } from "../Place.ts";
 import { formatFigure } from "./formatFigure.ts";
 
-/**
- * Shows the server's text about a place. If there is none, shows its fields or, without any, only its name.
- */
+/** Shows the server's text about a location. If there is none, shows its fields, or only its name. */
 export function PlaceText({ place, baseUrl }: { place: Place; baseUrl: string }) {
   const { fields = [], formattedResponse } = place;
   if (formattedResponse !== undefined) {

@@ -20,12 +20,12 @@ import type { Widget } from "../../widgets/Widget.ts";
 import { readParameters, type WidgetParameter } from "../../widgets/WidgetParameters.ts";
 
 /**
- * A copy of a dashboard on the device. It contains the server's description, the figures of all widgets, the
- * user's changes, and everything that otherwise comes from the session.
+ * A dashboard as it is stored on the device, with its figures, the user's changes, and everything that an
+ * open dashboard otherwise reads from the session.
  */
 export type DashboardCopy = JsonObject & DashboardResponse;
 
-/** Describes the open dashboard. `answer` has just been applied to it. */
+/** The caller must have applied `answer` to `dashboard` before. */
 export function buildCopy(
   app: App,
   dashboard: Dashboard,
@@ -60,14 +60,14 @@ export function buildCopy(
 }
 
 /**
- * The chart and the grid have both just been loaded, and offline there is nothing newer. Therefore, neither
- * is marked as outdated.
+ * Neither the chart nor the grid is marked as outdated, because the copy has just loaded both, and can't load
+ * anything newer offline.
  */
 export function describeWidget(widget: Widget): WidgetAnswer {
   return { ...widget.toSaved(), id: widget.id, chartDirty: false, gridDirty: false };
 }
 
-/** Returns what a copy needs from the current session to look the same without one, and the current time. */
+/** Returns the fields of the session that a copy needs to look the same offline, and the current time. */
 export function describeSession({ entrance, features, session }: App): JsonObject {
   return {
     savedAt: new Date().toISOString(),
@@ -81,8 +81,8 @@ export function describeSession({ entrance, features, session }: App): JsonObjec
 }
 
 /**
- * If a copy is from another server or data set, returns where it is from, as a text for the user. A test
- * server often has the same dashboards with the same ids, but with other figures.
+ * Returns the data set and the server's address if they differ from those of the current session. A test
+ * server often has dashboards with the same ids, but with other figures.
  */
 export function describeForeignOrigin(
   { entrance, user }: App,
@@ -92,8 +92,8 @@ export function describeForeignOrigin(
   const [index, address = ""] = (readText(copy.savedFrom) ?? dataSetKey).split(" ");
   const [ownIndex, ownAddress = ""] = dataSetKey.split(" ");
   const dataSet = readText(copy.savedIn) ?? "";
-  // Since the copy was saved, the server may have switched to HTTPS, and may have new data sets before this
-  // one.
+  // Since the copy was saved, the server may have switched to HTTPS. It may also have more data sets, which
+  // changes their numbers.
   const isSameServer = address.replace("http:", "https:") === ownAddress.replace("http:", "https:");
   const isSameDataSet = dataSets.includes(dataSet)
     ? dataSet === user.dataSetName
@@ -102,12 +102,12 @@ export function describeForeignOrigin(
   return dataSet ? `${dataSet}, ${address}` : address;
 }
 
-/** Returns how to open a copy, so that it looks as the user left it. */
+/** Returns the state in which a copy opens, so that it looks as the user left it. */
 export function openingOf(copy: DashboardCopy, app: App): InitialDashboardState {
   const features = new Features();
   const flags = isObject(copy.features) ? copy.features : app.features.flags;
   const gridExpansion = readBoolean(copy.supportsRowExpansion);
-  // Copies that an older version has synced contain only this flag.
+  // Copies that an older version of the client has synced contain only this feature.
   features.flags = gridExpansion === undefined ? flags : { ...flags, gridExpansion };
   features.apiVersion = readText(copy.apiVersion) ?? app.features.apiVersion;
   const states = statesOf(copy);
@@ -140,8 +140,8 @@ export function parametersOf({ appliedParameters }: DashboardCopy): readonly Wid
 }
 
 /**
- * Returns the steps that lead to the dashboard at the server, in addition to its id. Older versions didn't
- * store them.
+ * Returns the requests that create the dashboard at the server, if its id is not enough. Older versions
+ * didn't store them.
  */
 export function trailOf({ id, trail }: DashboardCopy): Trail {
   if (Array.isArray(trail)) return trail;

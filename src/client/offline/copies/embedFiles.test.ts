@@ -12,7 +12,7 @@ async function keep(app: App, dashboard: DashboardResponse) {
   return { customViewScripts, dashboardInfo, preferences, widgets };
 }
 
-test("the pictures and scripts of widgets are kept with them, whatever leads there", async () => {
+test("embeds the images and scripts of widgets, wherever their addresses are", async () => {
   const { app } = await startClient();
   const server = app.connection.baseUrl;
   const content = [
@@ -39,7 +39,7 @@ test("the pictures and scripts of widgets are kept with them, whatever leads the
   expect(customViewScripts).toHaveLength(1);
 });
 
-test("the pictures in its description are kept too", async () => {
+test("embeds the images in the description of the dashboard", async () => {
   const { app } = await startClient();
   const description = '<p>Like <img src="UploadedImages/window.svg">this</p>';
   const info = { description, comments: [] };
@@ -50,7 +50,7 @@ test("the pictures in its description are kept too", async () => {
   });
 });
 
-test("a pasted picture costs hardly any time, however large it is", async () => {
+test("embedding images stays fast if a text contains a large pasted image", async () => {
   const { app } = await startClient();
   // Long enough to notice slow code. With a longer image, slow code would run for hours.
   const content = `<img src="data:image/png;base64,${"/9j/4AAQ".repeat(25_000)}">`;
@@ -62,7 +62,7 @@ test("a pasted picture costs hardly any time, however large it is", async () => 
   expect(widgets).toEqual([{ id: 1, type: "content", properties: { content } }]);
 });
 
-test("the grounds of the dashboard and of its tabs are kept too, and colours stay", async () => {
+test("embeds the background images of the dashboard and its tabs, but keeps colours unchanged", async () => {
   const { app } = await startClient();
   const tabs = ["snow.svg", "None", "missing.svg"].map((backgroundImage) => ({
     tabName: backgroundImage,
@@ -87,7 +87,7 @@ test.each([
   "../MobileConfig.json",
   "%2e%2e/MobileConfig.json",
   "a%23%2F..%2F..%2FMobileConfig.json",
-])("what is no uploaded picture is fetched for no page, such as %s", async (name) => {
+])("doesn't load files outside the folder of uploaded images, such as %s", async (name) => {
   const { app } = await startClient();
   const fetchFile = vi.spyOn(app.connection.http, "fetchFile");
   const content = `<img src="UploadedImages/${name}">`;
@@ -99,7 +99,7 @@ test.each([
   expect(fetchFile).not.toHaveBeenCalled();
 });
 
-test("all of many pictures come, however few a browser lets through at a time", async () => {
+test("loads all of many images although browsers limit the number of parallel requests", async () => {
   const { app } = await startClient();
   let comingCount = 0;
   vi.spyOn(app.connection.http, "fetchFile").mockImplementation(async () => {
@@ -115,7 +115,7 @@ test("all of many pictures come, however few a browser lets through at a time", 
   expect(Object.keys(files).sort()).toEqual(names.sort());
 });
 
-test("a picture that does not come again stays as it was", async () => {
+test("keeps the older version of an image that can't be loaded again", async () => {
   const { app, server } = await startClient();
   const dashboard = { widgets: [{ id: 1, type: "button", properties: { iconFile: "leave.svg" } }] };
   const { files } = await fetchFiles(app, dashboard);

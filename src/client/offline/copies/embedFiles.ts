@@ -10,24 +10,25 @@ import type { DashboardCopy } from "./DashboardCopy.ts";
 import { embedUploadedImages, listUploadedImages } from "./uploadedPictures.ts";
 
 const FILE_TIMEOUT_MS = 5000;
-/**
- * Many hosts accept no more than six connections from a browser. Requests that wait for one could time out.
- */
+/** Browsers open up to six connections to a server. Requests that wait for a free one could time out. */
 const MAX_PARALLEL_REQUESTS = 4;
 
-/** Images and scripts as data URLs, by the names that the dashboard uses for them. */
+/** Images and scripts as data URLs. The keys are the names by which the dashboard refers to them. */
 export type Files = MapOf<string>;
 
 interface FetchedFiles {
   readonly files: Files;
   /**
-   * The scripts that custom views need. These views are in frames, for which the service worker can't load
-   * anything.
+   * The addresses of the scripts that custom views need. These views are in frames, which get no files from
+   * the service worker.
    */
   readonly customViewScripts: readonly string[];
 }
 
-/** Loads the images and scripts of a dashboard. Those that can't be loaded are taken from `before`. */
+/**
+ * Loads the images and scripts of a dashboard. If one can't be loaded, its older version from `olderFiles` is
+ * used.
+ */
 export async function fetchFiles(
   app: App,
   dashboard: Backgrounds & Pick<DashboardResponse, "dashboardInfo">,
@@ -66,8 +67,8 @@ export async function fetchFiles(
 }
 
 /**
- * Replaces the names of files in a copy by the files themselves. If a file could never be loaded, its name
- * stays, and the browser may load it when there is a connection.
+ * Replaces the names of files in a copy with the files. If a file is missing, its name stays, so that the
+ * browser can load it when there is a connection.
  */
 export function embedFiles(copy: DashboardCopy): DashboardCopy {
   const files = new Map(Object.entries(readMap(readText)(copy.files) ?? {}));
@@ -88,9 +89,9 @@ export function embedFiles(copy: DashboardCopy): DashboardCopy {
 }
 
 /**
- * Whether this is the address of an uploaded image. Designers can write any address into a widget's HTML. The
- * file would be loaded with the rights of the user who saves the copy. Scripts in that HTML could then read
- * it. Therefore, no address may lead out of the server's image folder, even if it is encoded.
+ * Whether this is the address of an uploaded image, also after decoding. Designers can write any other
+ * address into the HTML of a widget. The client would load that file with the user's rights, and scripts in
+ * the HTML could read it.
  */
 function isUploaded(address: string, baseUrl: string): boolean {
   const folder = toUrl(imageAddress(baseUrl, ""))?.href ?? "";

@@ -6,7 +6,7 @@ const THUMBNAIL_TIMEOUT_MS = 5000;
 
 export interface Thumbnail {
   readonly imageUrl: string;
-  /** The image as a data URL, by its address at the server. Empty if it could not be loaded. */
+  /** Contains the image as a data URL. The key is `imageUrl`. Empty if the image could not be loaded. */
   readonly pictures: ReadonlyMap<string, string>;
 }
 

@@ -1,9 +1,9 @@
 import { decodeUri } from "../../../shared/core/links.ts";
 import { readText } from "../../../shared/core/readers.ts";
 
-/** Finds the names of uploaded images in markup. */
+/** Finds the names of uploaded images in HTML. */
 const UPLOADED = /UploadedImages\/([^\s"')<>]+)/gi;
-/** The characters that can precede an address. */
+/** The characters that can precede an address in HTML. */
 const BORDER = /[\s"'(=]/;
 
 export function listUploadedImages(markup: unknown): string[] {
@@ -13,8 +13,8 @@ export function listUploadedImages(markup: unknown): string[] {
 }
 
 /**
- * Replaces the addresses of images by the images, whether the address is relative or complete. Reads each
- * character only once, because the markup may contain a pasted image with a million characters.
+ * Replaces the addresses of uploaded images with the images. Reads each character only once, because the HTML
+ * may contain a pasted image with a million characters.
  */
 export function embedUploadedImages(
   markup: unknown,

@@ -20,7 +20,7 @@ export class MovePopup implements PanelPage {
   readonly #saved: SavedDashboards;
   readonly #ids: ReadonlySet<string>;
   readonly folders: readonly OfflineFolder[];
-  /** The id of the selected folder, or `NEW_FOLDER`. */
+  /** The id of a folder, or `NEW_FOLDER`. */
   target: string;
   newName = "";
 
@@ -47,8 +47,8 @@ export class MovePopup implements PanelPage {
   }
 
   /**
-   * Only runs once at a time. Otherwise, a double tap would create the new folder and then report that its
-   * name is taken.
+   * A second call during the first one does nothing. Otherwise, a double tap would create the new folder, and
+   * then report that its name is taken.
    */
   readonly move = shareRunningCall(async () => {
     const { messages, texts } = this.#app;

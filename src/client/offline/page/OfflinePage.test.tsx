@@ -7,7 +7,7 @@ import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
 import { OfflinePage } from "./OfflinePage.tsx";
 import "../../../shared/ui/design.css";
 
-test("where nothing is saved yet, the way to do it begins with what the screen has", async () => {
+test("without copies, the page explains how to save one, depending on the width of the screen", async () => {
   const { app } = await startClient();
   await app.offline.saved.load();
   await render(

@@ -18,7 +18,7 @@ export const OfflinePage = observer(function OfflinePage({ app }: { app: App }) 
   const { saved } = app.offline;
   const { folder, folders, isLoaded, isUnreadable, load, popup, task } = saved;
   const { texts } = app;
-  // On a narrow screen, the command that saves a dashboard is in a menu.
+  // Tells the user how to save a dashboard. On a narrow screen, this command is in the menu.
   const wayToSave = `${useNarrowScreen() ? `${texts.MENU}, ` : ""}${texts.SAVE_OFFLINE}`;
   return (
     <Page
@@ -27,8 +27,8 @@ export const OfflinePage = observer(function OfflinePage({ app }: { app: App }) 
       itemId="offlineDashboardTitle"
       backId="offlineBackBtn"
       title={texts.OFFLINE_DASHBOARDS}
-      // When the user deletes an empty folder, the button for that disappears, too. With a new subject, the
-      // focus moves to the page.
+      // After the user has deleted an empty folder, the focused button is gone. A new `subject` moves the
+      // focus to the page.
       subject={folders.length}
       bar={task && <ChoosingBar saved={saved} task={task} />}
       tools={
@@ -97,7 +97,7 @@ const Tasks = observer(function Tasks({ app, saved: { startChoosing } }: Props) 
 
 type BarProps = { saved: SavedDashboards; task: NonNullable<SavedDashboards["task"]> };
 
-/** On a phone, the buttons are at the bottom of the page, where there is space for long words. */
+/** On a phone, the buttons are at the bottom of the page, where there is space for longer labels. */
 const ChoosingBar = observer(function ChoosingBar({ saved, task }: BarProps) {
   const isNarrow = useNarrowScreen();
   const texts = useTexts();
@@ -117,7 +117,7 @@ const ChoosingBar = observer(function ChoosingBar({ saved, task }: BarProps) {
 const ChoosingButtons = observer(function ChoosingButtons({ saved, task }: BarProps) {
   const { chooseAll, chosen, runTask, stopChoosing } = saved;
   const texts = useTexts();
-  // In the toolbar, a primary button would have the same colour as its background.
+  // In the toolbar, a primary button would have the same colour as the background.
   const isLeading = useNarrowScreen() && chosen.size > 0;
   const labels = { delete: texts.DELETE, move: texts.IDS_ST_MOVE_M, sync: texts.SYNC };
   return (

@@ -20,7 +20,7 @@ async function startFilled() {
   return started;
 }
 
-test("of two dashboards that move, the one whose name is taken stays", async () => {
+test("moves the selected dashboards, except one whose name is taken in the other folder", async () => {
   const { app, look } = await startFilled();
   const saved = await look("Cellar");
   saved.startChoosing("move");
@@ -34,7 +34,7 @@ test("of two dashboards that move, the one whose name is taken stays", async () 
   expect(namesIn((await look("Cellar")).folders)).toEqual(expected);
 });
 
-test("back ends the choice of dashboards before it leaves their page", async () => {
+test("the back button ends the selection before it leaves the page", async () => {
   const { app, device, look } = await startFilled();
   app.routes.go("offline");
   const saved = await look("Cellar");
@@ -44,7 +44,7 @@ test("back ends the choice of dashboards before it leaves their page", async () 
   expect([saved.task, saved.chosen.size, app.pages.shown]).toEqual([undefined, 0, "offlineTab"]);
 });
 
-test("a new folder needs a name of its own, whatever its letters", async () => {
+test("refuses a new folder without a name or with a taken one, regardless of case", async () => {
   const { app, look } = await startFilled();
   const saved = await look("Cellar");
   saved.startChoosing("move");
@@ -76,7 +76,7 @@ test("a new folder needs a name of its own, whatever its letters", async () => {
   expect(saved.folder?.folderName).toBe("Attic");
 });
 
-test("dashboards that were to move into a folder that another tab has deleted can go elsewhere", async () => {
+test("if another tab has deleted the selected folder, the user can move the dashboards elsewhere", async () => {
   const { app, device, look } = await startFilled();
   const saved = await look("Cellar");
   saved.startChoosing("move");
@@ -94,7 +94,7 @@ test("dashboards that were to move into a folder that another tab has deleted ca
   expect(namesIn(saved.folders)).toEqual({ Cellar: [], Roof: ["One", "Two", "Three"] });
 });
 
-test("only what is chosen is deleted, and only after the answer Yes", async () => {
+test("deletes only the selected dashboards, and only after the answer Yes", async () => {
   const { app, look } = await startFilled();
   const saved = await look("Cellar");
   saved.startChoosing("delete");
@@ -109,7 +109,7 @@ test("only what is chosen is deleted, and only after the answer Yes", async () =
   expect(namesIn(saved.folders)).toEqual({ Cellar: ["One"], Attic: ["Two"] });
 });
 
-test("steps that the server has saved with a dashboard are not told again when it is synced", async () => {
+test("a sync doesn't send the steps that the server has saved with the dashboard", async () => {
   const { look, open, save, sync, updates } = await startOffline();
   const dashboard = await open(IDS.quarter);
   await dashboard.update(dashboard.widgets[0], { downLevel: { isUplevel: true } });
@@ -122,7 +122,7 @@ test("steps that the server has saved with a dashboard are not told again when i
   expect(decodeURIComponent(sent?.widgets ?? "")).not.toContain("isUplevel");
 });
 
-test("who sees one widget at a time still syncs all of them", async () => {
+test("a sync updates all widgets even if the user's setting shows one at a time", async () => {
   const { app, look, open, save, sync, updates } = await startOffline();
   await app.home.settings.setSingleMode(true);
   await save(await open(IDS.quarter), "Cellar", "One");
@@ -135,7 +135,7 @@ test("who sees one widget at a time still syncs all of them", async () => {
   expect(asked.map((fields) => fields.requestSingleLayout)).toEqual(["false", "false"]);
 });
 
-test("a copy of an earlier client, with null where nothing was chosen, is synced like any other", async () => {
+test("syncs a copy of an older version that contains null instead of locations", async () => {
   const { app, device, look, open, read, save, sync } = await startOffline();
   await save(await open(IDS.quarter), "Cellar", "One");
   const [copy] = await read(await look("Cellar"));
@@ -147,7 +147,7 @@ test("a copy of an earlier client, with null where nothing was chosen, is synced
   expect((await read(saved))[0].savedAt).not.toBe(copy.savedAt);
 });
 
-test("each dashboard is synced as itself, and one that is refused keeps its figures", async () => {
+test("syncs each dashboard with its own id, and a refused one keeps its figures", async () => {
   const { app, look, open, read, server, sync, updates } = await startFilled();
   await open(IDS.quarter);
   const saved = await look("Cellar");
@@ -174,7 +174,7 @@ test("each dashboard is synced as itself, and one that is refused keeps its figu
   expect([app.mask.isBlocking, saved.task]).toEqual([false, undefined]);
 });
 
-test("copies keep their figures while the server has but words for each widget, which the user reads once", async () => {
+test("if the server sends only messages, copies keep their figures and the message is shown once", async () => {
   const { app, look, read, server, sync } = await startFilled();
   const saved = await look("Cellar");
   const before = await read(saved);
@@ -188,7 +188,7 @@ test("copies keep their figures while the server has but words for each widget, 
   expect(app.messages.box?.message).toBe(`${said}<br><br>One, Two, Three: Back at 8:00.`);
 });
 
-test("a widget for which the server has but words holds up the figures of no other", async () => {
+test("a widget with a message instead of figures doesn't prevent the sync of the others", async () => {
   const { app, look, open, read, save, server, sync } = await startOffline();
   await save(await open(), "Cellar", "Mine");
   const saved = await look("Cellar");
@@ -204,8 +204,8 @@ test("a widget for which the server has but words holds up the figures of no oth
 });
 
 test.each([
-  ["a server", 0],
-  ["one that says no more than it has to", DATA_SET.strict],
+  ["the standard sample server", 0],
+  ["the strict sample server", DATA_SET.strict],
 ])("after a sync with %s, each widget still has its chart and its grid", async (_, dataSet) => {
   const { look, open, read, save, sync } = await startOffline(dataSet);
   await save(await open(), "Cellar", "Mine");
@@ -224,7 +224,7 @@ test.each([
   expect(forms(after)).toEqual(forms(before));
 });
 
-test("a sync brings what has changed, leaves the rest as it was, and says so", async () => {
+test("a sync updates the widgets with new figures, keeps the others, and says that it is incomplete", async () => {
   const { app, look, open, read, save, server, sync } = await startOffline();
   const dashboard = await open();
   const place = { layoutConfig: [{ breakpointName: "mobile" }] };
@@ -257,7 +257,7 @@ test("a sync brings what has changed, leaves the rest as it was, and says so", a
   expect(renewed.properties).toMatchObject({ ...place, mode: "chart", showDateIcon: true });
 });
 
-test("a copy is as old as its figures, and keeps the texts and pictures that no answer repeats", async () => {
+test("a sync changes the date of a copy, and keeps texts and images that the server doesn't repeat", async () => {
   const { look, open, read, save, server, sync } = await startOffline();
   const dashboard = await open(IDS.storeDay);
   await save(dashboard, "Cellar", "Mine");
@@ -279,7 +279,7 @@ test("a copy is as old as its figures, and keeps the texts and pictures that no 
 });
 
 test.each([DATA_SET.standard, DATA_SET.strict])(
-  "widgets that a dashboard has gained since come with a sync in both their forms (%i)",
+  "a sync adds the dashboard's new widgets, both as a chart and as a grid (data set %i)",
   async (dataSet) => {
     const { device, look, open, read, save, sync } = await startOffline(dataSet);
     await save(await open(), "Cellar", "Mine");
@@ -298,7 +298,7 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
   },
 );
 
-test("a widget that has left the dashboard leaves the copy, and takes its old date along", async () => {
+test("a sync removes deleted widgets, so their old figures don't affect the date of the copy", async () => {
   const { look, open, read, save, server, sync } = await startOffline();
   await save(await open(IDS.storeDay), "Cellar", "Mine");
   const saved = await look("Cellar");
@@ -313,7 +313,7 @@ test("a widget that has left the dashboard leaves the copy, and takes its old da
   expect(after.savedAt > before.savedAt).toBe(true);
 });
 
-test("of many dashboards, each is kept as soon as it has come, and a line that breaks takes none back", async () => {
+test("if the connection is lost during a sync, the copies that were complete stay updated", async () => {
   const { app, device, look, open, read, save, server, sync } = await startOffline();
   const dashboard = await open(IDS.quarter);
   for (let count = 1; count <= 12; count += 1) await save(dashboard, "Cellar", `No. ${count}`);
@@ -337,7 +337,7 @@ test("of many dashboards, each is kept as soon as it has come, and a line that b
   expect(app.messages.box?.message).toBe(`${said}<br><br>${names}`);
 });
 
-test("a session that ends during a sync is renewed, and nothing is left out", async () => {
+test("a session that expires during a sync is renewed, and all dashboards are synced", async () => {
   const { app, look, read, server, sync } = await startFilled();
   const saved = await look("Cellar");
   const before = await read(saved);
@@ -352,7 +352,7 @@ test("a session that ends during a sync is renewed, and nothing is left out", as
   expect(app.messages.box).toBeUndefined();
 });
 
-test("a sync outlives a moment without a line", async () => {
+test("a sync continues after a short loss of the connection", async () => {
   const { app, look, read, server, sync } = await startFilled();
   const saved = await look("Cellar");
   const before = await read(saved);
@@ -364,7 +364,7 @@ test("a sync outlives a moment without a line", async () => {
   expect(app.messages.box).toBeUndefined();
 });
 
-test("a phone that is put away during a sync goes on with it", async () => {
+test("a sync continues after the client was in the background", async () => {
   const { app, device, look, read, server, sync } = await startFilled();
   const saved = await look("Cellar");
   const before = await read(saved);
@@ -379,7 +379,7 @@ test("a phone that is put away during a sync goes on with it", async () => {
   expect(app.messages.box).toBeUndefined();
 });
 
-test("who syncs after the password was changed is led to the sign-in, and no page claims a session", async () => {
+test("if the password has changed, a sync leads to the sign-in, and the menu lists no online pages", async () => {
   const { app, client, look, server, sync } = await startFilled();
   const saved = await look("Cellar");
   server.expireSessions();
@@ -396,7 +396,7 @@ test("who syncs after the password was changed is led to the sign-in, and no pag
   expect(client.login.signInError).toBe(texts.INVALID_LOGIN);
 });
 
-test("who syncs on a full device learns that there is no room", async () => {
+test("a sync on a full device shows a message about the missing space", async () => {
   const { app, device, look, sync } = await startFilled();
   const saved = await look("Cellar");
   device.store.update = () => Promise.reject(new Error("Quota"));
@@ -404,7 +404,7 @@ test("who syncs on a full device learns that there is no room", async () => {
   expect(app.messages.box?.message).toBe(app.texts.OFFLINE_STORAGE_FAILURE);
 });
 
-test("a folder is on show with its own dashboards, or none is", async () => {
+test("never shows the dashboards of one folder under the name of another", async () => {
   const { device, look } = await startFilled();
   const saved = await look("Cellar");
   const idOf = (name: string) =>
@@ -425,7 +425,7 @@ test("a folder is on show with its own dashboards, or none is", async () => {
   expect([saved.isUnreadable, shown()]).toEqual([false, cellar]);
 });
 
-test("what the device does not tell is unknown, and can be asked for again", async () => {
+test("if the device's store can't be read, pages show an error, and the user can try again", async () => {
   const { app, device, look, open, place, save } = await startOffline();
   const dashboard = await open();
   await save(dashboard, "Cellar", "Mine");
@@ -449,8 +449,8 @@ test("what the device does not tell is unknown, and can be asked for again", asy
 
 test.each([
   ["leaves the page", (app: App) => app.routes.go("settings")],
-  ["has had enough", (app: App) => app.mask.cancel?.()],
-])("who %s does not wait for a sync that gets no answer", async (_, leave) => {
+  ["cancels it", (app: App) => app.mask.cancel?.()],
+])("a sync without an answer ends when the user %s", async (_, leave) => {
   const { app, look, server } = await startFilled();
   const saved = await look("Cellar");
   server.delay("dashboard/update", 60_000);
@@ -467,7 +467,7 @@ test.each([
   ]);
 });
 
-test("an explored copy is not looked for at the server when a session begins anew", async () => {
+test("renewing the session doesn't request an explored copy from the server", async () => {
   const { app, look, save, server, updates } = await startOffline();
   await app.dashboards.openExploreRoute(`${IDS.overview}/2`);
   const explored = app.dashboards.current;
@@ -486,7 +486,7 @@ test("an explored copy is not looked for at the server when a session begins ane
   expect(updates()).toEqual([]);
 });
 
-test("who is signed in elsewhere gets no figures from there into a copy", async () => {
+test("a copy is not synced with another data set, and a message says where it is from", async () => {
   const { device, open, save, server } = await startOffline();
   await save(await open(), "Cellar", "One");
   const tab = device.openTab();
@@ -509,7 +509,7 @@ test("who is signed in elsewhere gets no figures from there into a copy", async 
   );
 });
 
-test("a copy is from here also where the server has others before its data set by now", async () => {
+test("a copy is synced although the server has added a data set before that of the copy", async () => {
   const { app, device, look, open, read, save, server } = await startOffline();
   await save(await open(), "Cellar", "One");
   const { dataSetName } = app.user;
@@ -538,11 +538,11 @@ test.each([
   ["x".repeat(51), `${"x".repeat(47)}...`],
   [`${"x".repeat(40)} ${"y".repeat(20)}`, `${"x".repeat(40)}...`],
   [`${"x".repeat(20)} ${"y".repeat(40)}`, `${"x".repeat(20)} ${"y".repeat(26)}...`],
-])("the folder name %s is shown as %s", (name, shown) => {
+])("shows the folder name %s as %s", (name, shown) => {
   expect(shorten(name)).toBe(shown);
 });
 
-test("what another tab saves in the place of a copy stays, though that is being synced", async () => {
+test("a sync doesn't replace a copy that another tab has saved meanwhile", async () => {
   const { device, look, open, read, save, server } = await startOffline();
   await save(await open(), "Cellar", "Mine");
   const saved = await look("Cellar");

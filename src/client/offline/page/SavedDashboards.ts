@@ -15,20 +15,20 @@ import { MovePopup } from "./MovePopup.ts";
 /** What the user will do with the dashboards that they are selecting. */
 type Task = "move" | "delete" | "sync";
 
-/** The state of the page with the copies on this device. It shows one folder at a time. */
+/** The state of the page with the copies on this device, which shows one folder at a time. */
 export class SavedDashboards {
   readonly #app: App;
   readonly #store: OfflineStore;
   readonly #reading = new LatestRequest();
   readonly #syncing = new LatestRequest();
   folders: readonly OfflineFolder[] = [];
-  /** The current folder. Its dashboards are in `entries`. */
+  /** The open folder. `entries` contains its dashboards. */
   folder: OfflineFolder | undefined = undefined;
   entries: readonly Entry[] = [];
-  /** The id of the folder that the user has opened. It may have been deleted since. */
+  /** The id of the folder that the user has opened. Another tab may have deleted this folder since. */
   wantedId: string | undefined = undefined;
   isLoaded = false;
-  /** The store of the device could not be read. */
+  /** The device's store could not be read. */
   isUnreadable = false;
   look: Look = "grid";
   task: Task | undefined = undefined;
@@ -65,7 +65,7 @@ export class SavedDashboards {
     this.chosen = new Set();
   }
 
-  /** Also cancels a running sync, because the user should not have to wait for it on other pages. */
+  /** Also cancels a running sync, so that the user doesn't have to wait for it on other pages. */
   stopChoosing(): void {
     this.#syncing.abort();
     this.task = undefined;
@@ -77,7 +77,7 @@ export class SavedDashboards {
     this.chosen = new Set(this.entries.map(({ path }) => path));
   }
 
-  /** Opens a dashboard. If the user is selecting some, selects or deselects it instead. */
+  /** Opens a dashboard. While the user is selecting dashboards, selects or deselects it instead. */
   tap({ path }: Entry): void {
     if (!this.task) {
       this.#app.routes.go(`offline-dashboard/${path}`);
@@ -88,7 +88,7 @@ export class SavedDashboards {
     this.chosen = chosen;
   }
 
-  /** Does the task for which the dashboards were selected. */
+  /** Moves, deletes or syncs the selected dashboards. */
   async runTask(): Promise<void> {
     const { chosen, folder, task } = this;
     if (!folder) return;
@@ -102,7 +102,7 @@ export class SavedDashboards {
     }
   }
 
-  /** Deletes the folder only if it is empty. Another tab may just have saved something in it. */
+  /** Does nothing if the folder isn't empty, because another tab may just have saved something in it. */
   async deleteFolder(): Promise<void> {
     const { folder } = this;
     if (!folder) return;
@@ -113,7 +113,7 @@ export class SavedDashboards {
     await this.openFolder(this.folders[index + 1]?.internalId);
   }
 
-  /** Returns false if the device can't store the change. The user is then told. */
+  /** Returns false if the device can't store the change, and shows an error message. */
   async updateFolders(...change: Parameters<OfflineStore["updateFolders"]>): Promise<boolean> {
     try {
       await this.#store.updateFolders(...change);
@@ -126,7 +126,7 @@ export class SavedDashboards {
     }
   }
 
-  /** Asks the user first, because they can't save the dashboards again without a connection. */
+  /** Asks the user first, because deleted copies can't be saved again without a connection. */
   async #delete(chosen: ReadonlySet<string>): Promise<void> {
     const { messages, texts } = this.#app;
     const names = this.entries.filter(({ path }) => chosen.has(path)).map(({ name }) => name);
@@ -138,7 +138,7 @@ export class SavedDashboards {
 
   async #sync(entries: readonly OfflineEntry[]): Promise<void> {
     const { entrance, mask, messages, session, texts } = this.#app;
-    // The oldest copies come first. If the last sync was cancelled, this one continues with the rest.
+    // Sync the oldest copies first. If the user cancels this, the next sync continues with the others.
     const ids = entries
       .toSorted((one, other) => (one.savedAt ?? "").localeCompare(other.savedAt ?? ""))
       .map(({ internalId }) => internalId);
@@ -173,7 +173,7 @@ export class SavedDashboards {
     this.isUnreadable = folders === undefined;
     this.folder = folder;
     this.entries = entries;
-    // If the store can't be read, the old folders may still exist. Keep them.
+    // If the store can't be read, the folders may still exist. Don't remove them from the page.
     if (!folders) return;
     this.folders = folders;
     this.wantedId = folder?.internalId;

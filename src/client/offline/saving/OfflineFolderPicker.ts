@@ -10,7 +10,7 @@ import type { OfflineFolder } from "../store/folders.ts";
 import type { OfflineStore } from "../store/OfflineStore.ts";
 import { saveCopy } from "./saveCopy.ts";
 
-/** The folder on this device in which the open dashboard will be saved, or the list of folders. */
+/** Lets the user choose the folder on this device in which the open dashboard will be saved. */
 export class OfflineFolderPicker {
   readonly #app: App;
   readonly #store: OfflineStore;
@@ -19,7 +19,7 @@ export class OfflineFolderPicker {
   folder: OfflineFolder | undefined = undefined;
   entries: readonly Entry[] = [];
   isLoading = true;
-  /** The store of the device could not be read. */
+  /** The device's store could not be read. */
   isUnreadable = false;
 
   constructor(app: App, store: OfflineStore, dashboard: Dashboard) {
@@ -39,7 +39,7 @@ export class OfflineFolderPicker {
     const entries = folder
       ? await readFolderEntries(this.#store, folder)
       : toFolderEntries(folders ?? []);
-    // The user may already have gone back to the list of folders, which loads faster.
+    // The user may have returned to the list of folders, which loads faster than a folder.
     if (signal.aborted) return;
     this.isUnreadable = folders === undefined;
     this.folder = folder;
@@ -67,7 +67,7 @@ export class OfflineFolderPicker {
       return false;
     }
     if (isTaken) void messages.alert("", texts.OFFLINE_FOLDER_NAME_OVERWRITE);
-    // If another tab has created a folder with this name, the new list contains it.
+    // If another tab has created a folder with this name, the reloaded list contains it.
     await this.open(isTaken ? undefined : internalId);
     return !isTaken;
   }

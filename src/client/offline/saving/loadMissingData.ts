@@ -10,10 +10,9 @@ import { widgetTypeOf } from "../../widgets/widgetTypes.ts";
 type Refresh = Dashboard["refresh"];
 
 /**
- * Loads everything that a copy needs and the open dashboard doesn't have yet. For widgets that can switch
- * between a chart and a grid, this is the other mode. For widgets that have not loaded, it is their data, and
- * for grids, the rows that the user has expanded. After a night, or if the server has newer figures, all
- * widgets are loaded again.
+ * Loads what a copy needs and the open dashboard hasn't loaded yet: each widget both as a chart and as a
+ * grid, the data of widgets that have not loaded, and the rows that the user has expanded. If the figures are
+ * from an earlier day, loads all widgets again.
  */
 export async function loadMissingData(
   app: App,
@@ -26,7 +25,7 @@ export async function loadMissingData(
       hasFiguresOfEarlierDay || !widget.isLoaded || !new ExpandedPaths(widget, dashboard).isEmpty,
   );
   const before = new Map(widgets.map((widget) => [widget, widget.tooltipData]));
-  /** If the server leaves some widgets out of its answer, it may still send them one by one. */
+  /** Requests several widgets at once. Then requests those that the answer leaves out one by one. */
   const askFor = async (
     refresh: Refresh,
     wanted: readonly Widget[],
@@ -36,14 +35,14 @@ export async function loadMissingData(
       subAction: "offlineSync",
       fullWidgetRefresh: false,
       widgetIds: JSON.stringify(named.map(({ id }) => id)),
-      // The widgets stay in their current mode.
+      // Without these fields, the server would switch the mode of the widgets.
       ...widgetStateFields(widgetStates),
     };
     const answer = await refresh(fields, { isRepeatable: true }, { useLocalMode: true });
     if (!answer.ok) return answer;
     const left = wanted.filter(({ id }) => !answer.brought.has(id));
     const { sid, widgets: told = [] } = answer.data;
-    // An incomplete copy must not replace a complete one that was saved before.
+    // Fail, so that an incomplete copy doesn't replace a complete one that was saved before.
     if (!sid && told.length === 0 && left.length > 0)
       return app.connection.invalidResponseFailure();
     const others = await Promise.all(
@@ -54,11 +53,11 @@ export async function loadMissingData(
     return isWhole ? answer : app.connection.invalidResponseFailure();
   };
 
-  // An answer contains only one mode of each widget, so the other one is requested first.
+  // An answer contains each widget in only one mode. Request the mode that isn't visible first.
   const turned = await askFor(requestOtherModes(dashboard), widgets.filter(otherModeOf), lacking);
   if (!turned.ok || givenUp.aborted) return turned;
-  // If the dates of a widget have changed, the server has newer figures. The visible mode must then be loaded
-  // again, too.
+  // If the dates of a widget have changed, the server has newer figures. Then, load the visible mode again,
+  // too.
   const missing = widgets.filter(
     (widget) =>
       lacking.includes(widget) || haveDatesChanged(before.get(widget), widget.tooltipData),
@@ -66,13 +65,16 @@ export async function loadMissingData(
   if (missing.length === 0) return turned;
   const answer = await askFor(dashboard.refresh, missing);
   if (answer.ok) return answer;
-  // Some of these widgets have figures only for the mode that isn't visible, so load them again.
+  // These widgets may now have new figures only in the mode that isn't visible. Load them again.
   for (const widget of missing) dashboard.markOutdated(widget);
   dashboard.loadVisibleWidgets();
   return answer;
 }
 
-/** Requests the mode that each widget doesn't show. The change of mode applies only to this request. */
+/**
+ * Returns a function that requests each widget in the mode that isn't visible. The visible mode doesn't
+ * change.
+ */
 function requestOtherModes(dashboard: Dashboard): Refresh {
   const { parameters, widgets } = dashboard;
   return (...question) => {
@@ -86,7 +88,7 @@ function requestOtherModes(dashboard: Dashboard): Refresh {
   };
 }
 
-/** Returns the mode to which the user could switch a widget. Undefined if it has only one. */
+/** Returns "grid" for a chart and "chart" for a grid. Undefined if the user can't switch the widget. */
 export function otherModeOf(widget: Widget): "chart" | "grid" | undefined {
   const { mode } = widget.properties ?? {};
   if (mode === "grid") return "chart";

@@ -14,7 +14,7 @@ const modesIn = (fields: { readonly widgets?: string } | undefined) =>
   );
 
 test.each([true, false])(
-  "saving asks for the other forms, which no later request does, answered: %s",
+  "saving requests each widget in its other mode without switching it (server answers: %s)",
   async (isAnswered) => {
     const { open, save, server, updates } = await startOffline();
     const dashboard = await open();
@@ -43,7 +43,7 @@ test.each([true, false])(
   },
 );
 
-test("a name that is taken is replaced in its place, and only after the answer Yes", async () => {
+test("a copy with a taken name replaces the old one in its position, after the answer Yes", async () => {
   const { app, look, open, save } = await startOffline();
   const dashboard = await open();
   for (const name of ["One", "Two"]) await save(dashboard, "Cellar", name);
@@ -62,9 +62,9 @@ test("a name that is taken is replaced in its place, and only after the answer Y
 });
 
 test.each([
-  ["nothing", ""],
+  ["no content", ""],
   ["no widgets", { widgets: [] }],
-])("an answer with %s does not replace what was kept before", async (_, body) => {
+])("an answer with %s doesn't replace an older copy", async (_, body) => {
   const { app, device, look, open, save, server } = await startOffline();
   await save(await open(), "Cellar", "Mine");
   const [entry] = (await look()).entries;
@@ -78,9 +78,9 @@ test.each([
 });
 
 test.each([
-  ["a line that is lost", 0],
-  ["a server that gets too much to do", 503],
-])("%s between the widgets leaves the whole copy that was kept before", async (_, status) => {
+  ["a lost connection", 0],
+  ["an overloaded server", 503],
+])("%s during the requests for single widgets doesn't damage an older copy", async (_, status) => {
   const { device, look, open, save, server } = await startOffline();
   await save(await open(), "Cellar", "Mine");
   const [entry] = (await look()).entries;
@@ -93,7 +93,7 @@ test.each([
   expect(await read()).toBe(before);
 });
 
-test("what a server leaves out of all widgets, it is asked for one by one", async () => {
+test("if the server leaves out all widgets, they are requested one by one", async () => {
   const { look, open, read, save, server } = await startOffline();
   const dashboard = await open();
   server.fail("dashboard/update", { status: 200, body: { sid: dashboard.sid } });
@@ -104,29 +104,32 @@ test("what a server leaves out of all widgets, it is asked for one by one", asyn
 });
 
 test.each([
-  ["pictures", ({ method }: Request) => method === "GET"],
+  ["images", ({ method }: Request) => method === "GET"],
   ["widgets", async (request: Request) => (await request.text()).includes("widgetId=")],
-])("who gives up waiting for %s saves nothing, and can go on at once", async (_, isSlow) => {
-  const { app, device, look, open, save, server } = await startOffline();
-  const dashboard = await open();
-  // The answer contains no widgets, so they are requested one by one.
-  server.fail("dashboard/update", { status: 200, body: { sid: dashboard.sid } });
-  const { fetch } = device;
-  let isAsked = false;
-  vi.spyOn(device, "fetch").mockImplementation(async (request) => {
-    if (!(await isSlow(request.clone()))) return fetch(request);
-    isAsked = true;
-    return new Promise((_, reject) => request.signal.addEventListener("abort", reject));
-  });
-  const saving = save(dashboard, "Cellar", "Mine");
-  await expect.poll(() => isAsked).toBe(true);
-  app.mask.cancel?.();
-  expect(await saving).toBe(false);
-  expect(app.mask.isBlocking).toBe(false);
-  expect((await look()).entries).toEqual([]);
-});
+])(
+  "cancelling while %s are loading saves nothing and closes the mask at once",
+  async (_, isSlow) => {
+    const { app, device, look, open, save, server } = await startOffline();
+    const dashboard = await open();
+    // The answer contains no widgets, so they are requested one by one.
+    server.fail("dashboard/update", { status: 200, body: { sid: dashboard.sid } });
+    const { fetch } = device;
+    let isAsked = false;
+    vi.spyOn(device, "fetch").mockImplementation(async (request) => {
+      if (!(await isSlow(request.clone()))) return fetch(request);
+      isAsked = true;
+      return new Promise((_, reject) => request.signal.addEventListener("abort", reject));
+    });
+    const saving = save(dashboard, "Cellar", "Mine");
+    await expect.poll(() => isAsked).toBe(true);
+    app.mask.cancel?.();
+    expect(await saving).toBe(false);
+    expect(app.mask.isBlocking).toBe(false);
+    expect((await look()).entries).toEqual([]);
+  },
+);
 
-test("a folder that another tab has made is there as soon as its name is refused", async () => {
+test("a folder that another tab has created is listed after its name was refused", async () => {
   const { app, open } = await startOffline();
   const dashboard = await open();
   const [one, other] = [0, 1].map(() => app.offline.openFolderPicker(dashboard));
@@ -137,7 +140,7 @@ test("a folder that another tab has made is there as soon as its name is refused
   expect(one?.entries).toMatchObject([{ name: "Cellar" }]);
 });
 
-test("a folder that can't be read makes way for what is to be said of it", async () => {
+test("a folder that can't be read shows an error instead of the previous entries", async () => {
   const { device, open, place } = await startOffline();
   const found = await place(await open(), "Cellar");
   await found.open();
@@ -151,7 +154,7 @@ test("a folder that can't be read makes way for what is to be said of it", async
   expect([found.isUnreadable, found.entries]).toEqual([false, [folder]]);
 });
 
-test.each(["refused", "full"])("when saving is %s, the user learns why", async (reason) => {
+test.each(["refused", "full"])("shows the reason if a copy can't be saved: %s", async (reason) => {
   const { app, device, look, open, place, save, server } = await startOffline();
   const dashboard = await open();
   await save(dashboard, "Cellar", "One");
@@ -168,7 +171,7 @@ test.each(["refused", "full"])("when saving is %s, the user learns why", async (
   expect(namesIn((await look()).folders)).toEqual({ Cellar: ["One"] });
 });
 
-test("a dashboard is kept though the phone is put away meanwhile", async () => {
+test("saves a copy although the client was in the background meanwhile", async () => {
   const { device, open, place, server } = await startOffline();
   const found = await place(await open(), "Cellar");
   server.fail("dashboard/update", { status: 0 });
@@ -179,7 +182,7 @@ test("a dashboard is kept though the phone is put away meanwhile", async () => {
   expect(await saving).toBe(true);
 });
 
-test("widgets that the answer leaves out, or only names, are asked for one by one", async () => {
+test("widgets without data in the answer are requested one by one", async () => {
   const { open, save, server, updates } = await startOffline();
   const dashboard = await open();
   server.fail("dashboard/update", {
@@ -192,7 +195,7 @@ test("widgets that the answer leaves out, or only names, are asked for one by on
   expect(dashboard.widgets.every(({ chart, swapGrid }) => chart && swapGrid)).toBe(true);
 });
 
-test("figures from before a change are not kept where the server brings no new ones", async () => {
+test("a copy contains no outdated figures if the server sends no new ones", async () => {
   const { look, open, read, save, server } = await startOffline();
   const dashboard = await open();
   for (const widget of dashboard.widgets) {
@@ -216,30 +219,27 @@ const startNextDay = () => vi.setSystemTime(Date.now() + 24 * 3_600_000);
 const bringFigures = (server: SampleServer) => server.startDay("2026-12-21");
 
 test.each([
-  ["after a night", DATA_SET.standard, startNextDay],
-  ["after a night", DATA_SET.strict, startNextDay],
-  ["once the server has got newer figures", DATA_SET.standard, bringFigures],
-  ["once the server has got newer figures", DATA_SET.strict, bringFigures],
-])(
-  "a copy that is saved %s has no figures of the day before (data set %i)",
-  async (_, dataSet, change) => {
-    vi.useFakeTimers({ toFake: ["Date"] });
-    onTestFinished(() => void vi.useRealTimers());
-    const { look, open, read, save, server } = await startOffline(dataSet);
-    const dashboard = await open();
-    for (const widget of dashboard.widgets) {
-      if (!widget.isLoaded) await dashboard.load(widget);
-      Object.assign(widget.chart ?? widget.swapGrid ?? {}, { madeOn: "the day before" });
-    }
-    change(server);
-    expect(await save(dashboard, "Cellar", "Mine")).toBe(true);
-    const [copy] = await read(await look("Cellar"));
-    expect(copy.widgets.every(({ isLoaded }: JsonObject) => isLoaded)).toBe(true);
-    expect(JSON.stringify([copy, dashboard.widgets])).not.toContain("the day before");
-  },
-);
+  ["on the next day", DATA_SET.standard, startNextDay],
+  ["on the next day", DATA_SET.strict, startNextDay],
+  ["after the server has loaded new figures", DATA_SET.standard, bringFigures],
+  ["after the server has loaded new figures", DATA_SET.strict, bringFigures],
+])("a copy that is saved %s contains no old figures (data set %i)", async (_, dataSet, change) => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { look, open, read, save, server } = await startOffline(dataSet);
+  const dashboard = await open();
+  for (const widget of dashboard.widgets) {
+    if (!widget.isLoaded) await dashboard.load(widget);
+    Object.assign(widget.chart ?? widget.swapGrid ?? {}, { madeOn: "the day before" });
+  }
+  change(server);
+  expect(await save(dashboard, "Cellar", "Mine")).toBe(true);
+  const [copy] = await read(await look("Cellar"));
+  expect(copy.widgets.every(({ isLoaded }: JsonObject) => isLoaded)).toBe(true);
+  expect(JSON.stringify([copy, dashboard.widgets])).not.toContain("the day before");
+});
 
-test("what a server says of the forms that are not on show covers neither the dashboard nor its copy", async () => {
+test("messages about the mode that isn't visible appear neither in the dashboard nor in its copy", async () => {
   const { look, open, read, save, server } = await startOffline();
   const dashboard = await open(IDS.quarter);
   const { sid, widgets } = dashboard;
@@ -257,7 +257,7 @@ test("what a server says of the forms that are not on show covers neither the da
   expect(copy.widgets[0].swapGrid).toBeUndefined();
 });
 
-test("widgets that lack their figures come though saving fails", async () => {
+test("outdated widgets are loaded again even if saving fails", async () => {
   const { open, save, server } = await startOffline();
   const dashboard = await open();
   const [first, ...others] = dashboard.widgets;
@@ -272,7 +272,7 @@ test("widgets that lack their figures come though saving fails", async () => {
   await expect.poll(() => first?.isLoaded).toBe(true);
 });
 
-test("a map is kept with its figures where the server gives it no mode", async () => {
+test("a copy of a map contains its figures although the server sends no mode for it", async () => {
   const { open, save } = await startOffline(DATA_SET.strict);
   const dashboard = await open(IDS.storeMap);
   expect(await save(dashboard, "Cellar", "Mine")).toBe(true);
@@ -281,7 +281,7 @@ test("a map is kept with its figures where the server gives it no mode", async (
   expect(maps.map(viewOf)).toEqual([{ view: "geowidget" }]);
 });
 
-test("a dashboard to which the server has nothing to add is kept", async () => {
+test("saves a dashboard that contains only a text", async () => {
   const { open, save, server } = await startOffline();
   const text = { id: 1, type: "content", isLoaded: true, properties: { content: "Opening hours" } };
   server.fail("dashboard/open", {
@@ -292,7 +292,7 @@ test("a dashboard to which the server has nothing to add is kept", async () => {
   expect(await save(await open(), "Cellar", "Mine")).toBe(true);
 });
 
-test("a copy of a dashboard that was saved under a new name has the notes of the new one", async () => {
+test("after saving a dashboard under another name, a copy contains the notes of the new one", async () => {
   const { look, open, read, save } = await startOffline();
   const dashboard = await open();
   dashboard.onSaved({ id: IDS.quarter });

@@ -16,7 +16,7 @@ import { loadMissingData } from "./loadMissingData.ts";
 interface CopyTarget {
   readonly folderId: string;
   readonly savedName: string;
-  /** The copy that the user has agreed to replace. */
+  /** The id of an existing copy that the user has agreed to replace. */
   readonly replacedId?: string;
 }
 
@@ -48,8 +48,8 @@ export async function saveCopy(
 }
 
 /**
- * Returns undefined if the user has cancelled, or if something could not be loaded. In the second case, they
- * have been told.
+ * Returns undefined if the user has cancelled, or if something could not be loaded. In the second case, also
+ * shows an error message.
  */
 async function makeCopy(app: App, dashboard: Dashboard, givenUp: AbortSignal) {
   const answer = await loadMissingData(app, dashboard, givenUp);
@@ -59,8 +59,8 @@ async function makeCopy(app: App, dashboard: Dashboard, givenUp: AbortSignal) {
     return undefined;
   }
   const dashboardInfo = await fetchNotes(dashboard, answer.data);
-  // Servers list only some members of a long choice in a filter. A later sync has no handle of this
-  // dashboard, so the copy needs all members.
+  // Servers list only some members of a long choice in a filter. A copy needs all of them, because a later
+  // sync can't use the handle of this dashboard to request them.
   const filters = await dashboard.loadWholeFilters(dashboard.filters.filter(isDashboardFilter));
   if (!dashboardInfo || !filters) return undefined;
   const copy = buildCopy(app, dashboard, { ...answer.data, dashboardInfo }, filters);
@@ -73,8 +73,8 @@ async function makeCopy(app: App, dashboard: Dashboard, givenUp: AbortSignal) {
 }
 
 /**
- * If the dashboard was saved under another name, the answer still contains the notes about the original. Load
- * the new ones.
+ * If the dashboard was saved under another name, the answer still contains the notes about the original
+ * dashboard. Load those about the new one.
  */
 async function fetchNotes(
   { interaction: { knowledge }, isCopy }: Dashboard,
@@ -105,7 +105,10 @@ async function confirmAndSave(
   return confirmAndSave(app, store, { ...wanted, replacedId: outcome.takenBy }, copy, picture);
 }
 
-/** Looks for the name in the folder as it is now, because another tab may have used it meanwhile. */
+/**
+ * Checks the name in the stored folder, because another tab may have used the same name since the user opened
+ * the folder.
+ */
 async function saveUnlessTaken(
   store: OfflineStore,
   { folderId, savedName, replacedId }: CopyTarget,

@@ -32,7 +32,7 @@ async function save(
 const idsIn = async (store: OfflineStore) =>
   (await store.readFolders())?.map(({ folderData }) => folderData.map((each) => each.internalId));
 
-test("two tabs that save at the same moment keep both dashboards", async () => {
+test("two tabs that save at the same time both store their dashboards", async () => {
   const device = new FakeDevice(noServer);
   const [one, other] = [device, device.openTab()].map((tab) => new OfflineStore(tab));
   if (!one || !other) throw new Error("No tabs.");
@@ -42,7 +42,7 @@ test("two tabs that save at the same moment keep both dashboards", async () => {
   expect(await other.readDashboard("1")).toEqual({ name: "1" });
 });
 
-test("what leaves the folders takes its figures along, and a picture that nobody shares", async () => {
+test("removing dashboards deletes their contents, and the images that no other dashboard uses", async () => {
   const store = new OfflineStore(new FakeDevice(noServer));
   await store.updateFolders(() => ({ folders: [folder("A")] }));
   for (const id of ["1", "2"]) await save(store, "A", id);
@@ -61,7 +61,7 @@ test("what leaves the folders takes its figures along, and a picture that nobody
   expect(await store.readPicture(entry("2").imageUrl)).toBeUndefined();
 });
 
-test("of two dashboards one moves, and the one whose name is taken stays", () => {
+test("moves the dashboards, except one whose name is taken in the other folder", () => {
   const taken = { ...entry("9"), savedName: "Dashboard 1" };
   const target = { ...folder("B"), folderData: [taken] };
   const moved = moveEntries([folder("A", "1", "2", "3"), target], new Set(["1", "2"]), "B");
@@ -93,7 +93,7 @@ async function fill(device: FakeDevice): Promise<void> {
   store.update = async (key, work) => store.change(work(await store.getItem(key)));
 }
 
-test("on a full device, dashboards can be moved and deleted, and no new one kept", async () => {
+test("on a full device, dashboards can be moved and deleted, but not added", async () => {
   const device = new FakeDevice(noServer);
   const store = new OfflineStore(device);
   await store.updateFolders(() => ({ folders: [folder("A"), folder("B")] }));
@@ -111,7 +111,7 @@ test("on a full device, dashboards can be moved and deleted, and no new one kept
   expect(await store.readDashboard("1")).toEqual({ name: "1" });
 });
 
-test("a device that was full before anything was spared has room once a dashboard is deleted", async () => {
+test("a dashboard can be deleted on a full device without a reserve", async () => {
   const device = new FakeDevice(noServer);
   const store = new OfflineStore(device);
   await store.updateFolders(() => ({
@@ -154,7 +154,7 @@ function leaveOlderFolders(device: FakeDevice): void {
   device.textStorage.setItem("offlineBadgeStoreKey-p", JSON.stringify(picture));
 }
 
-test("older folders come to stand beside the newer ones, once, whoever looks first", async () => {
+test("adds the older folders to the current ones only once, even if two tabs do so at the same time", async () => {
   const device = new FakeDevice(noServer);
   const before = new OfflineStore(device);
   await before.updateFolders(() => ({ folders: [folder("New")] }));
@@ -181,7 +181,7 @@ test("older folders come to stand beside the newer ones, once, whoever looks fir
   expect(device.textStorage.all).not.toContain("whole");
 });
 
-test("older folders stay where they are until the device has room for them", async () => {
+test("older folders stay in `localStorage` until the device has space to move them", async () => {
   const device = new FakeDevice(noServer);
   leaveOlderFolders(device);
   const { update } = device.store;
@@ -192,7 +192,7 @@ test("older folders stay where they are until the device has room for them", asy
   expect(await store.readFolders()).toHaveLength(1);
 });
 
-test("pictures of an earlier client come along where its folders are in the present form", async () => {
+test("moves the images of an older version although its folders were moved before", async () => {
   const device = new FakeDevice(noServer);
   await new OfflineStore(device).updateFolders(() => ({ folders: [folder("A", "1")] }));
   device.textStorage.setItem("offlineBadgeStoreKey", "p");

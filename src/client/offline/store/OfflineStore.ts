@@ -9,25 +9,28 @@ import { OlderFolders } from "./OlderFolders.ts";
 const FOLDERS_KEY = "offline-folders";
 const DASHBOARD_PREFIX = "offline-dashboards/";
 const PICTURE_PREFIX = "offline-badges/";
-/** Reserves space, so that the list of folders can still be changed when the device is full. */
+/**
+ * This item only occupies space. It is deleted when the device is full, so that the list of folders can still
+ * be changed.
+ */
 const RESERVE_KEY = "offline-reserve";
 const RESERVE_BYTES = 65_536;
 
-/** The new list of folders, and the new contents that belong to it. */
+/** A new list of folders, and the contents of the dashboards that were added to it. */
 export interface FoldersUpdate {
   readonly folders: readonly OfflineFolder[];
-  /** Whole dashboards by their `internalId`. */
+  /** The keys are the dashboards' `internalId`. */
   readonly dashboards?: ReadonlyMap<string, JsonObject>;
-  /** Images as data URLs, by their addresses at the server. */
+  /** Images as data URLs. The keys are their addresses at the server. */
   readonly pictures?: ReadonlyMap<string, string>;
 }
 
 type Work = (folders: readonly OfflineFolder[]) => FoldersUpdate | undefined;
 
 /**
- * Stores the folders and dashboards on this device, as JSON texts. Each change is a single step of the
- * device's store. Therefore, it is never incomplete, even if a tab closes, the device is full or two tabs
- * write at the same time.
+ * Stores the folders and dashboards on this device, as JSON texts. Each change is a single transaction.
+ * Therefore, it is never incomplete, even if a tab closes, the device is full or two tabs write at the same
+ * time.
  */
 export class OfflineStore {
   readonly #device: Device;
@@ -49,8 +52,8 @@ export class OfflineStore {
   }
 
   /**
-   * Returns undefined if the dashboard isn't there. Rejects if the store can't be read. Older versions stored
-   * dashboards as servers had sent them, so they must be read like an answer.
+   * Returns undefined if the dashboard doesn't exist. Rejects if the store can't be read. Reads the dashboard
+   * like an answer of the server, because older versions stored these answers unchanged.
    */
   async readDashboard(internalId: string): Promise<JsonObject | undefined> {
     const text = await this.#device.store.getItem(DASHBOARD_PREFIX + internalId);
@@ -58,16 +61,17 @@ export class OfflineStore {
     return stored && { ...stored };
   }
 
-  /** Returns undefined if the image can't be read, because lists can do without it. */
+  /** Also returns undefined if the store can't be read, because lists work without images. */
   async readPicture(address: string): Promise<string | undefined> {
     const picture = await this.#device.store.getItem(pictureKey(address)).catch(() => undefined);
     return typeof picture === "string" ? picture : undefined;
   }
 
   /**
-   * Changes the current folders, even if another tab has written them. Dashboards and images that are no
-   * longer in any folder are deleted in the same step. Rejects if the device can't store the change. The
-   * folders then stay the same, but what was to be deleted may be gone.
+   * Calls `change` with the current folders, which another tab may have written, and stores the result.
+   * Deletes the dashboards and images that are no longer in any folder. Rejects if the device can't store the
+   * change. Then, the folders stay the same, but the dashboards that `change` has removed may already be
+   * deleted.
    */
   async updateFolders(work: Work): Promise<void> {
     await this.#migrateOnce();
@@ -89,9 +93,9 @@ export class OfflineStore {
   }
 
   /**
-   * A full device refuses every text, even one that is shorter than the old one. Something must first be
-   * deleted in a separate step. This lets users move and delete dashboards. A new dashboard needs more space
-   * than this frees.
+   * Deletes the obsolete items and the reserve in a transaction of their own, because a full device refuses
+   * every text, even one that is shorter than the old one. Users can then still move and delete dashboards,
+   * but not add any.
    */
   #makeRoom(work: Work): Promise<void> {
     return this.#device.store.update(FOLDERS_KEY, (text) => {
@@ -107,7 +111,8 @@ export class OfflineStore {
     const { store } = this.#device;
     try {
       if ((await store.keys(RESERVE_KEY)).length > 0) return;
-      // Random bytes, because stores compress repeated ones.
+      // Random bytes, because stores may compress their items, and repeated bytes would then occupy hardly
+      // any space.
       const bytes = crypto.getRandomValues(new Uint8Array(RESERVE_BYTES));
       await store.setItem(RESERVE_KEY, bytesToBase64(bytes));
     } catch (error) {
@@ -115,10 +120,10 @@ export class OfflineStore {
     }
   }
 
-  /** Takes over the folders of older versions, which stored them elsewhere. */
+  /** Moves the folders of older versions into this store. */
   #migrateOnce(): Promise<void> {
     this.#ready ??= this.#migrateOlderFolders().catch((error: unknown) => {
-      // The old folders are still there, so the next call tries again.
+      // The old folders still exist, so the next call tries again.
       log.error("The older offline folders could not be taken over", error);
       this.#ready = undefined;
     });
@@ -147,7 +152,7 @@ function listChanges(
   ]);
 }
 
-/** Returns the keys of what was stored for dashboards that are no longer in any folder. */
+/** Returns the keys of dashboards and images that are no longer in any folder. */
 function listObsoleteKeys(
   before: readonly OfflineFolder[],
   folders: readonly OfflineFolder[],
@@ -156,7 +161,7 @@ function listObsoleteKeys(
   return [...keysOf(before)].filter((key) => !kept.has(key));
 }
 
-/** Returns the keys of everything that is stored for the dashboards in these folders. */
+/** Returns the keys of all dashboards and images in these folders. */
 function keysOf(folders: readonly OfflineFolder[]): ReadonlySet<string> {
   return new Set(
     entriesOf(folders).flatMap(({ internalId, imageUrl }) => [

@@ -10,8 +10,8 @@ interface WholeDashboard {
 }
 
 /**
- * The folders of older versions, which stored them in `localStorage`, with whole dashboards inside. These
- * versions also stored plain lists of entries there, which are ignored.
+ * Reads the folders that older versions stored in `localStorage`, with complete dashboards inside. Lists of
+ * entries without dashboards, which are also there, are ignored.
  */
 export class OlderFolders {
   readonly #folders: RecordStore;
@@ -27,9 +27,9 @@ export class OlderFolders {
   }
 
   /**
-   * Adds the older folders to the current ones. If a dashboard is in both, the older folder has its newer
-   * state, because older versions only synced that one. But if its entry has a date, this version has saved
-   * it, and it stays.
+   * Adds the older folders to the current ones. If both contain a dashboard, the older folder has its newer
+   * state, because older versions synced only that one. But if the current entry has a date, it was saved by
+   * this version, and stays.
    */
   mergeInto(folders: readonly OfflineFolder[]): FoldersUpdate {
     const known = new Map(entriesOf(folders).map((entry) => [entry.internalId, entry]));
@@ -43,7 +43,7 @@ export class OlderFolders {
       );
       for (const { entry, dashboard } of newer) dashboards.set(entry.internalId, dashboard);
       const added = newer.filter(({ entry }) => !known.has(entry.internalId));
-      // Two tabs may do this at the same time, so both must use the same ids.
+      // Two tabs may do this at the same time. Both must use the same ids.
       const id = readText(internalId) || recordId;
       const index = result.findIndex((folder) => folder.internalId === id);
       const folder = result[index] ?? {
@@ -81,7 +81,7 @@ const HTML_ENTITIES = new Map([
   ["&quot;", '"'],
 ]);
 
-/** The names of whole dashboards were stored as HTML, for example with `&amp;`. */
+/** Older versions stored the names of dashboards as HTML, such as "P&amp;L". */
 function decodeEntities(name: string | undefined): string | undefined {
   return name?.replace(/&\w+;/g, (sign) => HTML_ENTITIES.get(sign) ?? sign);
 }

@@ -1,11 +1,11 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { readList, readObject, readText, readTextOrNumber } from "../../../shared/core/readers.ts";
 
-/** A dashboard in a folder on this device. Its figures are stored separately, under its `internalId`. */
+/** A dashboard in a folder on this device. Its content is stored separately, under its `internalId`. */
 export interface OfflineEntry {
   readonly internalId: string;
   readonly savedName: string;
-  /** The address of its image at the server. On the device, the image is stored under the same address. */
+  /** The image's address at the server. The device stores the image under this address. */
   readonly imageUrl?: string;
   readonly preferences?: JsonObject;
   /** When its figures were loaded. */
@@ -20,7 +20,7 @@ export interface OfflineFolder {
 
 type Folders = readonly OfflineFolder[];
 
-/** Folders and entries that can't be read are left out. */
+/** Leaves out folders and entries that can't be read. */
 export const readFolders = readList(
   readObject<OfflineFolder>(
     {

@@ -93,11 +93,11 @@ const exploreSaved = ({ app, explore }: Started) =>
   );
 
 test.each([
-  ["a widget", exploreRegion, DATA_SET.standard],
-  ["a widget at a server that says little", exploreRegion, DATA_SET.strict],
-  ["something new", exploreNew, DATA_SET.standard],
-  ["a dashboard that was saved for it", exploreSaved, DATA_SET.standard],
-])("whoever explores %s has the same analysis after a sync, with new figures", async (...row) => {
+  ["an explored widget", exploreRegion, DATA_SET.standard],
+  ["an explored widget at the strict sample server", exploreRegion, DATA_SET.strict],
+  ["a new dashboard", exploreNew, DATA_SET.standard],
+  ["a saved dashboard that opens explored", exploreSaved, DATA_SET.standard],
+])("a copy of %s is the same after a sync, except for its new figures", async (...row) => {
   const [, begin, dataSet] = row;
   const started = await startExploring(dataSet);
   const { app, keepAndSync, server, setDates, show, turnInto } = started;
@@ -113,7 +113,7 @@ test.each([
   expect(server.refusals).toEqual([]);
 });
 
-test("a reload forgets nothing of what was made of a widget, nor does a restart of the server", async () => {
+test("an explored widget keeps its new type after a reload, a restart of the server and a sync", async () => {
   const started = await startExploring();
   const { app, explore, keepAndSync, server, turnInto } = started;
   const explored = await exploreRegion(started);
@@ -168,7 +168,7 @@ test.each(["a dashboard", "one that was saved before", "a widget that was explor
   },
 );
 
-test("a dashboard that somebody has shared is synced as it was shared", async () => {
+test("a dashboard that was opened from a shared link is synced as it was shared", async () => {
   const { app, keepAndSync, open } = await startExploring();
   const source = await open();
   await source.update(widgetOf(source, 1), { downLevel: INTO_REGION });
@@ -185,8 +185,8 @@ test("a dashboard that somebody has shared is synced as it was shared", async ()
 
 test.each([
   ["refuses to explore", { errorMessage: "Not you." }],
-  ["forgets what it explores, and tells of its source", { id: IDS.overview, sid: "gone" }],
-])("where the server %s, the copy stays as it is, and its user reads so", async (_, body) => {
+  ["sends the original instead of the explored widget", { id: IDS.overview, sid: "gone" }],
+])("if the server %s, the copy keeps its figures and a message is shown", async (_, body) => {
   const started = await startExploring();
   const { app, look, read, save, server, sync } = started;
   await save(await exploreRegion(started), "Cellar", "One");
@@ -199,9 +199,13 @@ test.each([
 });
 
 test.each([
-  ["of a widget stays as it is: nobody knows what had led there", exploreRegion, false],
-  ["that began with nothing is synced", exploreNew, true],
-])("an analysis from an earlier client %s", async (_, begin, isSynced) => {
+  [
+    "a copy of an explored widget is not synced, because its steps are unknown",
+    exploreRegion,
+    false,
+  ],
+  ["a copy of a new dashboard is synced", exploreNew, true],
+])("with data from an older version, %s", async (_, begin, isSynced) => {
   const started = await startExploring();
   const { app, device, look, read, save, sync } = started;
   await save(await begin(started), "Cellar", "One");

@@ -26,19 +26,20 @@ import {
 import { otherModeOf } from "../saving/loadMissingData.ts";
 
 /**
- * An answer contains each widget either as a chart or as a grid. A copy needs both, so there are two answers.
+ * The two answers that update a copy. An answer contains each widget either as a chart or as a grid, and a
+ * copy needs both.
  */
 export interface CopyAnswers {
   readonly ok: true;
-  /** The dashboard, with its widgets in their current mode. */
+  /** The dashboard, with the mode of each widget that the user sees. */
   readonly shown: DashboardResponse;
-  /** The widgets in their other mode. */
+  /** The widgets in the mode that the user doesn't see. */
   readonly turned: readonly WidgetAnswer[];
 }
 
 /**
- * Loads the current figures of a copy, with all choices that the user had made. Fails if the server can't
- * restore exactly this state.
+ * Loads the current figures of a copy, with all changes that the user had made to the dashboard. Fails if the
+ * server can't restore exactly this state.
  */
 export async function requestCurrentFigures(
   app: App,
@@ -62,8 +63,8 @@ export async function requestCurrentFigures(
         names: { id: found.id ?? copy.id, sid: found.sid },
         steps,
       }),
-      // If the user sees one widget at a time, a server may send only that one. The others would keep their
-      // old figures.
+      // If the user's setting shows one widget at a time, a server may send only that widget. The others
+      // would keep their old figures.
       requestSingleLayout: false,
     };
     const answer = readDashboardAnswer(await send(fields));
@@ -84,20 +85,20 @@ export async function requestCurrentFigures(
 }
 
 /**
- * Returns the server's message if it has sent one instead of figures for each widget. It may be unable to
- * calculate anything at the moment, or for this user. The copy then keeps its old figures.
+ * Returns the server's message if it has sent only messages instead of figures. It may be unable to calculate
+ * anything now, or for this user. The copy then keeps its old figures.
  */
 function findErrorMessage(copy: DashboardCopy, { widgets = [] }: DashboardResponse) {
   if (!copy.widgets?.some(hasFigures) || widgets.some(hasFigures)) return undefined;
   return widgets.map(({ message }) => readText(message)).find(Boolean);
 }
 
-/** After this time, a phone that changes to another network is usually connected again. */
+/** When a phone has switched to another network, it is usually connected again after this time. */
 const RETRY_DELAY_MS = 1500;
 
 /**
- * Syncing many dashboards may take longer than the session lasts, and the connection may be lost on the way.
- * Therefore, each request is repeated once.
+ * Repeats a request once if the session or the connection was lost, which is likely while many dashboards are
+ * synced.
  */
 async function requestWithRetry(
   app: App,
@@ -105,7 +106,7 @@ async function requestWithRetry(
   signal: AbortSignal,
 ): Promise<Answer<unknown>> {
   const { closed, connection, entrance, session } = app;
-  // This also repeats requests that were lost while the phone was in the background.
+  // With `isRepeatable`, a request that was lost while the client was in the background is repeated, too.
   const options = { signal, mask: false, isRepeatable: true } as const;
   const answer = await connection.requestData(fields, options);
   if (answer.ok || !["network", "session"].includes(answer.reason)) return answer;
@@ -116,8 +117,8 @@ async function requestWithRetry(
 }
 
 /**
- * Returns the widgets that were added to the dashboard since the copy was saved. The first answer contains
- * them, but only in one mode.
+ * Returns the widgets that were added to the dashboard since the copy was saved. They must be requested in
+ * their other mode, too.
  */
 function listAdded(
   known: readonly WidgetAnswer[],
@@ -142,8 +143,8 @@ function otherModeParameters(
 }
 
 /**
- * An explored dashboard has the same id as the one from which it was explored. If a server can't restore it,
- * it may send the other one, whose figures would be wrong for this copy.
+ * An explored dashboard has the same id as its original. A server that can't restore the explored one may
+ * send the original, whose figures would be wrong for this copy.
  */
 function isSameAnalysis(copy: DashboardCopy, answer: DashboardResponse): boolean {
   if (copy.currentMode !== "explore") return true;
@@ -152,8 +153,8 @@ function isSameAnalysis(copy: DashboardCopy, answer: DashboardResponse): boolean
 }
 
 /**
- * Returns the types of the widgets by their id. Texts and images are left out, because answers may not
- * contain them (strict: `leaveOutTexts`).
+ * Leaves out texts and images, because some servers don't repeat them in their answers (strict:
+ * `leaveOutTexts`).
  */
 function typesIn({ widgets = [] }: DashboardResponse): object {
   const records = widgets.filter((each) => !isFilterWidget(each)).map((each) => new Widget(each));

@@ -3,21 +3,21 @@ import type { OfflineStore } from "../store/OfflineStore.ts";
 import { syncCopy } from "./syncCopy.ts";
 
 /**
- * This many dashboards use the connection fully. With more at the same time, all of them would finish late.
- * If the connection broke, none would be complete.
+ * This many dashboards use the full speed of the connection. With more of them, all would finish late, and a
+ * lost connection would leave none complete.
  */
 const MAX_PARALLEL_SYNCS = 5;
 
 interface SyncResult {
-  /** The dashboards that keep their old figures, with the server's reason, which may be empty. */
+  /** The ids of the copies that keep their old figures, with the server's reasons. A reason may be empty. */
   readonly refusals: ReadonlyMap<string, string>;
   /** The device is full, so the last dashboards were not synced. */
   readonly isFull: boolean;
 }
 
 /**
- * Loads new figures for copies on the device. Each copy is stored as soon as it is complete. Calls `tell`
- * with the number of finished ones.
+ * Loads new figures for copies on the device. Each copy is stored as soon as it is complete. Then,
+ * `onProgress` is called with the number of finished copies.
  */
 export async function syncCopies(
   app: App,

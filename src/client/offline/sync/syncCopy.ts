@@ -21,12 +21,11 @@ import { updateWidgets } from "./updateWidgets.ts";
 import { withoutRemoved } from "./withoutRemoved.ts";
 
 /**
- * "full" means that the device has no space for the new figures. With a refusal, the copy keeps its old ones
- * for another reason.
+ * "full" means that the device has no space for the new figures. `refusal` is the server's reason, or empty.
  */
 type Outcome = "done" | "full" | { readonly refusal: string };
 
-/** The server has given no reason. */
+/** The copy keeps its old figures, and there is no message from the server. */
 const FAILED: Outcome = { refusal: "" };
 
 /** Loads the current figures of a copy and stores them. */
@@ -61,8 +60,8 @@ export async function syncCopy(
 }
 
 /**
- * Returns a function that puts the new figures into the store. `hasOld` is true if the answers don't contain
- * all of them.
+ * Returns a function for `updateFolders` that stores the new figures. `hasOldFigures` is true if some widgets
+ * keep their old ones.
  */
 async function prepareUpdate(
   app: App,
@@ -81,7 +80,7 @@ async function prepareUpdate(
   const widgets = updateWidgets(before, told, turned, parameters);
   const entries = parameters.toList().map((entry) => [entry.id, entry]);
   const session = describeSession(app);
-  // The date of a copy is that of its oldest figures.
+  // The date of a copy is the date of its oldest figures.
   const hasOld = before.some((widget) => canBeOutdated(widget) && widgets.includes(widget));
   const savedAt = readText(hasOld ? copy.savedAt : session.savedAt);
   const fresh = {
@@ -98,14 +97,14 @@ async function prepareUpdate(
     fetchThumbnail(app, shown.imageUrl),
     fetchFiles(app, fresh, readMap(readText)(copy.files)),
   ]);
-  // If the new image could not be loaded, keep the old address, for which the device has an image.
+  // If the new image could not be loaded, keep the old address. The device has the image for it.
   const image = pictures.size > 0 ? { imageUrl } : {};
   const revise: Parameters<OfflineStore["updateFolders"]>[0] = (folders) => {
     const entry = entriesOf(folders).find(({ internalId }) => internalId === id);
     const folder = folders.find(({ folderData }) => entry && folderData.includes(entry));
     // The copy has been deleted meanwhile.
     if (!entry || !folder) return undefined;
-    // Another tab has saved a newer copy in its place.
+    // Another tab has saved a newer copy under the same name.
     if ((entry.savedAt ?? "") > (readText(copy.savedAt) ?? "")) return undefined;
     const renewed = { ...entry, ...image, ...(savedAt && { savedAt }) };
     const dashboard = { ...fresh, ...files, imageUrl: copy.imageUrl, ...image };

@@ -3,8 +3,8 @@ import { WidgetParameters } from "../../widgets/WidgetParameters.ts";
 import { updateWidgets } from "./updateWidgets.ts";
 
 test.each([
-  ["calls unloaded", { isLoaded: false }],
-  ["only names", { title: "Sales" }],
+  ["marks as not loaded", { isLoaded: false }],
+  ["contains without figures", { title: "Sales" }],
 ])("a widget that one of the answers %s keeps its figures", (_, news) => {
   const kept = { id: 1, type: "trend", isLoaded: true, chart: { series: [] } };
   const whole = { ...kept, chart: { series: [1] } };
@@ -13,7 +13,7 @@ test.each([
   expect(updateWidgets([kept], [named], [whole], new WidgetParameters())).toEqual([kept]);
 });
 
-test("a widget has what either answer says of it, and no figures from before", () => {
+test("combines both answers about a widget, and removes its old figures", () => {
   const kept = { id: 1, type: "trend", title: "Sales", isLoaded: true, expandedGrid: { old: 1 } };
   const shown = {
     id: 1,

@@ -8,8 +8,8 @@ import type { WidgetParameters } from "../../widgets/WidgetParameters.ts";
 import { describeWidget } from "../copies/DashboardCopy.ts";
 
 /**
- * Updates the widgets of a copy with two answers: one contains their current mode, the other one their other
- * mode. If a widget has no data in one of them, it stays as it was.
+ * Updates the widgets of a copy with two answers, which contain each widget as a chart and as a grid. If one
+ * of them has no new figures for a widget, the widget stays unchanged.
  */
 export function updateWidgets(
   kept: readonly WidgetAnswer[],
@@ -38,18 +38,13 @@ export function updateWidgets(
   ];
 }
 
-/**
- * Leaves out the filters, which some servers send among the widgets, with ids of their own (strict:
- * `putFiltersAmongWidgets`).
- */
+/** Leaves out the filters, which some servers send among the widgets (strict: `putFiltersAmongWidgets`). */
 function byId(widgets: readonly WidgetAnswer[]): ReadonlyMap<number, WidgetAnswer> {
   const others = widgets.filter((widget) => !isFilterWidget(widget));
   return new Map(others.map((widget) => [widget.id, widget]));
 }
 
-/**
- * From the second answer, takes only what the first one doesn't contain. That is the mode that isn't visible.
- */
+/** Combines both modes of a widget. If both answers contain a field, the value of the first one counts. */
 function mergeAnswers(answer: JsonObject, other: JsonObject): JsonObject {
   const [context, more] = [toObject(answer.context), toObject(other.context)];
   return {

@@ -16,19 +16,24 @@ const free = { ...inSlots(2), preferences: { breakpointConfigs } };
 const tabs = { id: 9, type: "tabWidget", tabs: [{ tabName: "One", widgets: [{ widgetId: 3 }] }] };
 
 test.each([
-  ["has left its slot", inSlots(1, 3), [trend], [1, 3, 4]],
-  ["is in its slot, but not in the answer", inSlots(1, 2, 3), [trend], [1, 2, 3, 4]],
-  ["is in the answer, but in no slot", inSlots(1), [trend, mix], [1, 2, 4]],
-  ["stands in a tab", inSlots(1, 9), [trend, tabs], [1, 3, 4]],
-  ["has left a free grid", free, [trend], [1, 3, 4]],
+  ["removes a widget that has left its slot", inSlots(1, 3), [trend], [1, 3, 4]],
   [
-    "has left a free grid that can't be shown",
+    "keeps a widget that is in its slot, but not in the answers",
+    inSlots(1, 2, 3),
+    [trend],
+    [1, 2, 3, 4],
+  ],
+  ["keeps a widget that is in the answers, but in no slot", inSlots(1), [trend, mix], [1, 2, 4]],
+  ["keeps a widget in a tab", inSlots(1, 9), [trend, tabs], [1, 3, 4]],
+  ["removes a widget that has left a free grid", free, [trend], [1, 3, 4]],
+  [
+    "removes a widget that has left a free grid which the client can't show",
     { layout: { layoutType: "dl" } },
     [trend],
     [1, 3, 4],
   ],
-  ["is a text like one that has come", free, [trend, { ...text, id: 5 }], [1, 4]],
-  ["is a text in a tab of a free grid", free, [trend, tabs, { ...text, id: 5 }], [1, 3, 4]],
-])("a widget of a copy that %s", (_, description, answered, expected) => {
+  ["removes a text if the answers contain another text", free, [trend, { ...text, id: 5 }], [1, 4]],
+  ["keeps a text in a tab of a free grid", free, [trend, tabs, { ...text, id: 5 }], [1, 3, 4]],
+])("%s", (_, description, answered, expected) => {
   expect(withoutRemoved(kept, description, answered).map(({ id }) => id)).toEqual(expected);
 });

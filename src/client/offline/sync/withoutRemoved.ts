@@ -7,8 +7,8 @@ import { Widget } from "../../widgets/Widget.ts";
 import { widgetTypeOf } from "../../widgets/widgetTypes.ts";
 
 /**
- * Leaves out the widgets that were removed from the dashboard. The server sends neither these widgets nor a
- * place for them. Texts and images may be missing in the answers although they still exist (strict:
+ * Leaves out the widgets that were removed from the dashboard: those that are neither in the answers nor in
+ * the layout. Texts and images may be missing in the answers although they still exist (strict:
  * `leaveOutTexts`).
  */
 export function withoutRemoved(
@@ -21,7 +21,7 @@ export function withoutRemoved(
   const inTabs = told.flatMap((widget) => readTabs(widget, unplaced)).flatMap((tab) => tab.widgets);
   const known = new Set([...told, ...inTabs].map(({ id }) => id));
   const { holdsAll, slots } = readLayout(description.layout ?? {});
-  // On a free grid, the widgets themselves contain their positions. The slots may be left over from an old
+  // On a free grid, the position is a property of the widget. The slots may be left over from an earlier
   // layout.
   const isPlaced = (widget: Widget) =>
     hasFreeGrid(description) || holdsAll

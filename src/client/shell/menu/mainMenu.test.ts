@@ -5,7 +5,7 @@ import { mainMenu } from "./mainMenu.ts";
 
 const idsOf = (app: App) => mainMenu(app).map(({ id }) => id);
 
-test("the menu offers what the user can do", async () => {
+test("the menu contains only what the user can open", async () => {
   const { app, server } = await startClient();
   expect(idsOf(app)).toEqual([
     "homeTab",
@@ -29,14 +29,14 @@ test("the menu offers what the user can do", async () => {
   expect(idsOf(app)).toEqual(["login", "reconnect", "offlineTab"]);
 });
 
-test("who never signed in has nothing to reconnect to", async () => {
+test("without an earlier sign-in, the menu doesn't offer to reconnect", async () => {
   const { client } = await openClient();
   client.login.offlineButtonTapped();
   await expect.poll(() => client.app?.pages.tab).toBe("offlineTab");
   if (client.app) expect(idsOf(client.app)).toEqual(["login", "offlineTab"]);
 });
 
-test("who has logged out is not signed in again by the next one", async () => {
+test("after a logout, the menu doesn't offer to reconnect, because that would sign in the previous user", async () => {
   const { client } = await startClient();
   client.entrance.session.logout({ isFromUser: true });
   client.login.offlineButtonTapped();
@@ -44,7 +44,7 @@ test("who has logged out is not signed in again by the next one", async () => {
   if (client.app) expect(idsOf(client.app)).toEqual(["login", "offlineTab"]);
 });
 
-test("who signs in from the offline page is online", async () => {
+test("signing in from the offline page ends offline mode", async () => {
   const { app, client } = await startClient();
   await client.entrance.guard.checkSession();
   app.session.logout({ isFromUser: false });
@@ -60,7 +60,7 @@ test("who signs in from the offline page is online", async () => {
   expect(app.mainPage.isOfflineMode).toBe(false);
 });
 
-test("who started without a line can reconnect, and finds all pages filled", async () => {
+test("after a start without a connection, the user can reconnect, and all pages load", async () => {
   const { device, server } = await startClient();
   server.goDark();
   const { client } = await openClient({ device, server });
@@ -82,7 +82,7 @@ test("who started without a line can reconnect, and finds all pages filled", asy
   expect(client.entrance.mainPage.active).toBe("login");
 });
 
-test("after the offline page the client is online again", async () => {
+test("opening another page than the offline page ends offline mode", async () => {
   const { app } = await startClient();
   app.routes.go("offline");
   expect(app.mainPage.isOfflineMode).toBe(true);
@@ -94,7 +94,7 @@ test.each([
   [0, undefined],
   [99, "99"],
   [150, "99+"],
-])("%i unread alerts make the badge %s", async (count, badge) => {
+])("with %i unread alerts, the badge shows %s", async (count, badge) => {
   const { app } = await startClient();
   app.alerts.unreadCount = count;
   expect(mainMenu(app).find(({ id }) => id === "notificationTab")?.badge).toBe(badge);

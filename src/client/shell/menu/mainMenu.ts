@@ -2,7 +2,7 @@ import type { App } from "../../app/App.ts";
 import type { TabName } from "../Pages.ts";
 
 interface MenuEntry {
-  /** The name of the page that the entry opens. Some entries do something else. */
+  /** The name of the page that the entry opens, or of its action. */
   readonly id: TabName | "exploreMode" | "notificationTab" | "login" | "reconnect";
   readonly text: string;
   readonly icon: string;

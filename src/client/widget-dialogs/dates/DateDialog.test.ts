@@ -73,7 +73,7 @@ function pick(dialog: DateDialog, field: SetupField | undefined, parts: Record<s
 }
 
 test.each(["America/Los_Angeles", "Pacific/Auckland", "Asia/Kathmandu"])(
-  "a picked day is sent as the user sees it, in %s",
+  "a picked day is sent as the user sees it, in the time zone %s",
   async (zone) => {
     vi.stubEnv("TZ", zone);
     const { asked, open } = await openDashboard();
@@ -90,7 +90,7 @@ test.each(["America/Los_Angeles", "Pacific/Auckland", "Asia/Kathmandu"])(
   },
 );
 
-test("the dates that were chosen last count, also if the clock was set back before", async () => {
+test("the last selected dates apply, even if the device's clock was set back before", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   const { app } = await openDashboard();
   const open = async () => {
@@ -116,7 +116,7 @@ test("the dates that were chosen last count, also if the clock was set back befo
   await take("Last 30 days");
 });
 
-test("weeks begin and end on their own days", async () => {
+test("for weeks, the user can only pick days on which a week begins or ends", async () => {
   const { open } = await openDashboard();
   const dialog = await open(TREND);
   await choose(dialog, menuOf(dialog).resolution, "Week");
@@ -133,7 +133,7 @@ test("weeks begin and end on their own days", async () => {
   expect(daysOf(thisRange?.start)).toEqual(["4", "11", "18", "25"]);
 });
 
-test("a chart divides its time into weeks that end as chosen", async () => {
+test("a chart divides its dates into weeks that end on the selected day", async () => {
   const { find, open } = await openDashboard();
   const dialog = await open(TREND);
   await choose(dialog, menuOf(dialog).resolution, "Week");
@@ -143,7 +143,7 @@ test("a chart divides its time into weeks that end as chosen", async () => {
   expect(find(TREND).chart?.series).toMatchObject([{ data: [{ dateString: "13 Dec 2026" }] }]);
 });
 
-test("a year that was left can be picked again, also if the clock is years behind", async () => {
+test("an earlier year can be replaced with the current one, even if the device's clock is years behind", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   vi.setSystemTime("2019-06-15");
   const { open } = await openDashboard();
@@ -153,7 +153,7 @@ test("a year that was left can be picked again, also if the clock is years behin
   expect(years?.at(-1)?.value).toBe("2026");
 });
 
-test("a day that a month does not have is to be picked anew", async () => {
+test("if a month doesn't have the picked day, the user must pick another day", async () => {
   const { asked, open } = await openDashboard();
   const dialog = await open(TREND);
   const { thisRange } = menuOf(dialog);
@@ -170,25 +170,30 @@ test("a day that a month does not have is to be picked anew", async () => {
 test.each([
   [DATA_SET.standard, " 2025"],
   [DATA_SET.strict, ""],
-])("the periods of a company are picked by year (server %i)", async (dataSet, year) => {
-  const { asked, open } = await openDashboard({}, dataSet);
-  const dialog = await open(TREND);
-  await choose(dialog, menuOf(dialog).resolution, "Quarter");
-  expect(menuOf(dialog).weekEnding).toBeUndefined();
-  const picker = pick(dialog, menuOf(dialog).thisRange?.start, { year: 2025 });
-  const periods = picker.parts.find(({ name }) => name === "period");
-  expect(periods?.options.map(({ text }) => text)).toEqual([1, 2, 3, 4].map((q) => `Q${q}${year}`));
-  expect(picker.isComplete).toBe(false);
-  picker.pick("period", periods?.options[1]?.value ?? "");
-  picker.done();
-  await waitForAnswers();
-  const { range } = asked().at(-1).dateSetup.thisSetup;
-  expect(range.startDate).toBe("2025-04-01T00:00:00");
-  // The field always shows the year.
-  expect(menuOf(dialog).thisRange?.start.value).toBe("Q2 2025");
-});
+])(
+  "periods that the company has defined are picked by year (data set %i)",
+  async (dataSet, year) => {
+    const { asked, open } = await openDashboard({}, dataSet);
+    const dialog = await open(TREND);
+    await choose(dialog, menuOf(dialog).resolution, "Quarter");
+    expect(menuOf(dialog).weekEnding).toBeUndefined();
+    const picker = pick(dialog, menuOf(dialog).thisRange?.start, { year: 2025 });
+    const periods = picker.parts.find(({ name }) => name === "period");
+    expect(periods?.options.map(({ text }) => text)).toEqual(
+      [1, 2, 3, 4].map((q) => `Q${q}${year}`),
+    );
+    expect(picker.isComplete).toBe(false);
+    picker.pick("period", periods?.options[1]?.value ?? "");
+    picker.done();
+    await waitForAnswers();
+    const { range } = asked().at(-1).dateSetup.thisSetup;
+    expect(range.startDate).toBe("2025-04-01T00:00:00");
+    // The field always shows the year.
+    expect(menuOf(dialog).thisRange?.start.value).toBe("Q2 2025");
+  },
+);
 
-test("quarters before the first figures have their names, too", async () => {
+test("quarters before the first figures have names, too", async () => {
   const { open } = await openDashboard();
   const dialog = await open(TREND);
   await choose(dialog, menuOf(dialog).resolution, "Quarter");
@@ -205,7 +210,7 @@ test("quarters before the first figures have their names, too", async () => {
   expect(menuOf(dialog).lastRange?.start.value).toBe(`Q1 ${first - 1}`);
 });
 
-test("a refused edit says why, and the next one does not carry it", async () => {
+test("a refused edit shows the server's message, and isn't repeated with the next edit", async () => {
   const { app, asked, open } = await openDashboard();
   const dialog = await open(TREND);
   const { thisRange } = menuOf(dialog);
@@ -222,7 +227,7 @@ test("a refused edit says why, and the next one does not carry it", async () => 
   expect(dialog.isChanged).toBe(true);
 });
 
-test("a setup gets something to compare with, which whole periods leave no choice for", async () => {
+test("the user can add dates for a comparison, and for complete periods the type of comparison is fixed", async () => {
   const { open } = await openDashboard();
   const dialog = await open(TREND);
   expect([menuOf(dialog).lastRange, menuOf(dialog).comparison]).toEqual([undefined, undefined]);
@@ -239,7 +244,7 @@ test("a setup gets something to compare with, which whole periods leave no choic
   expect(menuOf(dialog).lastRange).toBeUndefined();
 });
 
-test("several setups are listed without a request, and changed and removed one by one", async () => {
+test("several date setups are listed without a request, and can be changed and removed separately", async () => {
   const started = await openDashboard();
   const { asked, find, open, lastParameterOf, updates } = started;
   const dialog = await open(GRID);
@@ -266,23 +271,26 @@ test("several setups are listed without a request, and changed and removed one b
 test.each([
   [true, "downLevels"],
   [false, "dateSetups"],
-])("what was applied is repeated (servers that explore: %s) in %s", async (exploreMode, field) => {
-  const { dashboard, find, open, lastParameterOf } = await openDashboard({ exploreMode });
-  const dialog = await open(TREND);
-  await choose(dialog, menuOf(dialog).thisRange?.preset, "Yesterday");
-  await dialog.panel.apply();
-  const { dateSetups } = find(TREND);
-  expect(dateSetups).toHaveLength(1);
-  await dashboard.update(find(TREND));
-  const repeated = exploreMode
-    ? [{ dateSetup: dateSetups, dateSetupIndex: 0, measures: [{ measureId: 1 }] }]
-    : dateSetups;
-  expect(lastParameterOf(TREND)).toMatchObject({ [field]: repeated });
-  expect(find(TREND).tooltip).toContain(">19 Dec 2026<");
-});
+])(
+  "with `exploreMode` %s, later requests repeat the applied dates in %s",
+  async (exploreMode, field) => {
+    const { dashboard, find, open, lastParameterOf } = await openDashboard({ exploreMode });
+    const dialog = await open(TREND);
+    await choose(dialog, menuOf(dialog).thisRange?.preset, "Yesterday");
+    await dialog.panel.apply();
+    const { dateSetups } = find(TREND);
+    expect(dateSetups).toHaveLength(1);
+    await dashboard.update(find(TREND));
+    const repeated = exploreMode
+      ? [{ dateSetup: dateSetups, dateSetupIndex: 0, measures: [{ measureId: 1 }] }]
+      : dateSetups;
+    expect(lastParameterOf(TREND)).toMatchObject({ [field]: repeated });
+    expect(find(TREND).tooltip).toContain(">19 Dec 2026<");
+  },
+);
 
 test.each([true, false])(
-  "after a removal, the others keep the names that measures gave them (servers that explore: %s)",
+  "after a removal, the other setups keep the names of their measures (with `exploreMode` %s)",
   async (exploreMode) => {
     const started = await openDashboard({ exploreMode });
     const { dashboard, find, open, lastParameterOf, server } = started;
@@ -303,7 +311,7 @@ test.each([true, false])(
   },
 );
 
-test("a removal that the server says nothing of costs no other dates", async () => {
+test("if the answer to a removal contains no widget, no date setup is lost", async () => {
   const started = await openDashboard();
   const { asked, dashboard, open, server } = started;
   const dialog = await open(GRID);
@@ -317,7 +325,7 @@ test("a removal that the server says nothing of costs no other dates", async () 
   expect(asked().at(-1)).toMatchObject({ isSave: true, appliedDateSetups: { length: 3 } });
 });
 
-test("dates without figures are applied, though the answer leaves the widget out", async () => {
+test("dates without figures are applied, even if the answer leaves out the widget", async () => {
   const started = await openDashboard({}, DATA_SET.strict);
   const { app, dashboard, find, lastParameterOf, open } = started;
   // This store has no figures for June 2023, because it opened later.
@@ -343,7 +351,7 @@ test("dates without figures are applied, though the answer leaves the widget out
   ]);
 });
 
-test("dates are not saved without the list that they belong to", async () => {
+test("an edited setup isn't saved if the server hasn't sent the widget's other setups", async () => {
   const { asked, open, server } = await openDashboard();
   const setupData = { resolution: -1, thisSetup: { range: { selectedPreset: { key: 1 } } } };
   const body = { dateSetup: { setupData, setupDataList: {} } };
@@ -356,7 +364,7 @@ test("dates are not saved without the list that they belong to", async () => {
   expect([dialog.panel.isOpen, asked().some(({ isSave }) => isSave)]).toEqual([false, false]);
 });
 
-test("a server may write the key of a resolution as a text", async () => {
+test("the server may send the key of a resolution as a text", async () => {
   const { open, server } = await openDashboard();
   const range = { selectedPreset: { key: "1" }, startDate: "2026-03-01T00:00:00" };
   const setupData = { resolution: "-2", weekEnding: "sunday", thisSetup: { range } };
@@ -381,7 +389,7 @@ test("a server may write the key of a resolution as a text", async () => {
   ]);
 });
 
-test("a refused change keeps the dialog open, and leaves nothing behind", async () => {
+test("a refused change keeps the dialog open, and isn't repeated by later requests", async () => {
   const { dashboard, find, open, lastParameterOf, server } = await openDashboard();
   const dialog = await open(TREND);
   await choose(dialog, menuOf(dialog).thisRange?.preset, "Yesterday");
@@ -392,7 +400,7 @@ test("a refused change keeps the dialog open, and leaves nothing behind", async 
   expect(lastParameterOf(TREND).downLevels ?? []).toEqual([]);
 });
 
-test("what was changed in one setup waits in the list while another one is changed", async () => {
+test("changes to one setup stay in the list while the user edits another one", async () => {
   const { find, open } = await openDashboard();
   const dialog = await open(GRID);
   const rename = async (index: number, name: string) => {
@@ -423,7 +431,7 @@ test("what was changed in one setup waits in the list while another one is chang
   expect(applied).toEqual(["First", undefined, "Third", "Fourth", "Fifth"]);
 });
 
-test("whoever leaves before the server has answered keeps the dates that were chosen", async () => {
+test("a change is applied even if the user closes the dialog before the server has answered", async () => {
   const { find, open, server } = await openDashboard();
   const dialog = await open(TREND);
   server.delay("dashboard/update", 20);
@@ -432,7 +440,7 @@ test("whoever leaves before the server has answered keeps the dates that were ch
   expect(find(TREND).dateSetups).toMatchObject([{ name: "Mine" }]);
 });
 
-test("a name that is still being typed is applied with all else, unless the server refuses it", async () => {
+test("a name that the user is still typing is applied with the other changes, unless the server refuses it", async () => {
   const { find, open, server } = await openDashboard();
   const dialog = await open(GRID);
   await dialog.open(0);
@@ -445,7 +453,7 @@ test("a name that is still being typed is applied with all else, unless the serv
   expect(find(GRID).dateSetups?.[0]).toMatchObject({ name: "Mine" });
 });
 
-test("a setup that the server counts higher than its place in the list is no new one", async () => {
+test("a setup whose index at the server is higher than its position in the list isn't a new one", async () => {
   const { asked, find, open } = await openDashboard();
   const { context } = find(GRID);
   const labels = Array.isArray(context?.dateSetupLabels) ? context.dateSetupLabels : [];
@@ -459,7 +467,7 @@ test("a setup that the server counts higher than its place in the list is no new
   expect(asked().at(-1)).toMatchObject({ dateSetupIndex: 3 });
 });
 
-test("a further setup can be applied as it begins", async () => {
+test("a new setup can be applied without further changes", async () => {
   const { find, open } = await openDashboard();
   const dialog = await open(GRID);
   dialog.add();
@@ -469,7 +477,7 @@ test("a further setup can be applied as it begins", async () => {
   expect(find(GRID).dateSetups).toHaveLength(4);
 });
 
-test("who turns back before a further setup has come adds none", async () => {
+test("if the user goes back before a new setup has loaded, none is added", async () => {
   const { open, updates } = await openDashboard();
   const dialog = await open(GRID);
   dialog.add();
@@ -479,7 +487,7 @@ test("who turns back before a further setup has come adds none", async () => {
   expect([dialog.opened, dialog.isChanged]).toEqual([undefined, false]);
 });
 
-test("a setup that does not open can be tried again", async () => {
+test("after a failure, the user can load the setup again", async () => {
   const { open, server } = await openDashboard();
   server.fail("dashboard/update", { status: 500, body: { errorMessage: "No dates today." } });
   const dialog = await open(TREND);
@@ -489,7 +497,7 @@ test("a setup that does not open can be tried again", async () => {
   expect([dialog.failure, menuOf(dialog).resolution.value]).toEqual([undefined, "Day"]);
 });
 
-test("the card of a widget opens each of its setups by itself", async () => {
+test("the widget's card opens each date setup separately", async () => {
   const { asked, dashboard, find, updates } = await openDashboard();
   dashboard.interaction.openWidgetCard(find(GRID), { x: 0, y: 0 });
   const card = dashboard.interaction.findOpenCard(WidgetCard);
@@ -502,7 +510,7 @@ test("the card of a widget opens each of its setups by itself", async () => {
   expect(card.panel.page).toBe(card);
 });
 
-test("widgets that share their dates follow, though the server answers for one alone", async () => {
+test("widgets that share their dates are all updated, even if the server answers for only one of them", async () => {
   const started = await openDashboard({ hasLazyLoadingLinkedDatePatch: false });
   const { find, open } = started;
   const dialog = await open(GRID);
@@ -513,7 +521,7 @@ test("widgets that share their dates follow, though the server answers for one a
   expect(find(SHARING).tooltip).toContain(">1 Jan 2025 - 31 Dec 2025");
 });
 
-test("a filter of some dates stays with them while others are removed and added", async () => {
+test("a filter for one date setup stays with it while others are removed and added", async () => {
   const started = await openDashboard();
   const { dashboard, find, open } = started;
   dashboard.interaction.openFilters({ widget: find(GRID), dateSetupId: "2" });

@@ -19,14 +19,14 @@ import { SetupMenu } from "./SetupMenu.ts";
 import { namedDateSetups, saveDateSetups } from "./saveDateSetups.ts";
 
 interface Options extends DialogOptions {
-  /** The dialog only shows this date setup. */
+  /** Shows only this date setup, without the list. */
   readonly index?: number;
 }
 
 /** The open date setup, and all setups of its widget. */
 interface OpenSetup {
   readonly menu: SetupMenu;
-  /** Undefined if the server has not sent them. The changes can then not be applied. */
+  /** Undefined if the server has not sent the setups. Changes can then not be applied. */
   readonly dateSetups: readonly DateSetup[] | undefined;
 }
 
@@ -58,9 +58,8 @@ export class DateDialog implements WidgetDialog {
   newName: string | undefined = undefined;
   /** The message if the setup could not be loaded. It can be empty. */
   failure: string | undefined = undefined;
-  /** The changes that are not applied yet. */
   pending: PendingSetups = { menus: new Map(), dateSetups: undefined };
-  /** The value of `waiting` when the current setup was opened. */
+  /** The value of `pendingSetups` when the current setup was opened. "Cancel" restores it. */
   #pendingBefore = this.pending;
 
   constructor(app: App, dashboard: Dashboard, widget: Widget, options: Options = {}) {
@@ -133,7 +132,7 @@ export class DateDialog implements WidgetDialog {
     if (isNew) this.#addPending(this.opened);
   }
 
-  /** Adds a setup, for which the server chooses the first dates. */
+  /** The new setup starts with dates that the server chooses. */
   add(): void {
     void this.open(Math.max(-1, ...this.listedSetups.map(({ index }) => index)) + 1);
   }
@@ -153,7 +152,7 @@ export class DateDialog implements WidgetDialog {
     const isDone = await saveDateSetups(this.#dashboard, this.widget, request);
     // Without setups in the answer, the server has not removed any.
     if (!isDone || this.widget.dateSetups === dateSetups) return;
-    // The other setups may have got names that the server doesn't know yet.
+    // The other setups may have the names of their measures. Keep these names.
     this.pending = { menus: new Map(), dateSetups: namedDateSetups(this.widget) };
   }
 
@@ -162,7 +161,7 @@ export class DateDialog implements WidgetDialog {
     this.newName = newName;
   }
 
-  /** Sends the new name to the server. Returns false if it is refused. */
+  /** Returns false if the server refuses the name. */
   async submitName(): Promise<boolean> {
     const { newName = "", opened } = this;
     this.newName = undefined;
@@ -223,8 +222,8 @@ export class DateDialog implements WidgetDialog {
   }
 
   /**
-   * Returns the setup that was still open when the user left the previous dialog. It is undefined if changes
-   * were applied, because the dialog should then start with the list.
+   * Returns the index of the setup that was open when the user left the previous dialog. After changes were
+   * applied, this is undefined, and the dialog starts with the list.
    */
   #findPreviousIndex(previous: WidgetDialog | undefined): number | undefined {
     if (!(previous instanceof DateDialog) || previous.widget !== this.widget) return undefined;
@@ -237,8 +236,8 @@ export class DateDialog implements WidgetDialog {
   }
 
   /**
-   * Replaces one setup in the changed list with that of the answer, which doesn't contain the changes to
-   * other setups. A new setup comes last in the answer.
+   * The answer doesn't contain the pending changes to other setups, so only this setup is taken from it. A
+   * new setup is the last one in the answer.
    */
   #insertInto(
     waiting: OpenSetup["dateSetups"],

@@ -10,7 +10,7 @@ import { InteractionView } from "../../interaction/InteractionView.tsx";
 import { DateDialog } from "./DateDialog.ts";
 import "../../../shared/ui/design.css";
 
-test("in a card of its own, one of several setups is opened, named and left again", async () => {
+test("the user opens and renames one of several date setups, goes back, and removes the others", async () => {
   await page.viewport(390, 844);
   const { app } = await startClient();
   app.routes.go(routeTo({ path: "/Published/Samples/Several+Dates" }));

@@ -22,7 +22,7 @@ export const DateDialogView = observer(function DateDialogView({ dialog }: Props
   );
 });
 
-/** All date setups of a widget. The last one can't be removed. */
+/** Lists all date setups of a widget. The last one can't be removed. */
 const SetupList = observer(function SetupList({ dialog }: Props) {
   const { listedSetups, add, open, remove } = dialog;
   const texts = useTexts();

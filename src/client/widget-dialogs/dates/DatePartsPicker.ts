@@ -6,7 +6,7 @@ export type DatePartName = "day" | "month" | "year" | "period";
 export interface DatePart {
   readonly name: DatePartName;
   readonly options: readonly PickerOption[];
-  /** Empty if no option is chosen. */
+  /** Empty if no option is selected. */
   readonly value: string;
 }
 
@@ -19,7 +19,7 @@ export interface DatePartsPicker extends PanelPage {
   done(): void;
 }
 
-/** Returns the value if there is such an option, and otherwise an empty text. */
+/** Returns an empty text if there is no option with this value. */
 export function valueIfOffered(options: readonly PickerOption[], value: string): string {
   return options.some((option) => option.value === value) ? value : "";
 }

@@ -89,7 +89,7 @@ const readRange = readObject<{ readonly range: SetupRange }>(
         mostRecentComplete: readBoolean,
         comparison: readText,
       },
-      // Without a preset, there is no range.
+      // A range without a preset counts as missing.
       "selectedPreset",
     ),
   },

@@ -60,7 +60,7 @@ export class DayPicker implements DatePartsPicker {
   readonly #years: readonly PickerOption[];
   year: number;
   month: number;
-  /** The day that the user has picked. The current month may not have this day. */
+  /** The last picked day. If the current month doesn't have this day, the user must pick another one. */
   day: number;
 
   constructor(settings: Settings) {

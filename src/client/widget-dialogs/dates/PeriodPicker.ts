@@ -22,9 +22,7 @@ export class PeriodPicker implements DatePartsPicker {
   readonly #settings: Settings;
   readonly name = "datePicker";
   readonly onDismiss = "wait";
-  /**
-   * The index of the picked period in `dates`. If it doesn't belong to `year`, it isn't among the options.
-   */
+  /** An index in `dates`. If this period isn't in the picked year, the user must pick another one. */
   period: number | undefined;
   year: number | undefined;
 

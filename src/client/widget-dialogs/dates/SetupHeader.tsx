@@ -7,7 +7,7 @@ import "../../../shared/ui/headers/search-header.css";
 
 type Props = { dialog: DateDialog; onBack: (() => void) | undefined };
 
-/** The name of a date setup. The user can change it if the widget can have several setups. */
+/** Shows the name of a date setup. The user can change the name if the widget can have several setups. */
 export const SetupHeader = observer(function SetupHeader({ dialog, onBack }: Props) {
   const { canRename, editName, newName, opened } = dialog;
   const texts = useTexts();

@@ -22,7 +22,6 @@ interface Surroundings {
   readonly panel: Panel;
   readonly texts: Texts;
   readonly formats: DateFormats;
-  /** Sends an edit to the server. */
   readonly change: (updateAction: string, edited: DateSetup) => Promise<void>;
 }
 
@@ -47,7 +46,7 @@ const DAY_UNITS = new Map<unknown, "day" | "week" | "month">([
   [RESOLUTIONS.month, "month"],
 ]);
 
-/** The fields of one date setup, with the values from an answer of the server. */
+/** The fields in which the user edits one date setup. */
 export class SetupMenu {
   readonly #surroundings: Surroundings;
   readonly #setup: DateSetup;
@@ -65,7 +64,7 @@ export class SetupMenu {
     return this.#known.customName ?? "";
   }
 
-  /** The name of the setup in the list. */
+  /** The custom name or the dates, such as "12/01/2026 - 12/20/2026". */
   get title(): string {
     const { start, end } = this.thisRange ?? {};
     return this.customName || `${start?.value ?? ""} - ${end?.value ?? ""}`;
@@ -173,7 +172,6 @@ export class SetupMenu {
     };
   }
 
-  /** Returns the field for the start or end of a range. */
   #dateField(name: RangeName, isEnd: boolean): SetupField {
     const { formats, panel, texts } = this.#surroundings;
     const { resolution, weekEnding = "", [name]: setup } = this.#known;

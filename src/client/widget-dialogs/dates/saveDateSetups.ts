@@ -9,8 +9,8 @@ import {
 import type { DateSetup } from "./DateSetup.ts";
 
 /**
- * Changes the date setups of a widget. The answer contains the final setups of this widget and of others that
- * share its dates. Later requests repeat these.
+ * Sends changed date setups. The answer contains the new setups of all widgets that share these dates, and
+ * later requests repeat them.
  */
 export async function saveDateSetups(
   dashboard: Dashboard,
@@ -38,7 +38,7 @@ export async function saveDateSetups(
     markOutdated(widget);
   }
   for (const answered of dashboard.widgets) {
-    // Only answers to this kind of request contain date setups.
+    // The answer has replaced the date setups of these widgets.
     if (answered.dateSetups && !before.has(answered.dateSetups)) {
       recordDateSetups(dashboard, answered, request);
     }
@@ -53,7 +53,7 @@ function recordDateSetups(
   { dateSetupIndex, isRemove }: JsonObject,
 ): void {
   const { id } = widget;
-  // After a removal, the other setups keep the names that they had from measures.
+  // After a removal, the other setups keep their names, even if these are the names of measures.
   const dateSetups = isRemove ? namedDateSetups(widget) : widget.dateSetups;
   if (!features.hasFeature("exploreMode")) {
     parameters.updateWidgetParameter(id, "dateSetups", dateSetups);
@@ -63,7 +63,7 @@ function recordDateSetups(
   parameters.applyDownlevel(id, { dateSetup: dateSetups, dateSetupIndex, measures });
 }
 
-/** Returns the setups of a widget. One without a name gets the name of a measure that uses its dates. */
+/** A setup without a name gets the name of a measure that uses its dates. */
 export function namedDateSetups(widget: Widget): readonly DateSetup[] {
   const measures = measuresOf(widget);
   return (widget.dateSetups ?? []).map((setup, index) => {

@@ -13,8 +13,8 @@ const CROSS_TAB = { path: "/Published/Where+We+Grow" };
 const OLDER = { modifyGroupBys: false };
 
 /**
- * Opens the groups of a widget from its path. By default, these are region, store, department, category and
- * product.
+ * Opens the dialog from the widget's path. By default, the group-bys are region, store, department, category
+ * and product.
  */
 async function openGroups(wanted?: WidgetToOpen) {
   const started = await openWidget(wanted);
@@ -47,7 +47,7 @@ const newOrders = (groupBys: unknown) =>
     ({ newOrder = 0 }: By) => newOrder,
   );
 
-test("a tap on another group shows the widget by it, with one request", async () => {
+test("a tap on another group-by applies it with one request", async () => {
   const { dialog, open, updates, widget } = await openGroups();
   expect([names(dialog), dialog.shouldShowBottomBar]).toEqual([
     "Region Store Department Category Product",
@@ -71,17 +71,20 @@ test("a tap on another group shows the widget by it, with one request", async ()
 test.each([
   [true, { keyDimension: { keyId: 2, dimensionId: 1 } }],
   [false, { keyId: 2, dimensionName: "Department" }],
-])("older servers are told of the chosen group alone", async (isNested, by) => {
-  const features = { ...OLDER, downlevelParamSupportsKeyDim: isNested };
-  const { dialog, updates, widget } = await openGroups({ features });
-  expect([dialog.supportsDragDrop, dialog.lists.hasModeControl]).toEqual([false, false]);
-  await tap(dialog, "Department");
-  expect(updates()).toMatchObject([{ changeBy: "true", widgetId: "1" }]);
-  expect(lastStep(updates()[0])).toMatchObject({ isViewBy: true, ...by });
-  expect(widget.context?.selectedFirstBy).toMatchObject({ displayText: "Department" });
-});
+])(
+  "without `modifyGroupBys`, only the new group-by is sent (`downlevelParamSupportsKeyDim`: %s)",
+  async (isNested, by) => {
+    const features = { ...OLDER, downlevelParamSupportsKeyDim: isNested };
+    const { dialog, updates, widget } = await openGroups({ features });
+    expect([dialog.supportsDragDrop, dialog.lists.hasModeControl]).toEqual([false, false]);
+    await tap(dialog, "Department");
+    expect(updates()).toMatchObject([{ changeBy: "true", widgetId: "1" }]);
+    expect(lastStep(updates()[0])).toMatchObject({ isViewBy: true, ...by });
+    expect(widget.context?.selectedFirstBy).toMatchObject({ displayText: "Department" });
+  },
+);
 
-test("a list goes back with the nulls that the server wrote, and not at all if it wrote none", async () => {
+test("group-bys are sent back with the server's nulls, and not at all if the server has sent none", async () => {
   const { open, updates, widget } = await openGroups();
   const sent = () => JSON.parse(updates().at(-1)?.groupBys || "null");
   const load = async () => {
@@ -97,7 +100,7 @@ test("a list goes back with the nulls that the server wrote, and not at all if i
   expect(sent()).toBeNull();
 });
 
-test("another order is tried out first, and drills follow it once it is applied", async () => {
+test("a new order is a preview until it is applied, and then determines where drills lead", async () => {
   const { dashboard, dialog, updates, widget } = await openGroups();
   await dialog.moveRow(0, 1);
   await dialog.moveRow(3, 1);
@@ -115,11 +118,11 @@ test("another order is tried out first, and drills follow it once it is applied"
   await dialog.panel.apply();
   await dashboard.update(widget, { downLevel: { keyId: 2, dimensionId: 1, hostCode: "D-01" } });
   expect(widget.context?.selectedFirstBy).toMatchObject({ displayText: "Store" });
-  // A group that the user has drilled into no longer has a place in the order.
+  // A group-by that the user has drilled into no longer has a position in the drill order.
   expect(widget.selectedBys?.map(({ drillOrder }) => drillOrder)).toEqual([0, 1, 2, 3, 4]);
 });
 
-test("what was moved back is no change, and leaving a dialog without one sends nothing", async () => {
+test("a group-by that was moved back isn't a change, so leaving the dialog sends nothing", async () => {
   const { dialog, updates } = await openGroups();
   await dialog.moveRow(0, 4);
   expect(dialog.isChanged).toBe(true);
@@ -129,7 +132,7 @@ test("what was moved back is no change, and leaving a dialog without one sends n
   expect([dialog.panel.isOpen, updates().length]).toEqual([false, 2]);
 });
 
-test("another cube can be chosen, also where the widget names its own by a text", async () => {
+test("the user can select another cube, even if the widget contains the id of its cube as a text", async () => {
   const { open, widget } = await openGroups();
   widget.context = { ...widget.context, cube: { id: "1" } };
   const { lists } = open();
@@ -138,7 +141,7 @@ test("another cube can be chosen, also where the widget names its own by a text"
   expect(lists.nodes?.[0]).toMatchObject({ text: "Sales", cubeId: 1 });
 });
 
-test("nothing is said of a cube where the widget names none", async () => {
+test("if the widget has no cube, no request contains one", async () => {
   const { open, server, updates, widget } = await openGroups({ dataSet: DATA_SET.strict });
   const { cube: _, ...context } = widget.context ?? {};
   widget.context = context;
@@ -152,7 +155,7 @@ test("nothing is said of a cube where the widget names none", async () => {
   expect(lastStep(updates().at(-1))).not.toHaveProperty("cubeId");
 });
 
-test("groups are added at the end and removed, and another cube offers others", async () => {
+test("group-bys are added at the end and can be removed, and another cube offers others", async () => {
   const { dialog, updates, widget } = await openGroups();
   const { lists } = dialog;
   lists.openAdvancedMode();
@@ -186,7 +189,7 @@ test("groups are added at the end and removed, and another cube offers others", 
 });
 
 test.each([DATA_SET.standard, DATA_SET.strict])(
-  "the members of a collection can be a group, into which drills lead and out of it (data set %i)",
+  "the user can group by a collection, drill into one of its members, and go up again (data set %i)",
   async (dataSet) => {
     const path = "/Published/Samples/Own+Choices+of+Members";
     const { dashboard, dialog, server, widget } = await openGroups({ dataSet, path });
@@ -219,7 +222,7 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
   },
 );
 
-test("a list that is changed while the others are on their way stays changed", async () => {
+test("a change remains if the user makes it while the available group-bys are loading", async () => {
   const { dialog, server } = await openGroups();
   server.delay("dashboard/update", 50, 1);
   dialog.lists.openAdvancedMode();
@@ -229,7 +232,7 @@ test("a list that is changed while the others are on their way stays changed", a
   expect(names(dialog)).toBe("Store Region Department Category Product");
 });
 
-test("a search that is given up takes back what was chosen from it", async () => {
+test("cancelling a search removes the group-bys that were added from its results", async () => {
   const { dialog } = await openGroups();
   const { lists } = dialog;
   search(lists, "SEG");
@@ -242,7 +245,7 @@ test("a search that is given up takes back what was chosen from it", async () =>
   expect(names(dialog)).not.toContain("Segment");
 });
 
-test("back from what a search has found leads to all that could be added, with what was chosen", async () => {
+test("the back gesture leads from search results to all available group-bys, and keeps the added ones", async () => {
   const { dialog } = await openGroups();
   const { lists } = dialog;
   search(lists, "SEG");
@@ -254,7 +257,7 @@ test("back from what a search has found leads to all that could be added, with w
   expect(names(dialog)).toContain("Segment");
 });
 
-test("what was taken over from one search stays when the next one is given up", async () => {
+test("cancelling a search keeps the group-bys that were added from an earlier search", async () => {
   const { dialog } = await openGroups();
   const { lists } = dialog;
   search(lists, "segment");
@@ -269,7 +272,7 @@ test("what was taken over from one search stays when the next one is given up", 
   expect(names(dialog)).toContain("Segment");
 });
 
-test("the second breakdown changes places with another group", async () => {
+test("the second group-by of a cross tab can be swapped with another one", async () => {
   const { dialog, open, updates, widget } = await openGroups(CROSS_TAB);
   const crossBy = () => widget.context?.crossBy;
   expect([names(dialog), dialog.crossBy?.displayText]).toEqual([
@@ -289,7 +292,7 @@ test("the second breakdown changes places with another group", async () => {
   expect(widget.context?.selectedFirstBy).toMatchObject({ displayText: "Region" });
 });
 
-test("a group can be made the first where none was, as its place does not change", async () => {
+test("a group-by can become the first one, even if no group-by was first", async () => {
   const { open, updates, widget } = await openGroups();
   const selectedBys = widget.selectedBys?.map((by, index) => ({
     ...by,
@@ -300,7 +303,7 @@ test("a group can be made the first where none was, as its place does not change
   expect(newOrders(lastStep(updates()[0]).groupBys)).toEqual([0, 1, 0, 0, 0]);
 });
 
-test("older servers learn of the second breakdown at once", async () => {
+test("without `modifyGroupBys`, a new second group-by of a cross tab is sent at once", async () => {
   const { dialog, open, updates, widget } = await openGroups({ ...CROSS_TAB, features: OLDER });
   expect([dialog.supportsDragDrop, dialog.supportsReorder]).toEqual([true, false]);
   await dialog.dropOnCrossBy(3);
@@ -316,7 +319,7 @@ test("older servers learn of the second breakdown at once", async () => {
   });
 });
 
-test("a cross tab keeps a group beside the one that crosses it", async () => {
+test("a cross tab needs another group-by beside its second one", async () => {
   const path = "/Published/Samples/Cross+Tabs+and+Dates";
   const { app, dialog, widget } = await openGroups({ path });
   for (const by of dialog.rows) await dialog.remove(find(dialog, by.displayText ?? ""));
@@ -326,7 +329,7 @@ test("a cross tab keeps a group beside the one that crosses it", async () => {
   expect([dialog.panel.isOpen, widget.firstBy?.displayText]).toEqual([true, "Department"]);
 });
 
-test("what the server refuses is told, and taken back", async () => {
+test("a refused change shows the server's message, and is reverted", async () => {
   const { app, dialog, server, updates } = await openGroups();
   const refuse = () =>
     server.fail("dashboard/update", { status: 500, body: { errorMessage: "The cube is locked." } });

@@ -29,19 +29,19 @@ import {
 import { type GroupsState, groupsFingerprint, readOfferedBys, viewBySteps } from "./groupsState.ts";
 
 /**
- * With this feature, users can change the whole list of groups. Without it, they can only choose the first
- * group.
+ * With this feature of the server, users can change all group-bys. Without it, they can only select the first
+ * one.
  */
 export const GROUPS_FEATURE = "modifyGroupBys";
 
 interface Options extends DialogOptions {
-  /** The groups to choose from, in this order. By default, those of the widget. */
+  /** The available group-bys, in this order. By default, those of the widget. */
   readonly bys?: readonly JsonObject[];
 }
 
 /**
- * The dialog for the groups of a widget, in the order in which the user drills down through them. A tap on
- * another group is applied at once. Other changes wait until the user applies them.
+ * The dialog for the group-bys of a widget, in the order in which the user drills down through them. A tap on
+ * another group-by is applied at once. Other changes wait until the user applies them.
  */
 export class GroupsDialog implements WidgetDialog {
   readonly #app: App;
@@ -83,7 +83,7 @@ export class GroupsDialog implements WidgetDialog {
     this.panel = panel ?? new Panel(this);
   }
 
-  /** All groups except the second breakdown of a cross tab. */
+  /** All group-bys except the second one of a cross tab. */
   get rows(): readonly By[] {
     const { bys } = this.state;
     return this.#isSorted
@@ -116,20 +116,20 @@ export class GroupsDialog implements WidgetDialog {
     return supportsAdvancedMode(this.#dashboard, GROUPS_FEATURE);
   }
 
-  /** Without `modifyGroupBys`, the user can only drag a group to the second breakdown of a cross tab. */
+  /** Without `modifyGroupBys`, the user can only drag a group-by to make it the second one of a cross tab. */
   get supportsDragDrop(): boolean {
     const isCrossTab = this.widget.kind === "crosstab" && this.crossBy !== undefined;
     const isAdvancedViewer = this.#dashboard.description.isAdvancedViewer === true;
     return this.supportsReorder || (isAdvancedViewer && isCrossTab);
   }
 
-  /** Whether the user can choose groups whose rows are always expanded. */
+  /** Whether the user can choose group-bys whose rows are always expanded. */
   get supportsMultiBy(): boolean {
     const isPossible = this.#dashboard.features.hasFeature("multiBy") && this.supportsReorder;
     return isPossible && this.widget.supportsMultiBy === true;
   }
 
-  /** Makes a group the first one. Applies that at once, unless there are other changes. */
+  /** Applies the new order at once, unless the user has already made other changes. */
   async makeFirstBy(by: By): Promise<void> {
     if (drillPositionOf(by) === 0) return;
     if (by !== this.firstBy) {
@@ -138,13 +138,12 @@ export class GroupsDialog implements WidgetDialog {
     } else if (!this.shouldShowBottomBar) await this.panel.dismiss();
   }
 
-  /** Swaps the second breakdown of a cross tab with the first group. */
   async swapCrossBy(): Promise<void> {
     const { crossBy, firstBy } = this;
     if (crossBy && firstBy) await this.#applyAtOnce(makeCrossBy(this.state.bys, firstBy));
   }
 
-  /** Moves a row. Both positions only count rows that have a place in the order. */
+  /** Both positions count only the rows that have a position in the drill order. */
   async moveRow(from: number, to: number): Promise<void> {
     const rows = this.rows.filter((by) => drillPositionOf(by) > 0);
     const target = rows[to];
@@ -153,7 +152,8 @@ export class GroupsDialog implements WidgetDialog {
   }
 
   /**
-   * Makes a row the second breakdown of a cross tab. `from` only counts rows that have a place in the order.
+   * Makes a row the second group-by of a cross tab. `rowIndex` counts only the rows that have a position in
+   * the drill order.
    */
   async dropOnCrossBy(from: number): Promise<void> {
     const by = this.rows.filter((each) => drillPositionOf(each) > 0)[from];
@@ -173,7 +173,7 @@ export class GroupsDialog implements WidgetDialog {
     await this.#changeBys(this.state.bys.filter((each) => each !== by));
   }
 
-  /** Adds or removes a group, or switches to another cube. */
+  /** Adds or removes a group-by, or switches to another cube. */
   async toggleAvailableItem({ by, cubeId }: AvailableBy): Promise<void> {
     if (cubeId !== undefined) return this.#chooseCube(cubeId);
     if (!by) return;
@@ -181,7 +181,7 @@ export class GroupsDialog implements WidgetDialog {
     const others = bys.filter((each) => !isSameBy(each, by));
     if (others.length < bys.length) return this.#changeBys(others);
     const { keyId, dimId, displayText, isExpanded, collectionId } = by;
-    // A new group has no place in the order yet.
+    // A new group-by has no position in the drill order yet.
     const { drillOrder: _, ...sent } = by.sent ?? {};
     const place = { index: -1, newOrder: highestOrder(bys) + 1 };
     await this.#changeBys([
@@ -222,7 +222,7 @@ export class GroupsDialog implements WidgetDialog {
     return this.state.bys.some((each) => isSameBy(each, by));
   }
 
-  /** Applies a changed list at once. If the server refuses it, the previous list is restored. */
+  /** If the server refuses the changed list, the previous one is restored. */
   async #applyAtOnce(bys: readonly By[]): Promise<void> {
     const before = this.state;
     this.state = { ...before, bys };
@@ -261,8 +261,7 @@ export class GroupsDialog implements WidgetDialog {
     // The user may have changed the list since the request was sent.
     if (state === this.state) {
       this.state = { bys: readBys(selectedBys) ?? state.bys, cubeId };
-      // The server's list can be more complete than that of the widget. This must not count as a change by
-      // the user.
+      // The server's list can be more complete than that of the widget. This is not a change by the user.
       if (!isChanged && cubeId === this.initialState.cubeId) this.initialState = this.state;
     }
     const cubeText = this.#app.texts.IDS_ST_CUBE;

@@ -109,7 +109,7 @@ const Row = observer(function Row({ dialog, by }: RowProps) {
   );
 });
 
-/** Switches whether the rows of a group are always expanded. */
+/** Switches whether the rows of a group-by are always expanded. */
 const ExpandButton = observer(function ExpandButton({ dialog, by }: RowProps) {
   const texts = useTexts();
   if (!dialog.supportsMultiBy || by.byType === "lineItem") return null;

@@ -8,7 +8,7 @@ const write = ({ text, children }: AvailableBy): string =>
 const build = (bys: readonly object[], known = cubes) =>
   buildAvailableBysTree(readBys(bys) ?? [], known).map(write);
 
-test("each key is a folder, with itself first and line items in one at the end", () => {
+test("there is a folder for each key, in which the key itself is first, and a last one for line items", () => {
   const store = { keyId: 9, keyDescription: "Stores" };
   const item = { byType: "lineItem", cubeDescription: "Sales" };
   const bys = [
@@ -28,7 +28,7 @@ test("each key is a folder, with itself first and line items in one at the end",
   expect(build([], { ...cubes, cubeId: 8 })).toEqual([]);
 });
 
-test("a dimension with collections leads to them, and one without the dimension is left out", () => {
+test("a dimension with collections is a folder, and collections without their dimension are left out", () => {
   const region = { keyId: 1, keyDescription: "Store", dimId: 2, displayText: "Region" };
   const collection = { ...region, collectionId: "c1", displayText: "Coast" };
   const other = { ...collection, dimId: 3 };

@@ -2,7 +2,7 @@ import type { Cube } from "../../connection/session/LoginResponse.ts";
 import type { TreeNode } from "../DialogLists.ts";
 import { type By, CROSS_BY, drillPositionOf, isSameBy } from "./bys.ts";
 
-/** A group that the user can add to a widget, a cube to which it can switch, or a folder. */
+/** A group-by that the user can add to a widget, a cube to which the user can switch, or a folder. */
 export interface AvailableBy extends TreeNode<AvailableBy> {
   readonly by?: By;
   readonly cubeId?: Cube["id"];
@@ -49,7 +49,7 @@ function buildCubePicker(current: Cube, cubes: readonly Cube[]): AvailableBy {
   };
 }
 
-/** Returns the folder of a key. It contains the key itself, and then its dimensions in the server's order. */
+/** The folder contains the key itself, and then its dimensions in the server's order. */
 function buildKeyFolder(bys: readonly By[]): AvailableBy {
   const children = bys
     .filter(({ collectionId }) => collectionId === undefined)
@@ -65,7 +65,7 @@ function sortValueOf(by: By): number {
 }
 
 /**
- * Returns a dimension. If it has collections, it is a folder with the dimension itself, and then the
+ * If a dimension has collections, it is a folder that contains the dimension itself, and then the
  * collections.
  */
 function buildDimension(by: By, bys: readonly By[]): AvailableBy {

@@ -14,22 +14,25 @@ import {
 
 /** A key and dimension by which a widget is grouped, or can be grouped. */
 export interface By extends KeyDimension {
-  /** The group as the server has sent it. Fields that the user has not changed are sent back from here. */
+  /** The group-by as the server has sent it. Fields that the user has not changed are sent back from here. */
   readonly sent?: JsonObject;
-  /** The position in the server's list. -1 if the user has added or moved the group. */
+  /** The position in the server's list. -1 if the user has added or moved the group-by. */
   readonly index?: number;
   /**
-   * The place in the order of drilling down, starting at 1. 0 if the group is outside this order, for example
+   * The position in the drill order, starting at 1. 0 if the group-by is outside this order, for example
    * because the user has drilled into it.
    */
   readonly drillOrder?: number;
-  /** The place that the user has chosen. `CROSS_BY` for the second breakdown of a cross tab. */
+  /**
+   * The position in the drill order that the user has selected. `CROSS_BY` for the second group-by of a cross
+   * tab.
+   */
   readonly newOrder?: number;
-  /** This is the second breakdown of a cross tab, which has no place in the order. */
+  /** This is the second group-by of a cross tab, which has no position in the drill order. */
   readonly isCrossBy?: boolean;
   readonly isFiltered?: boolean;
   readonly isTemporary?: boolean;
-  /** Only in the list of available groups: the widget already has this one. */
+  /** Only in the list of available group-bys: the widget already has this one. */
   readonly isChecked?: boolean;
   /** The name of the cube to which a line item belongs. */
   readonly cubeDescription?: string;
@@ -37,7 +40,7 @@ export interface By extends KeyDimension {
 
 export const CROSS_BY = -1;
 
-/** The groups of a widget until the server has sent them. */
+/** Used until the server has sent the group-bys of a widget. */
 export const UNKNOWN_BYS: readonly By[] = [];
 
 const SENT_FIELDS = ["keyId", "dimId", "index", "drillOrder", "newOrder", "isExpanded"] as const;
@@ -64,7 +67,6 @@ export function isSameBy(one: By, other: By): boolean {
   return isSame && one.collectionId === other.collectionId;
 }
 
-/** Returns the groups in the format for requests. */
 export function generateGroupBysParam(bys: readonly By[]): readonly JsonObject[] {
   return bys.map((by) => {
     const fields = SENT_FIELDS.map((name) => [name, by[name] ?? by.sent?.[name]]);
@@ -72,7 +74,7 @@ export function generateGroupBysParam(bys: readonly By[]): readonly JsonObject[]
   });
 }
 
-/** Returns the place that the user has chosen, or otherwise the current one. */
+/** Returns the position that the user has selected, or otherwise the current one. */
 export function drillPositionOf({ drillOrder = 0, isCrossBy, newOrder }: By): number {
   return newOrder ?? (isCrossBy ? CROSS_BY : drillOrder);
 }
@@ -81,14 +83,12 @@ export function crossByOf(bys: readonly By[]): By | undefined {
   return bys.find((by) => drillPositionOf(by) === CROSS_BY);
 }
 
-/**
- * Whether the user can remove a group. A filter may need it, and temporary groups disappear automatically.
- */
+/** A filter may need the group-by, and a temporary one disappears automatically. */
 export function canRemove({ isFiltered, isTemporary }: By): boolean {
   return !isFiltered && !isTemporary;
 }
 
-/** Sorts the groups in the order of drilling down. Those outside this order come first. */
+/** Group-bys outside the drill order come first. */
 export function sortByDrillOrder(bys: readonly By[]): readonly By[] {
   const rows = bys
     .filter((by) => drillPositionOf(by) !== CROSS_BY)
@@ -105,7 +105,7 @@ export function highestOrder(bys: readonly By[]): number {
   return Math.max(0, ...bys.map(({ drillOrder = 0 }) => drillOrder));
 }
 
-/** Moves a group to another place in the order. It then has no position in the server's list. */
+/** Moves a group-by to another position in the drill order. It then has no position in the server's list. */
 export function moveGroup(
   bys: readonly By[],
   moved: By | undefined,
@@ -114,7 +114,7 @@ export function moveGroup(
   return bys.map((by) => (by === moved ? { ...by, newOrder, index: -1 } : by));
 }
 
-/** Makes a group the second breakdown of a cross tab. The previous one returns to the order. */
+/** Makes a group-by the second one of a cross tab. The previous one returns to the drill order. */
 export function makeCrossBy(bys: readonly By[], chosen: By): readonly By[] {
   const newOrder = drillPositionOf(chosen) === 1 ? 1 : 2;
   const former = bys.find(({ isCrossBy }) => isCrossBy);

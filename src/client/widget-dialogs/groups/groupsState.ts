@@ -14,15 +14,15 @@ import {
   sortByDrillOrder,
 } from "./bys.ts";
 
-/** Everything that the user can change in the dialog for groups. */
+/** Everything that the user can change in the dialog for group-bys. */
 export interface GroupsState {
   readonly bys: readonly By[];
   readonly cubeId: Cube["id"] | undefined;
 }
 
 /**
- * Returns the groups that a widget's path offers. It doesn't contain the second breakdown of a cross tab,
- * which is therefore added.
+ * Reads the group-bys in a widget's path. The path doesn't contain the second group-by of a cross tab, so
+ * this one is added.
  */
 export function readOfferedBys(
   given: readonly JsonObject[],
@@ -34,8 +34,8 @@ export function readOfferedBys(
 }
 
 /**
- * Returns a text that is only different if the user has changed something. It leaves out the server's
- * numbers, which can change in each answer.
+ * Returns a text that only changes if the user has changed something. It leaves out the server's numbers,
+ * which can be different in each answer.
  */
 export function groupsFingerprint({ bys, cubeId }: GroupsState): string {
   const write = ({ keyId, dimId, collectionId, isExpanded }: By) => [
@@ -46,15 +46,15 @@ export function groupsFingerprint({ bys, cubeId }: GroupsState): string {
   ];
   const crossBy = crossByOf(bys);
   const ordered = sortByDrillOrder(bys);
-  // If the widget shows a group outside the order, no other group may have the place 1. Giving it to one is a
-  // change, even if the groups stay in the same order.
+  // If the widget shows a group-by outside the drill order, position 1 is free. Moving a group-by there is a
+  // change, even if the list looks the same.
   const hasFirst = ordered.some((by) => drillPositionOf(by) === 1);
   return JSON.stringify([cubeId, hasFirst, ordered.map(write), crossBy && write(crossBy)]);
 }
 
 /**
- * Returns the steps for servers without `modifyGroupBys`. They only contain the groups that the user has
- * chosen, not the whole list.
+ * Returns the steps for servers without `modifyGroupBys`. They contain only the group-bys that the user has
+ * moved.
  */
 export function viewBySteps(bys: readonly By[], features: Features): readonly DownLevel[] {
   const findMoved = (order: number) => bys.filter(({ newOrder }) => newOrder === order);

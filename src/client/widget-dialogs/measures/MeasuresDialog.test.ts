@@ -31,7 +31,7 @@ async function openMeasures(wanted?: WidgetToOpen) {
 
 const toList = (list: unknown) => list as JsonObject[];
 
-test("a hidden measure is sent when it is shown again, and applied with one request", async () => {
+test("the user hides and shows measures, and then applies all changes with one request", async () => {
   const { dashboard, dialog, find, names, updates, widget } = await openMeasures();
   expect(names(dialog)).toEqual(["Sales", "Plan", "Plan reached"]);
   expect(updates()).toEqual([]);
@@ -64,7 +64,7 @@ test("a hidden measure is sent when it is shown again, and applied with one requ
   ]);
 });
 
-test("whoever leaves before the server has answered keeps what was tapped", async () => {
+test("a change is applied even if the user closes the dialog before the server has answered", async () => {
   const { dialog, find, names, server, widget } = await openMeasures();
   server.delay("dashboard/update", 20);
   const toggled = dialog.toggle(find(dialog, "Plan"));
@@ -75,7 +75,7 @@ test("whoever leaves before the server has answered keeps what was tapped", asyn
   expect(toList(widget.chart?.series).map(({ name }) => name)).toEqual(["Sales", "Plan reached"]);
 });
 
-test("what could be added is asked for once, and what is added goes at the end", async () => {
+test("the available measures are loaded only once, and an added measure is the last one in the list", async () => {
   const { dialog, names, updates } = await openMeasures();
   const { lists } = dialog;
   lists.openAdvancedMode();
@@ -109,7 +109,7 @@ test("what could be added is asked for once, and what is added goes at the end",
   expect(dialog.isChanged).toBe(false);
 });
 
-test("what has no id of its own never looks chosen because of the list's groups", async () => {
+test("available entries without an id aren't shown as selected", async () => {
   const path = "/Published/Samples/Several+Dates";
   const { dialog, server } = await openMeasures({ path });
   const children = [
@@ -125,7 +125,7 @@ test("what has no id of its own never looks chosen because of the list's groups"
   expect(lists.nodes?.map(lists.isChosen)).toEqual([false, true]);
 });
 
-test("Cancel ends a search from basic mode with the list as it was, then the dialog", async () => {
+test("Cancel first ends a search from basic mode and reverts all changes, and then closes the dialog", async () => {
   const { dialog, find, names } = await openMeasures();
   const { lists, panel } = dialog;
   await dialog.toggle(find(dialog, "Plan"));
@@ -147,7 +147,7 @@ test("Cancel ends a search from basic mode with the list as it was, then the dia
   expect([panel.page.name, panel.isOpen]).toEqual(["widgetInfo", true]);
 });
 
-test("a cleared search leads back to where it began, with what was found and added", async () => {
+test("clearing a search leads back to the mode and tab where it was started, and keeps added measures", async () => {
   const { dialog, names } = await openMeasures();
   const { lists } = dialog;
   search(dialog.lists, "visit");
@@ -166,7 +166,7 @@ test("a cleared search leads back to where it began, with what was found and add
   expect([lists.viewMode, lists.tab, lists.hasTabs]).toEqual(["advanced", "available", true]);
 });
 
-test("of two that are called alike, a search says which is whose", async () => {
+test("search results with the same name show the folders that contain them", async () => {
   const { dialog, server } = await openMeasures();
   const children = ["Store", "Customer"].map((name, keyId) => ({
     name,
@@ -188,7 +188,7 @@ test("of two that are called alike, a search says which is whose", async () => {
   expect(await find("store")).toEqual([["Store", ""]]);
 });
 
-test("without a measure nothing is applied, and the user is told", async () => {
+test("the user can't apply the changes if all measures are hidden", async () => {
   const { app, dialog, updates } = await openMeasures();
   for (const { rows } of dialog.groups) for (const row of rows) await dialog.toggle(row);
   const before = updates().length;
@@ -198,7 +198,7 @@ test("without a measure nothing is applied, and the user is told", async () => {
   expect(dialog.panel.isOpen).toBe(true);
 });
 
-test("what the server refuses is told, and taken back", async () => {
+test("a refused edit is reverted, and the server's message is shown", async () => {
   const { app, dashboard, dialog, find, names, server, updates, widget } = await openMeasures();
   const refuse = (errorMessage?: string) =>
     server.fail("dashboard/update", { status: 500, body: { errorMessage } });
@@ -220,7 +220,7 @@ test("what the server refuses is told, and taken back", async () => {
   expect(toList(parameterOf(updates().at(-1)).downLevels)).toHaveLength(1);
 });
 
-test("a tree that did not arrive can be asked for again, and a search goes on with it", async () => {
+test("after a failure, the user can load the available measures again, and the search continues", async () => {
   const { dialog, server } = await openMeasures();
   server.fail("dashboard/update", { status: 500, body: {} });
   search(dialog.lists, "stock");
@@ -230,7 +230,7 @@ test("a tree that did not arrive can be asked for again, and a search goes on wi
   expect(dialog.lists.nodes?.map(({ text }) => text)).toEqual(["Stock"]);
 });
 
-test("older servers are told what shows, with the first or last shown measure at the end", async () => {
+test("servers that can only hide measures get the measure that was shown last at the end of the list", async () => {
   const features = { mobileSupportsSettingMeasures: false };
   const { dialog, find, open, updates } = await openMeasures({ features });
   expect(dialog.lists.hasModeControl).toBe(false);
@@ -251,7 +251,7 @@ test("older servers are told what shows, with the first or last shown measure at
   expect(updates()).toHaveLength(2);
 });
 
-test("older servers are told of nothing but measures, and never to hide them all", async () => {
+test("servers that can only hide measures get only measures, of which at least one is visible", async () => {
   const features = { mobileSupportsSettingMeasures: false };
   const { app, find, names, open, updates, widget } = await openMeasures({ features });
   const address = { type: "description", keyId: 1, keyDescriptionIndex: 2, description: "Address" };
@@ -275,7 +275,7 @@ test("older servers are told of nothing but measures, and never to hide them all
   expect(counts.dialog.isChanged).toBe(false);
 });
 
-test("a waterfall shows one measure, whose place another one takes", async () => {
+test("a waterfall has exactly one measure, which another one replaces", async () => {
   const path = "/Published/Samples/Charts";
   const { dialog, find, names } = await openMeasures({ path, id: 14 });
   await dialog.toggle(find(dialog, "Sales"));
@@ -287,7 +287,7 @@ test("a waterfall shows one measure, whose place another one takes", async () =>
   expect(names(dialog)).toEqual(["Returns %"]);
 });
 
-test("a widget with several dates lists its measures for each, as the server settles them", async () => {
+test("a widget with several dates lists its measures for each of them, as the server returns them", async () => {
   const path = "/Published/Samples/Several+Dates";
   const { dialog, find, names } = await openMeasures({ path });
   const dates = dialog.groups.map(({ name }) => name);
@@ -303,7 +303,7 @@ test("a widget with several dates lists its measures for each, as the server set
   expect(names(dialog)).toEqual(Array(3).fill(["-Sales", "Margin %"]).flat());
 });
 
-test("a filter that is opened beside some dates narrows their figures and no others", async () => {
+test("a filter that is opened beside some dates changes only the figures of these dates", async () => {
   const path = "/Published/Samples/Several+Dates";
   const { dashboard, dialog, widget } = await openMeasures({ path });
   const read = () => {
@@ -323,7 +323,7 @@ test("a filter that is opened beside some dates narrows their figures and no oth
   expect(read()).toEqual([now, expect.not.stringMatching(`^${before}$`), lastYear]);
 });
 
-test("an exception widget tells of passed and failed, and of measures in advanced mode", async () => {
+test("an exception widget lists passed and failed members, and its measures only in advanced mode", async () => {
   const path = "/Published/Samples/Charts";
   const { dialog, find, names, open, updates, widget } = await openMeasures({ path, id: 15 });
   expect(names(dialog)).toEqual(["Passed", "Failed"]);
@@ -339,7 +339,7 @@ test("an exception widget tells of passed and failed, and of measures in advance
   expect(JSON.parse(updates().at(-1)?.measures ?? "")).toMatchObject([{ type: "measure" }]);
 });
 
-test("measures stay as chosen when the menu of a grid adds another one", async () => {
+test("a hidden measure stays hidden when the menu of a grid adds another one", async () => {
   const path = "/Published/Samples/Grids";
   const { dashboard, dialog, find, names, open, widget } = await openMeasures({ path });
   expect(names(dialog)).toEqual(["Sales", "Margin", "Margin %", "Returns %"]);

@@ -48,7 +48,7 @@ const Group = observer(function Group({ dialog, group }: GroupProps) {
   );
 });
 
-/** The name of the dates that these measures share, and the filters for these dates. */
+/** Shows the dates that these measures share, and the filters for these dates. */
 const GroupHeader = observer(function GroupHeader({ dialog, group }: GroupProps) {
   const { canEditFilters, openFilters, widget } = dialog;
   const { dateSetupId, name } = group;
@@ -72,7 +72,7 @@ const GroupHeader = observer(function GroupHeader({ dialog, group }: GroupProps)
 
 type RowProps = Props & { row: MeasureEntry };
 
-/** The user can only show or hide the measure. */
+/** In basic mode, the user can only show or hide a measure. */
 const SimpleRow = observer(function SimpleRow({ dialog, row }: RowProps) {
   const texts = useTexts();
   const text = displayTextOf(row, texts);

@@ -4,7 +4,7 @@ import { type MeasureEntry, measureTypeOf } from "./entries.ts";
 
 /** A measure that the user can add to a widget, or a folder of measures. */
 export interface AvailableMeasure extends TreeNode<AvailableMeasure> {
-  /** The entry for the widget's list. */
+  /** Added to the widget's list when the user selects the measure. Empty for folders. */
   readonly entry: MeasureEntry;
 }
 

@@ -6,11 +6,23 @@ const ofDates = { group: "date", dateSetupId: "1", name: "Store" };
 const collection = { ...ofDates, type: "collection", collectionName: "Ports", memberCount: 0 };
 
 test.each([
-  ["how many members pass", { ...ofDates, type: "filterWidget", memberCount: 3 }, ["Store: 3"]],
-  ["nothing of a filter that lets all pass", { ...ofDates, type: "filterWidget" }, []],
-  ["a collection by its name", collection, ["Store: Ports"]],
-  ["nothing of a collection whose members are counted", { ...collection, memberCount: 3 }, []],
-  ["what is left out", { ...collection, isExclude: true }, ["Store: Excluded - Ports"]],
-])("of the filters of dates, a group of measures tells %s", async (_, filter, expected) => {
+  [
+    "a filter is described by the number of its members",
+    { ...ofDates, type: "filterWidget", memberCount: 3 },
+    ["Store: 3"],
+  ],
+  ["a filter without a selection is left out", { ...ofDates, type: "filterWidget" }, []],
+  ["a saved collection is described by its name", collection, ["Store: Ports"]],
+  [
+    "a saved collection with a number of members is left out",
+    { ...collection, memberCount: 3 },
+    [],
+  ],
+  [
+    "an excluded selection is labelled as excluded",
+    { ...collection, isExclude: true },
+    ["Store: Excluded - Ports"],
+  ],
+])("%s", async (_, filter, expected) => {
   expect(datePills([filter], "1", await loadTexts("english"))).toEqual(expected);
 });

@@ -18,7 +18,9 @@ export function datePills(
     });
 }
 
-/** Returns the number of chosen members. For a saved collection, servers send 0, so its name is returned. */
+/**
+ * Returns the number of selected members. For a saved collection, servers send 0, so this returns its name.
+ */
 function countOf({ type, memberCount, collectionName }: JsonObject): unknown {
   if (type === "collection") return !memberCount && collectionName;
   return (type === "tempCollection" || type === "filterWidget") && memberCount;

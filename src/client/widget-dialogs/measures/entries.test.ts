@@ -15,7 +15,11 @@ const texts = await loadTexts("english");
 const read = (...parameterResponses: unknown[]) => readMeasureEntries({ parameterResponses }) ?? [];
 
 test.each<[string, JsonObject, JsonObject]>([
-  ["a measure by any name", { type: "dataField", measureId: 7 }, { type: "measure", measureId: 7 }],
+  [
+    "a measure with another type name",
+    { type: "dataField", measureId: 7 },
+    { type: "measure", measureId: 7 },
+  ],
   ["a dimension", { type: "dimension", keyId: 12, dimId: 3 }, { keyId: 12, dimId: 3 }],
   [
     "a description",
@@ -24,12 +28,12 @@ test.each<[string, JsonObject, JsonObject]>([
   ],
   ["a group", { type: "group", seriesId: "1" }, { seriesId: "1", customFieldName: null }],
   ["a custom field", { type: "customField", customFieldId: 4 }, { customId: 4, customFieldId: 4 }],
-])("%s goes back to the server as it takes it", (_, given, expected) => {
+])("%s is sent in the format that the server expects", (_, given, expected) => {
   const [params] = read(given).map(generateMeasureParams);
   expect(params).toMatchObject({ isHidden: null, isAdded: true, ...expected });
 });
 
-test("what was chosen from the tree is the same as what the server lists", () => {
+test("an available measure is recognised in the server's list", () => {
   const tree = {
     children: [
       {
@@ -58,11 +62,11 @@ test.each<[JsonObject, string]>([
   [{ type: "customField", fieldName: "x", customFieldName: "Ratio" }, "Ratio"],
   [{ type: "exception", exceptionType: "PercentPassed" }, "% Passed"],
   [{ type: "exception", exceptionType: "late" }, "late"],
-])("%o reads %s", (entry, expected) => {
+])("the entry %o has the text %s", (entry, expected) => {
   expect(displayTextOf(entry, texts)).toBe(expected);
 });
 
-test("measures stand once in each group of dates, without their children", () => {
+test("each group of dates contains each measure once, without its children", () => {
   const measure = (measureId: number, groupId: number, more = {}) => ({
     type: "measure",
     measureId,

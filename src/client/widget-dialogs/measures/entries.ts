@@ -1,10 +1,7 @@
 import { isObject, type JsonObject } from "../../../shared/core/json.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 
-/**
- * An entry in the server's list of measures. It can also be a group of measures that share their dates.
- * Fields that the client doesn't know are kept.
- */
+/** An entry in the server's list of measures, or a group of measures that share their dates. */
 export type MeasureEntry = JsonObject;
 
 const TYPES = [
@@ -15,7 +12,7 @@ const TYPES = [
   "lineItemInvoiceNumber",
   "exception",
 ];
-/** Other names of these types, which the list of available measures contains. */
+/** The list of available measures has other names for these types. */
 const AVAILABLE_TYPES: { readonly [type: string]: string } = {
   keyDescription: "description",
   keyDimension: "dimension",
@@ -28,7 +25,7 @@ export function readMeasureEntries(parameters: unknown): readonly MeasureEntry[]
   return responses.filter(isObject).map((entry) => ({ ...entry, type: measureTypeOf(entry) }));
 }
 
-/** All unknown types are measures. */
+/** Servers have several names for measures, so all unknown types count as measures. */
 export function measureTypeOf({ type }: JsonObject): string {
   const name = AVAILABLE_TYPES[String(type)] ?? String(type);
   return TYPES.includes(name) ? name : "measure";
@@ -69,7 +66,7 @@ function descriptionIndexOf({ keyDescId, keyDescriptionIndex }: MeasureEntry): u
   return typeof keyDescriptionIndex === "number" ? keyDescriptionIndex : keyDescId;
 }
 
-/** Returns an entry in the format for requests. Missing values are sent as null. */
+/** Missing values are sent as null. */
 export function generateMeasureParams(entry: MeasureEntry): JsonObject {
   const { exceptionType, groupId, isHidden, isRemoved, isTemporal, cubeId, seriesId, type } = entry;
   const params = {

@@ -59,7 +59,7 @@ async function chooseType(dialog: WidgetTypePicker, name: string): Promise<void>
   await dialog.choose(type);
 }
 
-test("only a dashboard in explore mode has a ribbon, which follows the widget in view", async () => {
+test("only dashboards in explore mode have a ribbon, whose buttons depend on the visible widget", async () => {
   const { ids, ribbon, turnTo } = await openRibbon();
   expect(ribbon.isShown).toBe(true);
   const all = ["widgetTypeRibbonButton", "groupBy", "dateRibbonButton", "measures"];
@@ -75,7 +75,7 @@ test("only a dashboard in explore mode has a ribbon, which follows the widget in
   expect(other.ribbon.isShown).toBe(false);
 });
 
-test("a widget that can't be loaded as it is can be changed, as far as it is known", async () => {
+test("a widget that has failed to load can be changed, except for its unknown measures", async () => {
   const { enabled, ids, openTypes, server, turnTo } = await openRibbon();
   server.fail("dashboard/update", { status: 500 });
   turnTo(TREND);
@@ -85,7 +85,7 @@ test("a widget that can't be loaded as it is can be changed, as far as it is kno
   expect(enabled()).toEqual(ids());
 });
 
-test("the same button opens its dialog for the widget in view, and one at a time", async () => {
+test("each button opens its dialog for the visible widget, and closes the previous dialog", async () => {
   const { dashboard, enabled, ids, openSettings, ribbon, turnTo } = await openRibbon();
   const first = openSettings();
   expect(ribbon.openId).toBe("settingsRibbonButton");
@@ -101,7 +101,7 @@ test("the same button opens its dialog for the widget in view, and one at a time
   expect(second.fields.map(({ label }) => label)).toEqual(["Equivalent", "Graph View"]);
 });
 
-test("the dates of a widget that can have several are listed without a request", async () => {
+test("the date setups of a widget are listed without a request, and an open one opens again the next time", async () => {
   const { open, openTypes, updates } = await openRibbon();
   await chooseType(openTypes(), "Multi-Comparative");
   const before = updates().length;
@@ -128,7 +128,7 @@ test("the dates of a widget that can have several are listed without a request",
   expect((await openDates()).dateSetupIndex).toBeUndefined();
 });
 
-test("a tap beside a list of choices applies what was chosen before", async () => {
+test("a tap beside the list of a setting applies the settings that were changed before", async () => {
   const { openSettings, updates } = await openRibbon();
   const dialog = openSettings();
   pick(dialog.chartTypes, "Bars");
@@ -141,7 +141,7 @@ test.each([
   ["standard", DATA_SET.standard],
   ["strict", DATA_SET.strict],
 ])(
-  "type of grid and view of graph go in one request, and both stay (%s server)",
+  "grid type and chart type are changed with one request, and both remain (%s server)",
   async (_, dataSet) => {
     const { dashboard, openSettings, updates } = await openRibbon({ dataSet });
     const dialog = openSettings();
@@ -176,7 +176,7 @@ test.each([
   },
 );
 
-test("settings also open where a server has a number for the form of the chart", async () => {
+test("the settings open even if the server has sent a number as the chart type", async () => {
   const { openSettings, ribbon } = await openRibbon();
   const { widget } = ribbon;
   widget?.merge({ properties: { ...widget.properties, showChartType: 1 } });
@@ -187,7 +187,7 @@ test("settings also open where a server has a number for the form of the chart",
   ]);
 });
 
-test("a type of grid that the server has kept is shown, though its answer was lost", async () => {
+test("a new grid type is shown even if the answer to the change was lost", async () => {
   const { openSettings, server } = await openRibbon();
   const dialog = openSettings();
   pick(dialog.gridTypes, "Swapped");
@@ -196,7 +196,7 @@ test("a type of grid that the server has kept is shown, though its answer was lo
   await expect.poll(() => dialog.widget.properties?.rowsGroupedBy).toBe("measure");
 });
 
-test("an equivalent converts the widget's figures, in later answers too", async () => {
+test("selected prices convert the widget's figures, also in later answers", async () => {
   const { dashboard, openSettings, updates } = await openRibbon({ position: TREND });
   const dialog = openSettings();
   const { widget } = dialog;
@@ -213,7 +213,7 @@ test("an equivalent converts the widget's figures, in later answers too", async 
   expect(openSettings().equivs.selection).toEqual(oldest);
 });
 
-test("refused settings stay chosen, and no later request carries them", async () => {
+test("refused settings stay selected in the dialog, but later requests don't contain them", async () => {
   const { app, dashboard, openSettings, server, updates } = await openRibbon();
   const dialog = openSettings();
   pick(dialog.equivs, dialog.equivs.data[1]?.text ?? "");
@@ -226,7 +226,7 @@ test("refused settings stay chosen, and no later request carries them", async ()
   expect(updates().at(-1)?.widgets).not.toMatch(/appliedEquiv|widgetProperties/);
 });
 
-test("a tap on the present type closes the list, another one turns the widget into it", async () => {
+test("a tap on the current type closes the list, and a tap on another one changes the widget", async () => {
   const { dashboard, openTypes, ribbon, updates } = await openRibbon();
   const dialog = openTypes();
   await chooseType(dialog, "Comparative");
@@ -244,7 +244,7 @@ test("a tap on the present type closes the list, another one turns the widget in
   expect(ribbon.widget?.type).toBe("sharetrend");
 });
 
-test("what explore mode can't make again is left only after a question", async () => {
+test("the user is asked before leaving a type to which explore mode can't return", async () => {
   const { app, openTypes, ribbon, updates } = await openRibbon({ position: EXCEPTIONS });
   const answer = async (choice: string) => {
     const dialog = openTypes();
@@ -261,7 +261,7 @@ test("what explore mode can't make again is left only after a question", async (
   expect([updates().length, ribbon.widget?.type]).toEqual([1, "waterfall"]);
 });
 
-test("a refused type leaves the widget and the list as they were", async () => {
+test("a refused type changes neither the widget nor the list", async () => {
   const { app, openTypes, ribbon, server } = await openRibbon();
   const dialog = openTypes();
   server.fail("dashboard/update", { status: 500, body: { errorMessage: "Not now." } });

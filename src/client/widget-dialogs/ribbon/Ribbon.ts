@@ -47,7 +47,6 @@ export class Ribbon {
     return (widget.isLoaded || hasFailed) && isReady(widget);
   }
 
-  /** The id of the button whose dialog is open. */
   get openId(): string | undefined {
     const card = this.#dashboard.interaction.findOpenCard(DialogCard);
     const isOpen = ({ id }: RibbonButton) => this.#dialogs.get(id) === card?.dialog;

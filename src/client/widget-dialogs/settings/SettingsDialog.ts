@@ -21,7 +21,6 @@ export class SettingsDialog implements WidgetDialog {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly #gridTypes: readonly GridType[];
-  /** The selected options when the dialog was opened. */
   readonly #opened: readonly (PickerOption | undefined)[];
   readonly name = "settingsDialogContainer";
   readonly panel = new Panel(this);
@@ -67,7 +66,8 @@ export class SettingsDialog implements WidgetDialog {
       ...(isNewChart ? [propertiesUpdate({ showChartType })] : []),
     ];
     const isDone = await this.#dashboard.update(this.widget, {
-      // Also send unchanged prices. If the widget has used those of the dashboard, they become its own.
+      // Also send unchanged prices. If the widget has used the dashboard's prices, they now belong to the
+      // widget.
       ...(appliedEquiv !== undefined && { parameters: { appliedEquiv } }),
       fields: { ...axes, ...(actions.length > 0 && batchUpdateFields(...actions)) },
       isKept: axes !== undefined,

@@ -13,8 +13,8 @@ export function listChartTypes({ session }: App, { kind, properties }: Widget): 
 }
 
 /**
- * Makes later requests repeat the chart type that the server has set. `before` contains the widget's
- * properties before the change. If they are still the same object, the answer contained no new ones.
+ * Adds the new chart type to the widget's steps, so that later requests repeat it. `previousProperties` are
+ * those before the change. If the widget still has the same object, the answer contained no properties.
  */
 export function rememberChartType(
   { parameters, findCurrentWidget, saveToHistory }: Dashboard,

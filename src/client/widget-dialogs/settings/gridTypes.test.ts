@@ -6,7 +6,7 @@ const texts = await loadTexts("english");
 const list = (views: Parameters<typeof listGridTypes>[0], isListOn: boolean) =>
   listGridTypes(views, isListOn, texts).map((type) => Object.values(type).join(" | "));
 
-test("without `multiBy`, a view stands for both ways round, if it is for such a widget", () => {
+test("without `multiBy`, each grid type is also offered with rows and columns swapped", () => {
   const views = [
     { item1: "Standard", item2: "firstBy", item3: "measure", item4: false },
     { item1: "Dates", item2: "date", item3: "measure", item4: null },
@@ -24,7 +24,7 @@ test("without `multiBy`, a view stands for both ways round, if it is for such a 
   ]);
 });
 
-test("a widget about a list of members has axes of its own where the server names some", () => {
+test("a widget about a key list uses the separate axes that the server may send for it", () => {
   const views = [
     {
       title: "Standard",

@@ -2,7 +2,7 @@ import type { JsonObject } from "../../../shared/core/json.ts";
 import { readTextOrNumber } from "../../../shared/core/readers.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 
-/** What is in the rows of a grid, and what is in its columns. */
+/** The data in the rows and columns of a grid, such as "firstBy" and "measure". */
 export interface GridType {
   readonly viewTitle: string;
   readonly rowAxis: string;
@@ -10,8 +10,8 @@ export interface GridType {
 }
 
 /**
- * Returns the grid types that the server offers for a widget. With `isListOn`, the widget lists the members
- * of a key itself, not of one of its dimensions.
+ * Returns the grid types that the server offers for a widget. With `showsKeyMembers`, the widget lists the
+ * members of a key itself, not of one of its dimensions.
  */
 export function listGridTypes(
   views: readonly JsonObject[],
@@ -33,7 +33,7 @@ function readView(view: JsonObject, isListOn: boolean): GridType {
   };
 }
 
-/** Without `multiBy`, servers send each type once, but also support it with rows and columns swapped. */
+/** Servers without `multiBy` send each type once, but also support it with rows and columns swapped. */
 function readPair(view: JsonObject, isListOn: boolean, texts: Texts): readonly GridType[] {
   if (Boolean(view.item4) !== isListOn) return [];
   const [viewTitle = "", rowAxis = "", colAxis = ""] = [view.item1, view.item2, view.item3].map(

@@ -20,7 +20,7 @@ const CONFIGS = [
 ];
 
 test.each(["Data", "Daten", "データ"])(
-  "what has no category becomes what stands in that of figures, which its server calls %s",
+  "a type without a category can be changed to a data type, even if the server calls these %s",
   (category) => {
     const configs = [config("comparative", category), config("text", "Content")];
     const types = listAnalysisTypes(configs, "geowidget", texts);
@@ -34,8 +34,11 @@ test.each([
   ["gauge", ["COMPARATIVE", "SHARETREND", "GAUGE"]],
   ["geowidget", ["COMPARATIVE", "SHARETREND", "Geo"]],
   ["unheard", ["COMPARATIVE", "SHARETREND", "unheard"]],
-])("a %s can become what stands in its category, and is listed itself", (kind, expected) => {
-  const types = listAnalysisTypes(CONFIGS, kind, texts);
-  expect(types.map(({ displayName }) => displayName)).toEqual(expected);
-  expect(types.filter((type) => type.kind === kind)).toHaveLength(1);
-});
+])(
+  "a %s can be changed to the types of its category, and its own type is listed, too",
+  (kind, expected) => {
+    const types = listAnalysisTypes(CONFIGS, kind, texts);
+    expect(types.map(({ displayName }) => displayName)).toEqual(expected);
+    expect(types.filter((type) => type.kind === kind)).toHaveLength(1);
+  },
+);

@@ -26,7 +26,7 @@ async function openStoreDay(dataSet: number = DATA_SET.standard) {
     return { widget, button: current.contentOf(widget, ButtonWidget) };
   };
   server.forgetRequests();
-  /** The steps of a button in the last request. */
+  /** The drill steps of this button in the last request. */
   const sentSteps = ({ widget }: ReturnType<typeof find>) => {
     const { fields } = server.requestsFor("dashboard/update").at(-1) ?? {};
     const entries: { id: number; downLevels: object[] }[] = JSON.parse(fields?.widgets ?? "[]");
@@ -37,7 +37,7 @@ async function openStoreDay(dataSet: number = DATA_SET.standard) {
   return { app, current, find, sentSteps, server, storesIn };
 }
 
-test("a filter button is pressed from one tap to the next, and other requests say for what", async () => {
+test("a filter button is released by a second tap, and all requests contain its state", async () => {
   const { current, find, sentSteps, storesIn } = await openStoreDay();
   const antwerp = find("Only Antwerp");
   await antwerp.button.performButtonAction();
@@ -59,7 +59,7 @@ test("a filter button is pressed from one tap to the next, and other requests sa
   expect(sentSteps(antwerp)).toHaveLength(1);
 });
 
-test("a failed tap leaves nothing behind", async () => {
+test("after a failed tap, the button is not pressed and requests don't contain the step", async () => {
   const { app, current, find, sentSteps, server } = await openStoreDay();
   const antwerp = find("Only Antwerp");
   const before = current.parameters.getWidgetParameter(antwerp.widget.id, "downLevels");
@@ -71,7 +71,7 @@ test("a failed tap leaves nothing behind", async () => {
   expect(sentSteps(antwerp)).toEqual(before);
 });
 
-test("who taps again after an answer was lost sees what the button has set", async () => {
+test("if the answer to a tap was lost, the next tap applies the button's filters", async () => {
   const { app, find, server, storesIn } = await openStoreDay();
   const antwerp = find("Only Antwerp");
   server.fail("dashboard/update", { status: 0, isDone: true });
@@ -82,7 +82,7 @@ test("who taps again after an answer was lost sees what the button has set", asy
   expect([antwerp.button.isPressed, storesIn()]).toEqual([true, [ANTWERP]]);
 });
 
-test("an answer that was on its way knows nothing of a tap", async () => {
+test("an answer to an earlier request doesn't revert a tap on a button", async () => {
   const { current, find, sentSteps, server, storesIn } = await openStoreDay();
   const antwerp = find("Only Antwerp");
   server.delay("dashboard/update", 30);
@@ -99,38 +99,41 @@ test("an answer that was on its way knows nothing of a tap", async () => {
 test.each([
   ["", DATA_SET.standard],
   [" at an older server", DATA_SET.older],
-])("what is chosen in a filter takes the place of what a button has set%s", async (_, dataSet) => {
-  const { current, find, sentSteps, server, storesIn } = await openStoreDay(dataSet);
-  const antwerp = find("Only Antwerp");
-  const days = find("Last 30 Days");
-  await antwerp.button.performButtonAction();
-  await days.button.performButtonAction();
-  expect([antwerp.button.isPressed, days.button.isPressed]).toEqual([true, true]);
+])(
+  "a choice in the filter panel replaces the filters that a button has set%s",
+  async (_, dataSet) => {
+    const { current, find, sentSteps, server, storesIn } = await openStoreDay(dataSet);
+    const antwerp = find("Only Antwerp");
+    const days = find("Last 30 Days");
+    await antwerp.button.performButtonAction();
+    await days.button.performButtonAction();
+    expect([antwerp.button.isPressed, days.button.isPressed]).toEqual([true, true]);
 
-  const choose = async (title: string, hostCode: string, name: string) => {
-    current.interaction.openFilters();
-    const panel = current.interaction.findOpenCard(FilterPanel);
-    const choice = panel?.choices.find((each) => each.title === title);
-    choice?.picker.tap({ hostCode, name });
-    return panel?.panel.apply();
-  };
-  server.fail("dashboard/update", { status: 500 });
-  await choose("Store", "S-09", "Ghent");
-  await current.update(find("Sales by Day").widget);
-  expect(sentSteps(antwerp)?.at(-1)).toMatchObject({ applyButtonFilters: true });
+    const choose = async (title: string, hostCode: string, name: string) => {
+      current.interaction.openFilters();
+      const panel = current.interaction.findOpenCard(FilterPanel);
+      const choice = panel?.choices.find((each) => each.title === title);
+      choice?.picker.tap({ hostCode, name });
+      return panel?.panel.apply();
+    };
+    server.fail("dashboard/update", { status: 500 });
+    await choose("Store", "S-09", "Ghent");
+    await current.update(find("Sales by Day").widget);
+    expect(sentSteps(antwerp)?.at(-1)).toMatchObject({ applyButtonFilters: true });
 
-  await choose("Store", "S-09", "Ghent");
-  expect(sentSteps(antwerp)).not.toContainEqual(
-    expect.objectContaining({ applyButtonFilters: true }),
-  );
-  expect(storesIn().map(({ name }) => name)).toEqual(["Antwerp", "Ghent"]);
-  expect([antwerp.button.isPressed, days.button.isPressed]).toEqual([false, true]);
+    await choose("Store", "S-09", "Ghent");
+    expect(sentSteps(antwerp)).not.toContainEqual(
+      expect.objectContaining({ applyButtonFilters: true }),
+    );
+    expect(storesIn().map(({ name }) => name)).toEqual(["Antwerp", "Ghent"]);
+    expect([antwerp.button.isPressed, days.button.isPressed]).toEqual([false, true]);
 
-  await choose("Dates", "Year to date", "Year to date");
-  expect(days.button.isPressed).toBe(false);
-});
+    await choose("Dates", "Year to date", "Year to date");
+    expect(days.button.isPressed).toBe(false);
+  },
+);
 
-test("filters can be changed that a button had set before the dashboard was shared", async () => {
+test("filters that a button had set before the dashboard was shared can be changed", async () => {
   const { app, current, find } = await openStoreDay();
   const figures = () => {
     const shown = app.dashboards.current?.widgets.find(({ title }) => title === "Sales by Day");
@@ -155,22 +158,22 @@ test("filters can be changed that a button had set before the dashboard was shar
   expect(figures()).toBe(before);
 });
 
-test("a filter that two buttons have set is free of both once somebody changes it", () => {
+test("a changed filter is removed from both buttons that have set it", () => {
   const pressed = { applyButtonFilters: true, appliedFiltersMap: { "1 1": true } };
   const parameters = new WidgetParameters(
     [7, 8].map((id) => ({ id, downLevels: [{ ...pressed }] })),
   );
-  // The filter names the button that was pressed last.
+  // The filter only names the button that was pressed last.
   const filter = new Filter({ type: "filterWidget", widgetId: 8, keyId: 1, dimId: 1 });
   removeReplacedChoices({ filters: [], parameters, widgets: [] }, { filters: [filter] });
   expect(parameters.toList().flatMap(({ downLevels }) => downLevels)).toEqual([]);
 });
 
 test.each([
-  ["by a name of its own", { identifier: "collection_1_1_null", keyId: 1, dimId: 1 }, 1],
+  ["with its own identifier", { identifier: "collection_1_1_null", keyId: 1, dimId: 1 }, 1],
   ["without a dimension", { keyId: 1 }, undefined],
 ])(
-  "a filter that the server tells %s is known as the one that a button has set",
+  "a filter that the server sends %s is recognised as the one that a button has set",
   (_, given, dimId) => {
     const parameters = new WidgetParameters([
       { id: 7, downLevels: [{ applyButtonFilters: true }] },
@@ -192,31 +195,39 @@ test.each([
 const ID = "5a3e0000-0000-4000-a000-000000000000";
 
 test.each<[string, object, string, string[]]>([
-  ["an address", { actionType: "url" }, "https://example.com/", ["https://example.com/"]],
-  ["a typed address", { actionType: "url" }, "www.example.com", ["http://www.example.com/"]],
+  ["a web address", { actionType: "url" }, "https://example.com/", ["https://example.com/"]],
+  [
+    "a web address without a protocol",
+    { actionType: "url" },
+    "www.example.com",
+    ["http://www.example.com/"],
+  ],
   [
     "a file on the server",
     { actionType: "url" },
     "UploadedImages/rota.pdf",
     ["https://server.test/server/UploadedImages/rota.pdf"],
   ],
-  ["what would run here", { actionType: "url" }, "javascript:alert(1)", []],
-  ["a file of the device", {}, "file:///etc/passwd", []],
+  ["a script", { actionType: "url" }, "javascript:alert(1)", []],
+  ["a file on the device", {}, "file:///etc/passwd", []],
   [
-    "the web page of a dashboard",
+    "a dashboard without a path",
     { actionType: "dashboard" },
     `id=${ID}`,
     [`https://server.test/server/viewer?id=${ID}&ds=Brindle+%26+Rowe`],
   ],
-])("%s opens beside the client, if at all", async (_, properties, navigationUrl, opened) => {
-  const { open, device } = await startDashboards();
-  const host: WidgetHost = await open();
-  const widget = new Widget({ type: "button", properties, navigationUrl });
-  await new ButtonWidget(widget, host).performButtonAction();
-  expect(device.openedLinks).toEqual(opened);
-});
+])(
+  "a button for %s opens it outside the client, if it is safe",
+  async (_, properties, navigationUrl, opened) => {
+    const { open, device } = await startDashboards();
+    const host: WidgetHost = await open();
+    const widget = new Widget({ type: "button", properties, navigationUrl });
+    await new ButtonWidget(widget, host).performButtonAction();
+    expect(device.openedLinks).toEqual(opened);
+  },
+);
 
-test("a dashboard with a path opens in the client, and back leads to the button", async () => {
+test("a button for a dashboard with a path opens it in the client", async () => {
   const { app, device, open } = await startDashboards();
   const sales = await open();
   const properties = { actionType: "dashboard", dashboardPath: "/Published/Sales Overview" };

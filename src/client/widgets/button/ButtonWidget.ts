@@ -5,7 +5,7 @@ import type { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
 import { toggleStepOf } from "./buttonSteps.ts";
 
-/** A widget that is one large button. Its designer chooses what it does and how it looks. */
+/** A widget that consists of one large button. The designer chooses its action and its look. */
 export class ButtonWidget {
   readonly #widget: Widget;
   readonly #host: WidgetHost;
@@ -16,12 +16,12 @@ export class ButtonWidget {
     observeFields(this);
   }
 
-  /** The button's filters or dates are applied. Undefined for a button that only opens something. */
+  /** Whether the button's filters or dates are applied. Undefined for a button that opens something. */
   get isPressed(): boolean | undefined {
     return toggleStepOf(this.#widget) && this.#widget.properties?.filtersAreApplied === true;
   }
 
-  /** Without the server, only web addresses can be opened. */
+  /** Offline, only buttons for web addresses can be used. */
   get isDisabled(): boolean {
     const { actionType } = this.#widget.properties ?? {};
     const { isOffline, isReadOnly } = this.#host;
@@ -33,10 +33,10 @@ export class ButtonWidget {
     const { navigationUrl, properties = {} } = this.#widget;
     const press = toggleStepOf(this.#widget);
     if (press) {
-      // The change applies to all widgets, so the request names none.
+      // The button changes all widgets, so the request must not name a single one.
       await update(this.#widget, { downLevel: press, fields: { widgetId: undefined } });
     } else if (properties.actionType !== "dashboard") {
-      // Addresses without a host refer to the dashboard server, as on its own page.
+      // Relative addresses refer to the dashboard server, as on the server's own pages.
       const written = navigationUrl.trim().replace(/^(?=www\.)/i, "http://");
       const address = written && toUrl(written, `${baseUrl}/`)?.href;
       if (address) openPage(address);
@@ -45,7 +45,7 @@ export class ButtonWidget {
     } else openPage(viewerAddress(baseUrl, this.#withDataSet(navigationUrl), features));
   }
 
-  /** Adds the data set in use, which the browser doesn't know. */
+  /** Adds the name of the current data set, because the server's web page doesn't know it. */
   #withDataSet(link: string): string {
     const query = new URLSearchParams(link);
     if (!query.get("ds")) query.set("ds", this.#host.user.dataSetName);

@@ -12,7 +12,7 @@ async function show(properties: object) {
   return render(<ButtonWidgetView widget={widget} host={host} />);
 }
 
-test("a mouse that moves a little while it clicks on the icon presses the button", async () => {
+test("a click on the icon presses the button, even if the mouse moves a little", async () => {
   const { container } = await show({ iconFile: "leave.svg", iconWidth: 40, iconHeight: 40 });
   const onClick = vi.fn();
   container.addEventListener("click", onClick);

@@ -67,7 +67,7 @@ export const ButtonWidgetView = observer(function ButtonWidgetView(props: Widget
 
 const RADII: { readonly [shape: string]: string } = { rounded: "1em", ellipse: "50%" };
 
-/** The style sheet provides what the designer has not set. */
+/** Leaves out what the designer has not set, because the style sheet has default values. */
 function styleOf(properties: WidgetProperties): CSSProperties {
   const { borderShape, fontFamily } = properties;
   const family = readText(fontFamily);
@@ -96,8 +96,8 @@ function inPixels(size: unknown): string | undefined {
 }
 
 /**
- * Enlarges the designer's text size for users with larger text, as far as whole words still fit on a narrow
- * button.
+ * Enlarges the designer's text size for users with larger text, but only as far as long words still fit into
+ * a narrow button.
  */
 function scaleWithUserText(size: string | undefined): string | undefined {
   return size && `min(${size} * ${readTextScale()}, max(${size}, 16cqi))`;

@@ -5,11 +5,15 @@ import type { Widget } from "../Widget.ts";
 import type { DownLevel, WidgetParameters } from "../WidgetParameters.ts";
 
 /*
- * What a button sets for the whole dashboard is stored in the steps of its own widget, and applies as long as
- * these exist. Servers replay the steps, so their names and formats are fixed.
+ * The filters or dates that a button applies to the whole dashboard are stored as drill steps of the button
+ * itself. They apply as long as these steps exist. The server repeats the steps, so their names and formats
+ * are fixed.
  */
 
-/** Returns the step that applies what the button sets, or ends it. */
+/**
+ * Returns the drill step for a tap: it applies the button's filters or dates, or removes them if they are
+ * applied. Undefined for a button that opens something.
+ */
 export function toggleStepOf({ properties = {} }: Widget): DownLevel | undefined {
   const isPressed = properties.filtersAreApplied !== true;
   if (properties.actionType === "dateRange") return { applyButtonDate: isPressed };
@@ -18,8 +22,8 @@ export function toggleStepOf({ properties = {} }: Widget): DownLevel | undefined
 }
 
 /**
- * Takes over from an answer whether a button's filters are applied. `told` are the steps that the request
- * sent. The answer says nothing about later ones.
+ * Updates the drill steps of a button after an answer that says whether its filters are applied. `sentSteps`
+ * are the steps in the request. The answer says nothing about later ones.
  */
 export function syncButtonSteps(
   widget: Widget,
@@ -51,7 +55,7 @@ export function syncButtonSteps(
     .commit();
 }
 
-/** Returns an object with the key and dimension of each filter as its keys. */
+/** Returns an object whose keys are the keys and dimensions of the filters, such as `{ "1 3": true }`. */
 function toFilterKeyMap(filters: unknown): DownLevel | undefined {
   if (!Array.isArray(filters)) return undefined;
   return Object.fromEntries(
@@ -60,8 +64,8 @@ function toFilterKeyMap(filters: unknown): DownLevel | undefined {
 }
 
 /**
- * Whether a button may have set this filter. Before the widget has loaded, it is unknown whether the button
- * is pressed.
+ * Whether this button may have set the filter. Also true for a button that has not loaded, because it may be
+ * pressed.
  */
 export function canButtonSet({ id, kind, properties = {} }: Widget, filter: Filter): boolean {
   if (kind !== "button" || properties.filtersAreApplied === false) return false;
@@ -71,8 +75,8 @@ export function canButtonSet({ id, kind, properties = {} }: Widget, filter: Filt
 }
 
 /**
- * Whether this step is the press of a button that has set this filter. If another button has set it since,
- * the filter names only that one.
+ * Whether this drill step of a widget is a tap on a button that has set the filter. `filter.widgetId` only
+ * names the last button that has set it, so use the keys in the step if there are any.
  */
 export function isSetByButton(filter: Filter, widgetId: number, step: DownLevel): boolean {
   if (filter.isDateFilter) return step.applyButtonDate === true;

@@ -1,6 +1,9 @@
 import { type RefCallback, useCallback } from "react";
 
-/** Cuts a text that is too long for its button after the last line that fits completely. */
+/**
+ * Returns the ref for a text in a button. If the text is too long, it ends with the last line that fits
+ * completely.
+ */
 export function useLineClamp(): RefCallback<HTMLElement> {
   return useCallback((text) => {
     const row = text?.parentElement;

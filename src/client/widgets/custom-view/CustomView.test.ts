@@ -5,7 +5,7 @@ import { sampleHost } from "../sampleHost.ts";
 import { Widget } from "../Widget.ts";
 import { CustomView } from "./CustomView.ts";
 
-test("a page can put no link into the client's own message", async () => {
+test("an error message from a page can't contain a link", async () => {
   const host = sampleHost(await loadTexts("english"));
   const message = 'Your session has expired. <a href="https://evil.example">Sign in</a>';
   new CustomView(new Widget({ id: 1 }), host).handleMessage({ scriptError: { message } });
@@ -13,7 +13,7 @@ test("a page can put no link into the client's own message", async () => {
   expect(host.messages.box?.message).not.toContain("<");
 });
 
-test("a script that was saved with a copy stands in the page, whatever text it holds", async () => {
+test("a script that was saved with a copy is inserted into the page and can't end its own element", async () => {
   const code = `say("</script><!-- é")`;
   const address = `data:text/javascript;base64,${encodeBase64(code)}`;
   const host = sampleHost(await loadTexts("english"), {}, { customViewScripts: [address] });

@@ -8,31 +8,30 @@ import type { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
 import { inlineScripts } from "./inlineScripts.ts";
 
-/** A script that keeps failing would otherwise flood the log. */
+/** With more errors from the same page, the log would contain nothing else. */
 const MAX_ERRORS = 20;
 const MAX_REPORT_LENGTH = 5000;
-/** The longest error message for the user, which has to fit on a phone. */
+/** In letters, so that the message fits on a phone. */
 const MAX_NOTICE_LENGTH = 300;
 
-/** Comes first in the page, so that it catches the errors of all other scripts. */
+/** The first script in the page, so that it also reports errors of all others. */
 const ERROR_REPORTER_SCRIPT = `<script>addEventListener("error", ({ message, error }) => {
   if (message) parent.postMessage({ scriptError: { message, stack: String(error?.stack ?? "") } }, "*");
 });</script>`;
 
-/** Explains why there is nothing to see. */
+/** A text in place of the page, which explains why there is none. */
 interface Notice {
   readonly text: string;
-  /** The text comes from the server. */
   readonly isPlain: boolean;
 }
 
-/** A widget that is drawn by a page of its designer. */
+/** The content of a widget that the designer draws with a web page. */
 export class CustomView {
   readonly #widget: Widget;
   readonly #host: WidgetHost;
-  /** The page whose errors were counted, and their number. */
+  /** The page whose errors are counted, and their number so far. */
   #reported = { markup: "", count: 0 };
-  /** The scripts that the page expects. Undefined until they have loaded. */
+  /** The script elements that the designer's page needs. Undefined until they have loaded. */
   scripts: string | undefined;
 
   constructor(widget: Widget, host: WidgetHost) {
@@ -50,7 +49,7 @@ export class CustomView {
       : { text: this.#host.texts.NO_CUSTOM_TEMPLATE_DEFINED, isPlain: false };
   }
 
-  /** The designer's page. Undefined until it can run. */
+  /** The whole page with its scripts. Undefined until the scripts have loaded. */
   get markup(): string | undefined {
     const { baseUrl } = this.#host;
     const page = withServerAddresses(this.#widget.customVisualizationHTML ?? "", baseUrl);
@@ -63,7 +62,10 @@ export class CustomView {
     this.scripts = await inlineScripts(this.#host.customViewScripts);
   }
 
-  /** Reports an error in the page to the user and the log. All other messages of the page are ignored. */
+  /**
+   * Call with each message from the page. Errors are logged, and the first one is also shown to the user.
+   * Other messages are ignored.
+   */
   handleMessage(data: unknown): void {
     const error = isObject(data) ? data.scriptError : undefined;
     const message = isObject(error) && readText(error.message);
@@ -75,9 +77,9 @@ export class CustomView {
     log.error(`${message}\n${readText(error.stack) ?? ""}\n`.slice(0, MAX_REPORT_LENGTH));
     if (this.#reported.count > 1) return;
     const { messages, texts } = this.#host;
-    // `alert` doesn't show its title, which is needed here to explain the message.
+    // `messages.alert` doesn't show its title, but the user needs it to understand the message.
     const ok = { id: "ok", text: texts.IDS_BTN_OK_O, className: "applyBtn" };
-    // Escaped, so that the page can't show links in a message of the client, such as one to a false sign-in.
+    // Otherwise, the page could show links in the client's message, for example to a fake sign-in page.
     const notice = escapeMarkup(message.slice(0, MAX_NOTICE_LENGTH));
     void messages.ask(texts.CUSTOM_VIEW_JS_ERROR, notice, [ok]);
   }

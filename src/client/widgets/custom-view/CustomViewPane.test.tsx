@@ -24,14 +24,14 @@ const writePage = (script: string) => ({
   customVisualizationHTML: `<div id="chart" style="height:99px"></div><script>${script}</script>`,
 });
 
-/** Waits for a message from the page to the client. */
+/** Waits for a message from the page to the client. Ignores messages that are not arrays. */
 function hearPage(): Promise<unknown> {
   return new Promise((resolve) => {
     addEventListener("message", ({ data }) => Array.isArray(data) && resolve(data));
   });
 }
 
-test("a page draws with the chart engine, but reads nothing of the client", async () => {
+test("a page can draw with the chart engine, but can't read anything of the client", async () => {
   localStorage.setItem("secret", "1");
   const heard = hearPage();
   await show(
@@ -52,7 +52,7 @@ test("a page draws with the chart engine, but reads nothing of the client", asyn
   expect(await heard).toEqual([1, "null", "null", "", denied, denied]);
 });
 
-test("an error in a page is told to the user once, and each time to the log", async () => {
+test("the user sees only the first error of a page, and the log contains all", async () => {
   const { host, logged, screen } = await show(
     writePage(`
       parent.postMessage({ scriptError: { message: 7 } }, "*");
@@ -71,12 +71,12 @@ test("an error in a page is told to the user once, and each time to the log", as
 
 test.each([
   [
-    "the server's reason",
+    "a message of the server",
     { customVisualizationMessage: "<b>No</b>", ...writePage("") },
     "<b>No</b>",
   ],
-  ["nothing", { customVisualizationHTML: "" }, texts.NO_CUSTOM_TEMPLATE_DEFINED],
-])("a page with %s shows words instead", async (_, answer, expected) => {
+  ["an empty page", { customVisualizationHTML: "" }, texts.NO_CUSTOM_TEMPLATE_DEFINED],
+])("a custom view with %s shows a text instead", async (_, answer, expected) => {
   const { screen } = await show(answer);
   expect(screen.container.textContent).toBe(expected);
   expect(screen.container.querySelector("iframe")).toBeNull();

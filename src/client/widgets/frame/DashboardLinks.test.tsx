@@ -16,7 +16,7 @@ const host = {
 };
 const widget = new Widget({ id: 1, properties: { widgetContent: { isPinned: true } } });
 
-test("a link goes although another one leads to the same dashboard", async () => {
+test("a link is removed although another one leads to the same dashboard", async () => {
   const draw = (...titles: string[]) => (
     <DashboardLinks
       widget={widget}
@@ -30,7 +30,7 @@ test("a link goes although another one leads to the same dashboard", async () =>
   expect(titles.map(({ textContent }) => textContent)).toEqual(["Stock", "Sales by day"]);
 });
 
-test("a long name without blanks can be read to its end", async () => {
+test("a long name without spaces is wrapped, not cut off", async () => {
   const name = "Benelux".repeat(8);
   await render(
     <div style={{ inlineSize: 200 }}>

@@ -3,7 +3,10 @@ import { log } from "../../../shared/core/log.ts";
 import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
 
 type Props = {
-  /** The data of the content. After a failure, the content is drawn again when any of it changes. */
+  /**
+   * The data that the content shows. After an error, the content is drawn again as soon as one of these
+   * values changes.
+   */
   data: readonly unknown[];
   text: string;
   onFailure?: () => void;
@@ -11,7 +14,7 @@ type Props = {
 };
 type State = { hasFailed: boolean };
 
-/** Shows a message in place of content that can't be drawn. Everything around it stays. */
+/** Shows a message in place of content that causes an error. Everything around the content stays. */
 export class ErrorBoundary extends Component<Props, State> {
   override state: State = { hasFailed: false };
 

@@ -2,17 +2,17 @@ import type { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
 import type { DashboardLink } from "../WidgetProperties.ts";
 
-/** The state of the request for a widget that came without data. */
+/** The state of the request for a widget whose data is missing. */
 export type LoadState = "loading" | { readonly failure: string };
 
-/** What the frames around widgets can use of their dashboard. */
+/** The dashboard, as the frames around its widgets see it. */
 export interface FrameHost extends WidgetHost {
-  /** Undefined if nothing is loading and nothing has failed. */
+  /** Undefined if the widget is neither loading nor has failed to load. */
   loadStateOf(widget: Widget): LoadState | undefined;
   load(widget: Widget): Promise<void>;
-  /** Other dashboards can be opened from here. */
+  /** Whether widgets show their links to other dashboards. */
   readonly canOpenLinks: boolean;
   openLink(link: DashboardLink): void;
-  /** Shows or hides the list of a widget's links. */
+  /** Shows or hides the widget's list of links. */
   toggleLinks(widget: Widget): void;
 }

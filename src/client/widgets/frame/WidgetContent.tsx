@@ -11,7 +11,10 @@ type Props = {
   widget: Widget;
   host: WidgetHost;
   views: WidgetViews;
-  /** The loading state. It is shown below the widget's name, or at the edge of outdated content. */
+  /**
+   * Whether the widget is loading or has failed. Shown below the widget's name, or at the edge of outdated
+   * figures.
+   */
   children?: ReactNode;
 };
 
@@ -20,11 +23,12 @@ export const WidgetContent = observer(function WidgetContent(props: Props) {
   const content = viewOf(widget);
   const View = typeof content === "object" ? views[content.view] : undefined;
   if (!View && content !== "message") return <Overview widget={widget}>{children}</Overview>;
-  // After a failure, new data may be drawn successfully.
+  // If drawing has failed, `ErrorBoundary` tries again when one of these changes.
   const data = [widget.chart, widget.grid, widget.swapGrid, widget.geoData, widget.properties];
   return (
     <>
-      {/* Comes first for screen readers, whose users don't see that outdated figures are faded. */}
+      {/* Before the content, so that screen readers say first that the figures are outdated. Other users
+         see that they are faded. */}
       <div className="widget-note">{children}</div>
       {View ? (
         <ErrorBoundary data={data} text={host.texts.UNEXPECTED_UNKNOWN_ERROR}>

@@ -19,11 +19,14 @@ type Props = {
   widget: Widget;
   host: FrameHost;
   views: WidgetViews;
-  /** The widget is in view. Its content is drawn when this first happens, and then stays. */
+  /**
+   * Whether the user can see the widget. Its content is drawn when the user sees it for the first time, and
+   * then stays.
+   */
   isVisible: boolean;
 };
 
-/** The frame of one widget. If it can't be drawn, the others are not affected. */
+/** A widget with its drill path and its links. If one widget can't be drawn, the others are not affected. */
 export const WidgetFrame = observer(function WidgetFrame(props: Props) {
   const { widget, host } = props;
   return (
@@ -62,7 +65,7 @@ const Frame = observer(function Frame(props: Props) {
 export const LoadNote = observer(function LoadNote(props: Pick<Props, "widget" | "host">) {
   const { widget, host } = props;
   const state = host.loadStateOf(widget);
-  // Figures that the server could not provide are missing in copies, too.
+  // The server had no figures when the copy was saved.
   if (host.isOffline && viewOf(widget) === "overview") return <p>{host.texts.NO_DATA_AVAILABLE}</p>;
   if (state === undefined) return null;
   return (

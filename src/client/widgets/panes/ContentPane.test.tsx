@@ -7,7 +7,9 @@ import { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
 import { ContentPane } from "./ContentPane.tsx";
 
-/** Shows a designer's page, and records its messages to the client. */
+/**
+ * Shows a page that a designer has written. `heard` contains the messages that the page sends to the client.
+ */
 async function show(content: string, setting?: Partial<WidgetHost>) {
   const texts = await loadTexts("english");
   const heard: unknown[] = [];
@@ -24,7 +26,7 @@ async function show(content: string, setting?: Partial<WidgetHost>) {
   return { heard, widget, change: (given: Partial<WidgetHost>) => rerender(draw(given)) };
 }
 
-test("a page that is longer than its place does not scroll while the dashboard is moved first", async () => {
+test("a page doesn't scroll while a drag moves the dashboard", async () => {
   const content = `<div style="height: 3000px"></div><script>
     const read = () => getComputedStyle(document.documentElement).overflowY;
     setInterval(() => parent.postMessage(read(), "*"), 20);
@@ -35,7 +37,7 @@ test("a page that is longer than its place does not scroll while the dashboard i
   await expect.poll(() => heard.at(-1)).toBe("visible");
 });
 
-test("a page whose picture is slow has its font all the same, and leaves fingers to the dashboard", async () => {
+test("a page has its font and doesn't scroll, even if one of its images is still loading", async () => {
   const body = JSON.stringify({ match: "uploadedimages/late.svg", ms: 5000 });
   const headers = { "content-type": "application/json" };
   await fetch("/server/__test/delay", { method: "POST", headers, body });
@@ -49,8 +51,8 @@ test("a page whose picture is slow has its font all the same, and leaves fingers
 
 test.each([
   ["a chart", `<div id="part" style="height: 100%"></div>`],
-  ["another page", `<iframe id="part" style="height: 100%; border: 0"></iframe>`],
-])("%s in a page can be as high as its place, and nothing scrolls", async (_, markup) => {
+  ["a nested page", `<iframe id="part" style="height: 100%; border: 0"></iframe>`],
+])("%s with a height of 100 % fills the page, and nothing scrolls", async (_, markup) => {
   const { heard } = await show(`${markup}<script>addEventListener("load", () => {
     const { scrollHeight } = document.documentElement;
     parent.postMessage([part.offsetHeight - innerHeight, scrollHeight - innerHeight], "*");
@@ -58,7 +60,7 @@ test.each([
   await expect.poll(() => heard).toContainEqual([0, 0]);
 });
 
-test("a chart that fills its page gets lower again with its place", async () => {
+test("a chart that fills its page shrinks with the widget", async () => {
   const { heard } = await show(`<div id="chart" style="height: 100%"></div><script>
     const draw = () => {
       const height = chart.clientHeight;
@@ -74,7 +76,7 @@ test("a chart that fills its page gets lower again with its place", async () => 
   }
 });
 
-test("a page that fills its place keeps its head there, and scrolls below it", async () => {
+test("a page that fills the widget only scrolls its own list, not its header", async () => {
   const { heard } = await show(`<style>html, body { height: 100% }</style>
   <div style="display: flex; flex-direction: column; height: 100%">
     <b>Head</b><div style="overflow: auto"><p style="height: 3000px">Rows</p></div>
@@ -84,7 +86,7 @@ test("a page that fills its place keeps its head there, and scrolls below it", a
   await expect.poll(() => heard).toContain(0);
 });
 
-test("what stands raised in a line stays so", async () => {
+test("superscript text stays raised", async () => {
   const { heard } = await show(`<script>addEventListener("load", () => {
     parent.postMessage(getComputedStyle(document.querySelector("sup")).verticalAlign, "*");
   })</script>100 m<sup>2</sup>`);
@@ -92,16 +94,16 @@ test("what stands raised in a line stays so", async () => {
 });
 
 test.each([
-  ["at the top of its place", "", 0],
-  ["where its page wants it", "<style>h2 { margin: 8px 0 }</style>", 8],
-])("a heading stands %s", async (_, style, expected) => {
-  // What the client adds to a page may come after the first time.
+  ["at the top of the page", "", 0],
+  ["below the margin that the page sets", "<style>h2 { margin: 8px 0 }</style>", 8],
+])("a heading is %s", async (_, style, expected) => {
+  // The styles of the client may only apply after the first message.
   const say = "<script>setInterval(() => parent.postMessage([part.offsetTop], '*'), 20)</script>";
   const { heard } = await show(`${style}<h2 id="part">North</h2>${say}`);
   await expect.poll(() => heard).toContainEqual([expected]);
 });
 
-test("a link to a part of the page scrolls there, and others lead to the server", async () => {
+test("a link to a part of the page scrolls there, and other links are relative to the server", async () => {
   const content = `<a href="#b">jump</a><a href="viewer">page</a><p style="margin: 3000px 0" id="b">b</p>
   <script>
     addEventListener("scroll", () => parent.postMessage("scrolled", "*"));
@@ -113,7 +115,7 @@ test("a link to a part of the page scrolls there, and others lead to the server"
   expect(heard).toContain("https://server.test/server/viewer");
 });
 
-test("a picture that is too wide for its place keeps its form, however its size was given", async () => {
+test("an image that is too wide is reduced without distortion, however its size is set", async () => {
   const picture =
     "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='30' height='30'/>";
   const sizes = ['width="3000" height="1500"', 'style="width: 3000px; height: 1500px"'];
@@ -126,7 +128,7 @@ test("a picture that is too wide for its place keeps its form, however its size 
   await expect.poll(() => heard.at(-1)).toBe("2.0,2.0,4.0");
 });
 
-test("a picture that its page cuts stays as high as the page wants it", async () => {
+test("an image with `object-fit: cover` keeps the height that the page sets", async () => {
   const picture =
     "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='30' height='10'/>";
   const { heard } = await show(`<img src="${picture}" id="cut"
@@ -137,7 +139,7 @@ test("a picture that its page cuts stays as high as the page wants it", async ()
   await expect.poll(() => heard.at(-1)).toEqual([900, true]);
 });
 
-test("a link that runs a script of the page does so there", async () => {
+test("a link with a script runs it in the page", async () => {
   const content = `<a href="javascript:say('5%25,%205%')">Say</a><script>
     const say = (text) => parent.postMessage(text, "*");
     setTimeout(() => document.links[0].click(), 100);
@@ -146,7 +148,7 @@ test("a link that runs a script of the page does so there", async () => {
   await expect.poll(() => heard).toContain("5%, 5%");
 });
 
-test("a link that would take the place of the client opens beside it", async () => {
+test("a link that would replace the client opens in a new tab", async () => {
   const content = `<a href="viewer" target="_top">page</a><script>
     addEventListener("click", (event) => {
       event.preventDefault();
@@ -158,7 +160,7 @@ test("a link that would take the place of the client opens beside it", async () 
   await expect.poll(() => heard).toContain("_blank");
 });
 
-test("a page that changes adds no step to the history", async () => {
+test("a changed page doesn't add an entry to the browser's history", async () => {
   const sayVersion = (version: number) =>
     `<script>addEventListener("load", () => parent.postMessage(${version}, "*"))</script>`;
   const { heard, widget } = await show(sayVersion(1));
@@ -169,7 +171,7 @@ test("a page that changes adds no step to the history", async () => {
   expect(history.length).toBe(length);
 });
 
-test("a page remembers what its reader has chosen, also when it comes with other figures", async () => {
+test("a page finds its stored values again when it is reloaded with other figures", async () => {
   const { heard, widget } = await show(`<script>
     document.cookie = "seen=1";
     localStorage.setItem("tab", 2);
@@ -193,7 +195,7 @@ test("a page remembers what its reader has chosen, also when it comes with other
   await expect.poll(() => heard).toContainEqual([kept, "3", null]);
 });
 
-test("a message of a page can be read, and its OK takes it away", async () => {
+test("an `alert` of a page shows its message, and disappears after OK", async () => {
   const { heard } =
     await show(`<a href="javascript:alert('Ask the &lt;shift lead&gt;')">?</a><script>
     const open = () => document.querySelector("dialog[open]")?.innerText.replace(/\\s+/g, " ") ?? "";
@@ -207,7 +209,7 @@ test("a message of a page can be read, and its OK takes it away", async () => {
   await expect.poll(() => heard).toEqual(["Ask the <shift lead> OK", "then"]);
 });
 
-test("a film in a page can fill the screen", async () => {
+test("a video in a page can fill the screen", async () => {
   const { heard } = await show(
     `<script>parent.postMessage(document.fullscreenEnabled, "*")</script>`,
   );

@@ -4,8 +4,8 @@ import { withServerAddresses } from "./addresses.ts";
 import { SandboxedPage } from "./SandboxedPage.tsx";
 
 /**
- * Shrinks enlarged text to fit a low widget, but not below the usual size. If it doesn't fit even then, users
- * have to scroll anyway, so the text stays large.
+ * The user may have enlarged all text. In a low widget, this script shrinks it until it fits, but not below
+ * the usual size. If it doesn't fit even then, the user has to scroll anyway, so it stays large.
  */
 const FIT_TEXT_SCRIPT = `<script>addEventListener("load", () => {
   const page = document.documentElement;
@@ -23,7 +23,7 @@ const FIT_TEXT_SCRIPT = `<script>addEventListener("load", () => {
   addEventListener("resize", fit);
 });</script>`;
 
-/** A text or a page that the designer has written for the dashboard. */
+/** Shows a text or a web page that the designer has written for this widget. */
 export const ContentPane = observer(function ContentPane({ widget, host }: WidgetContentProps) {
   return (
     <SandboxedPage

@@ -5,7 +5,7 @@ import type { WidgetContentProps } from "../widgetViews.ts";
 import { imageAddress } from "./addresses.ts";
 import "./panes.css";
 
-/** An image that was uploaded to the dashboard server. */
+/** Shows an image that the designer has uploaded to the dashboard server. */
 export const ImagePane = observer(function ImagePane({ widget, host }: WidgetContentProps) {
   const { content } = widget.properties ?? {};
   if (!content) return null;

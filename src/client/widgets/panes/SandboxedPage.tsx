@@ -7,19 +7,19 @@ import "./panes.css";
 import styles from "./written/preamble.css?raw";
 import script from "./written/preamble.js?raw";
 
-/** Comes before the server's markup, which can therefore override it. */
+/** Comes before the page's own markup, so that its styles and scripts have priority. */
 const PREAMBLE = `<base target="_blank"><style>${styles}</style><script>${script}</script>`;
 
 /**
- * False while the user types a password. Any of these pages could take the focus, even from behind a dialog,
- * and receive what is typed.
+ * False while the user types a password. Otherwise, a script in one of these pages could move the focus
+ * there, even from behind a dialog, and read the password.
  */
 const PagesContext = createContext(true);
 export const SandboxedPagesProvider = PagesContext.Provider;
 
 const readStored = readMap(readMap(readText));
 
-/** The page can't load our font itself, because it doesn't have our origin. */
+/** The page has no origin, so it can't load the client's font itself. */
 async function sendFont(frame: HTMLIFrameElement): Promise<void> {
   try {
     const font = await (await fetch(fontAddress)).arrayBuffer();
@@ -29,7 +29,7 @@ async function sendFont(frame: HTMLIFrameElement): Promise<void> {
   }
 }
 
-/** A page that can't scroll leaves drags to the dashboard, but still gets taps. */
+/** Without scrolling, a drag on the page moves the dashboard. The page still gets taps. */
 function sendScrollMode(frame: HTMLIFrameElement | null, isPanned: boolean, isHeld: boolean): void {
   frame?.contentWindow?.postMessage({ isPanned, isHeld }, "*");
 }
@@ -41,22 +41,25 @@ type Props = {
   itemId?: string;
   /** A drag scrolls the whole dashboard, even if it starts on the page. */
   isPanned?: boolean | undefined;
-  /** The page doesn't scroll at all. */
+  /** Whether the page can't scroll at all. */
   isHeld?: boolean | undefined;
-  /** Called with the messages that scripts in the page send. They may contain anything. */
+  /** Called with each message that a script in the page sends. It may contain anything. */
   onMessage?: (data: unknown) => void;
 };
 
 /**
- * A page that was written for the dashboard. It runs in a frame without the client's origin, so its scripts
- * can't access the client's storage, cookies, session or page.
+ * Shows a page that a designer has written. It runs in a frame without the client's origin. Therefore, its
+ * scripts have no access to the client's page, storage, cookies and session.
  */
 export function SandboxedPage(props: Props) {
   const { title, markup, className, itemId, isPanned = false, isHeld = false, onMessage } = props;
   const isThere = useContext(PagesContext);
   const frame = useRef<HTMLIFrameElement>(null);
   useEffect(() => sendScrollMode(frame.current, isPanned, isHeld), [isPanned, isHeld]);
-  /** What the page has stored. It gets this back when it is reloaded with other figures. */
+  /**
+   * What the page has written to its `localStorage` and `sessionStorage`. It gets these values back when it
+   * is reloaded with other figures.
+   */
   const memory = useRef("");
   useLayoutEffect(() => {
     const hear = ({ source, data }: MessageEvent) => {
@@ -65,7 +68,8 @@ export function SandboxedPage(props: Props) {
       const stored = readStored(given);
       if (stored) memory.current = JSON.stringify(stored);
       else if (isListening === true) {
-        // Sent before the `load` event, which waits for the page's last image.
+        // The page is ready for messages. Its `load` event would be too late, because that waits for all
+        // images.
         sendScrollMode(frame.current, isPanned, isHeld);
         void sendFont(frame.current);
       } else onMessage?.(data);

@@ -1,20 +1,24 @@
 const FOLDER = "UploadedImages";
 
 /**
- * The address of an uploaded image. In copies on the device, the name is a data URL that contains the image.
+ * Returns the address of an uploaded image. In copies on the device, `name` is a data URL with the image, and
+ * is returned unchanged.
  */
 export function imageAddress(baseUrl: string, name: string): string {
   if (name.startsWith("data:image/")) return name;
   return `${baseUrl}/${FOLDER}/${encodeURIComponent(name)}`;
 }
 
-/** Makes relative addresses in a page refer to the server, as its author expects. */
+/** Makes relative addresses in a designer's page refer to the dashboard server. */
 export function withServerAddresses(markup: string, baseUrl: string): string {
   const base = baseUrl && `<base href="${baseUrl.replaceAll('"', "%22")}/">`;
   return base + withImageAddresses(markup, baseUrl);
 }
 
-/** Uploaded images are recognised by their folder, unless the page has a full address. */
+/**
+ * Inserts the server's address before the folder of uploaded images, because pages may name this folder in
+ * several ways. Leaves out full addresses.
+ */
 function withImageAddresses(markup: string, baseUrl: string): string {
   return markup.replace(
     new RegExp(`([^/])(${FOLDER}/)`, "gi"),

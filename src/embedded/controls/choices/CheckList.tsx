@@ -23,7 +23,7 @@ type Props<Item extends CheckItem> = {
   /** The name of the list for screen readers. */
   label: string;
   className?: string | undefined;
-  /** Gets the caller's own objects for all checked items. */
+  /** Called with the checked items, which are the same objects as in `items`. */
   onChange: (checked: readonly Item[]) => void;
   ref?: Ref<CheckListHandle>;
 };

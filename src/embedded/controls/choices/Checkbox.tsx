@@ -29,7 +29,7 @@ export function Checkbox({ checked, onChange, label, disabled, className, box }:
   );
 }
 
-/** Only the box, for use inside a button. */
+/** Draws only the box of a checkbox, for use inside a button. */
 export function CheckMark({ isChecked }: { isChecked: boolean }) {
   return <span className={classNames("checkbox-checkmark", isChecked && "is-checked")} />;
 }

@@ -7,7 +7,7 @@ const ROW_PX = 24;
 
 type Row = ReactElement<{ isFocused?: boolean; Heading?: unknown; children?: ReactNode }>;
 
-/** The open list of a `Select`. It only draws the options in view. */
+/** The open list of a `Select`. It only draws the options in view, because there may be thousands. */
 export function OptionList<Given, IsMulti extends boolean>(
   props: MenuListProps<Given, IsMulti, GroupBase<Given>>,
 ) {
@@ -44,7 +44,7 @@ export function OptionList<Given, IsMulti extends boolean>(
   );
 }
 
-/** Returns all rows as a flat list. The heading of a group is a row of its own. */
+/** Returns all rows as a flat list. The header of a group is a row of its own. */
 function listRows(children: ReactNode): readonly Row[] {
   return [children].flat().flatMap((child) => {
     const row = child as Row;

@@ -11,7 +11,7 @@ type Props<Given, IsMulti extends boolean> = ComponentProps<
  */
 export function OptionListPortal<Given, IsMulti extends boolean>(props: Props<Given, IsMulti>) {
   const { innerProps, controlElement, children } = props;
-  // The package positions the list in pixels of the screen, but a style of the page may zoom the list.
+  // `react-select` positions the list in pixels of the screen, but a style of the page may zoom the list.
   const zoom = controlElement?.currentCSSZoom ?? 1;
   const style = { zoom: 1 / zoom };
   return (

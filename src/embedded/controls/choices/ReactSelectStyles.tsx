@@ -6,12 +6,12 @@ import { VIEW_SPECIFICITY } from "../../styles/weight.ts";
 type StylisPlugin = NonNullable<Parameters<typeof createCache>[0]["stylisPlugins"]>[number];
 
 /**
- * Gives the package's styles the same specificity as all others of the views. The build can't do that,
- * because the package creates its styles at runtime.
+ * Gives the styles of `react-select` the same specificity as all others of the views. The build can't do
+ * that, because these styles are created at runtime.
  */
 const raiseSpecificity: StylisPlugin = (rule) => {
   if (rule.type !== "rule" || !Array.isArray(rule.props)) return;
-  // Only changes selectors that start with a class, because the steps of animations are rules, too. The
+  // Only change selectors that start with a class, because the steps of animations are rules, too. The
   // addition follows the class, because it would be invalid after `::after`.
   rule.props = rule.props.map((part) => part.replace(/^\.[\w-]+/, `$&${VIEW_SPECIFICITY}`));
 };

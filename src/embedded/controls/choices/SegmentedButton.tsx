@@ -6,7 +6,7 @@ interface Segment<Id extends string> {
   readonly id: Id;
   readonly icon: ReactNode;
   readonly text?: string;
-  /** The name of a segment without text. */
+  /** The name of a segment that only shows an icon. */
   readonly label?: string;
 }
 

@@ -57,7 +57,9 @@ interface SharedProps<Given extends Option<unknown>> {
   defaultMenuIsOpen?: boolean;
   /** The reason why the options could not be loaded. */
   failure?: string | undefined;
-  /** Called before the control handles the key. If this prevents the default, the control ignores the key. */
+  /**
+   * Called before the control handles the key. If this calls `preventDefault`, the control ignores the key.
+   */
   onKeyDown?: KeyboardEventHandler<HTMLDivElement>;
   autoFocus?: boolean;
   /** If false, Tab doesn't select an option, even while the list is open. */
@@ -69,12 +71,12 @@ interface SharedProps<Given extends Option<unknown>> {
 }
 
 type SingleProps<Given extends Option<unknown>> = SharedProps<Given> & {
-  /** The selected option, or null. If this is undefined, the control stores the choice itself. */
+  /** The selected option, or null. If this is undefined, the control stores the selection itself. */
   value?: Given | null | undefined;
   /** The value of the option that is selected at first. */
   iValue?: Given["value"];
   onSelectionChange?: (option: Given) => void;
-  /** Lets the user remove the choice. */
+  /** Called when the user removes the selection. Without this function, the user can't do so. */
   onClear?: () => void;
 };
 
@@ -124,8 +126,8 @@ export function MultiSelect<Given extends Option<unknown>>(props: MultiProps<Giv
 }
 
 /**
- * Returns the previous object if the new one has the same content. With new options, an open list would lose
- * its highlighted one.
+ * Returns the previous object if the new one has the same content. Otherwise, an open list would lose its
+ * highlighted option when the caller passes a copy of the options.
  */
 function useStableValue<Given>(given: Given): Given {
   const [held, hold] = useState(given);
@@ -134,7 +136,7 @@ function useStableValue<Given>(given: Given): Given {
   return given;
 }
 
-/** The part of the package that knows which option is highlighted. */
+/** The parts of a `react-select` control that this file uses. */
 interface ReactSelectInstance {
   readonly props: { readonly isMulti: boolean; readonly menuIsOpen: boolean };
   readonly state: { readonly focusedOption: unknown };
@@ -144,7 +146,7 @@ interface ReactSelectInstance {
 
 /**
  * Selects the highlighted option when the user presses Tab. A list for several options stays open after each
- * choice, so Tab only selects one if the user has typed something.
+ * selection, so Tab only selects one if the user has typed something.
  */
 function selectFocusedOption(
   { props, state, selectOption }: ReactSelectInstance,
@@ -155,8 +157,8 @@ function selectFocusedOption(
 }
 
 /**
- * Returns the properties for the package that both controls share. `taken` are the selected options, which
- * the list leaves out.
+ * Returns the properties for `react-select` that both controls share. `selected` are the selected options,
+ * which the list leaves out.
  */
 function useReactSelectProps<Given extends Option<unknown>>(
   props: SharedProps<Given>,
@@ -167,11 +169,11 @@ function useReactSelectProps<Given extends Option<unknown>>(
   const options = useStableValue(others.options);
   const [ownTyped, setOwnTyped] = useState("");
   const typed = others.inputValue ?? ownTyped;
-  // For each key, the package would check all options several times.
+  // `react-select` would check all options several times for each key, so filter them here.
   const found = useMemo(() => findOptions(options, typed), [options, typed]);
   const list = useRef<ReactSelectInstance>(null);
-  // Highlights the first match. Otherwise, the package would keep the previous option highlighted, as long as
-  // it matches, too.
+  // Highlights the first match. Otherwise, `react-select` would keep the previous option highlighted, as long
+  // as it matches, too.
   useLayoutEffect(() => {
     if (typed !== "") list.current?.focusOption("first");
   }, [typed]);
@@ -179,7 +181,7 @@ function useReactSelectProps<Given extends Option<unknown>>(
   const whyEmpty = explainEmptyList(props, typed, texts);
   const takenValues = new Set(taken.map(({ value }) => value));
   const offered = flattenOptions(found).filter(({ value }) => !takenValues.has(value));
-  // If the list is open from the start, the package doesn't announce the options of the first render to
+  // If the list is open from the start, `react-select` doesn't announce the options of the first render to
   // screen readers. Therefore, they are added in the second one.
   const [isDrawn, setDrawn] = useState(!others.defaultMenuIsOpen);
   useLayoutEffect(() => setDrawn(true), []);
@@ -187,7 +189,8 @@ function useReactSelectProps<Given extends Option<unknown>>(
     ref: useCallback((select: ReactSelectInstance | null) => {
       list.current = select;
     }, []),
-    // By default, the package numbers its ids. Another copy of it in the page would use the same ones.
+    // By default, `react-select` numbers its ids. If the page uses it, too, both copies would have the same
+    // ids.
     instanceId: useId(),
     unstyled: true as const,
     menuPosition: "fixed" as const,
@@ -214,7 +217,7 @@ function useReactSelectProps<Given extends Option<unknown>>(
       const isTaking = event.key === "Tab" && !event.shiftKey && tabSelectsValue;
       if (isTaking && list.current) selectFocusedOption(list.current, typed);
     },
-    // Tab is handled above, because the package would keep the focus in the control.
+    // Tab is handled above, because `react-select` would keep the focus in the control.
     tabSelectsValue: false,
     onInputChange(text: string) {
       setOwnTyped(text);
@@ -227,7 +230,7 @@ function useReactSelectProps<Given extends Option<unknown>>(
     className: classNames("embedded-select-class", isInvalid && "is-invalid", className),
     styles: {
       container: (base: CSSObjectWithLabel) => ({ ...base, ...(width && { width }) }),
-      // The package's own outline is `!important`, and would replace the focus ring.
+      // The outline of `react-select` is `!important`, and would replace the focus ring.
       control: ({ outline: _, ...base }: CSSObjectWithLabel) => base,
     },
   };
@@ -243,8 +246,8 @@ function explainEmptyList<Given extends Option<unknown>>(
 }
 
 /**
- * Returns the texts for screen readers, which replace the package's English ones. `found` is the number of
- * options, or the reason why there are none.
+ * Returns the texts for screen readers, which replace the English ones of `react-select`. `found` is the
+ * number of options, or the reason why there are none.
  */
 function makeAriaMessages<Given>(texts: EmbeddedTexts, typed: string, found: number | string) {
   const messages: AriaLiveMessages<Given, boolean, GroupBase<Given>> = {
@@ -254,8 +257,8 @@ function makeAriaMessages<Given>(texts: EmbeddedTexts, typed: string, found: num
       return typed === "" ? "" : format(texts.OPTIONS_FOUND, found);
     },
     onFilter: () => "",
-    // Screen readers can't recognise selected values, because these have no role. On Apple's devices, the
-    // package doesn't mark the highlighted option.
+    // Screen readers can't recognise selected values, because these have no role. On Apple's devices,
+    // `react-select` doesn't mark the highlighted option.
     onFocus: ({ context, isAppleDevice, label = "" }) =>
       context === "value" || isAppleDevice ? label : "",
     onChange({ action, label, labels }) {
@@ -276,7 +279,7 @@ function findOption<Given extends Option<unknown>>(
 }
 
 /**
- * Returns the option of the list for the selected one, which may be a copy. The list only scrolls to the
+ * Returns the object in the list for the selected option, which may be a copy. The list only scrolls to the
  * selected option if it contains the same object.
  */
 function findListedOption<Given extends Option<unknown>>(

@@ -15,7 +15,7 @@ import { OptionList } from "./OptionList.tsx";
 import { OptionListPortal } from "./OptionListPortal.tsx";
 import type { Option } from "./Select.tsx";
 
-/** These components replace the package's own, to change their look and behaviour. */
+/** These components replace those of `react-select`, to change their look and behaviour. */
 export const SELECT_COMPONENTS = {
   ClearIndicator: Clear,
   DropdownIndicator: Arrow,
@@ -81,8 +81,8 @@ function Container<Given, IsMulti extends boolean>(
 }
 
 /**
- * On-screen keyboards treat each word as a composition, during which the package ignores Enter. Therefore, it
- * must not notice compositions. Keys that belong to one never arrive here (`ignoreStrayKeys`).
+ * On-screen keyboards treat each word as a composition, during which `react-select` ignores Enter. Therefore,
+ * it must not notice compositions. Keys that belong to one never arrive here (`ignoreStrayKeys`).
  */
 function hideComposition(event: CompositionEvent): void {
   event.stopPropagation();

@@ -27,7 +27,7 @@ export function FileUpload({ className, buttonText, accept, onChange }: Props) {
         aria-label={buttonText}
         onChange={(event) => {
           onChange(event);
-          // Otherwise, the browser would ignore it if the user selects the same file again after an error.
+          // Otherwise, browsers would ignore the same file if the user selects it again after an error.
           event.target.value = "";
         }}
       />

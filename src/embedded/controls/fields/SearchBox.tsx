@@ -22,7 +22,7 @@ export function SearchBox({ label, placeHolder, value, searchHandler }: Props) {
     setTyped(wanted);
     searchHandler(wanted);
   };
-  // Otherwise, these keys would confirm or close the dialog.
+  // Handles Enter and Escape. Otherwise, they would confirm or close the dialog around the field.
   const onKeyDown = (event: KeyboardEvent) => {
     const isClearing = event.key === "Escape" && text !== "";
     if (!isClearing && event.key !== "Enter") return;

@@ -13,6 +13,6 @@ export function joinLinesWithTabs(event: PasteOrDropEvent): void {
   if (!/[\r\n]/.test(text)) return;
   event.preventDefault();
   event.currentTarget.focus();
-  // Unlike a new value, the user can undo this.
+  // Unlike a change of `value`, the user can undo this.
   document.execCommand("insertText", false, text.replace(/[\r\n]+/g, "\t"));
 }

@@ -55,7 +55,7 @@ export class DraggedNodes implements DraggedThing {
     const path = this.#target?.dataset.folder;
     this.putBack();
     if (path === undefined) return;
-    // The focused item may disappear from the list.
+    // Focus the list, because the focused item may disappear from it.
     this.#parts.list.focus();
     this.#parts.onDrop(path.split("/"));
   }

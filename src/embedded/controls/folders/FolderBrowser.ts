@@ -24,7 +24,6 @@ interface Options {
 
 /** The current folder in a tree, and the selected items. */
 export class FolderBrowser<Node extends TreeNode<Node>> {
-  /** The open folder. */
   path: FolderPath;
   /** The item that was selected last. It may be in any folder. */
   selected: ItemPath | undefined;
@@ -32,7 +31,7 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
   isMultiSelecting = false;
   marked: readonly ItemPath[] = [];
   searchText = "";
-  /** The shown folder while the user looks for a destination for the selected items. Otherwise, undefined. */
+  /** While the user looks for a new folder for the selected items: the path that the list shows. */
   destination: FolderPath | undefined = undefined;
   isNamingFolder = false;
   /** The node whose settings are shown below the list. */
@@ -63,7 +62,6 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
     return this.searchText !== "";
   }
 
-  /** The path of the folder that the list shows. */
   get shownPath(): FolderPath {
     return this.destination ?? this.path;
   }
@@ -130,8 +128,7 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
   }
 
   /**
-   * Call when items have been deleted or moved. This closes folders that no longer exist, and deselects the
-   * items.
+   * Call when items have been deleted or moved. Closes folders that no longer exist, and deselects the items.
    */
   forget(paths: readonly ItemPath[]): void {
     const open = paths.find((path) => isWithin(this.path, path));

@@ -23,14 +23,14 @@ type Props<Node extends TreeNode<Node>> = NodeRenderers<Node> & {
   className: string;
   hasContext: boolean;
   onMoveNodes: MoveNodes | undefined;
-  /** Shown before the existing items. */
+  /** The field for a new folder, which is shown before the existing items. */
   newFolder: ReactNode;
 };
 
 /** The number of items that are drawn at first. More are added when the user scrolls near the end. */
 const NODES_PER_BATCH = 200;
 
-/** The content of the shown folder, and the path that leads back up. */
+/** Shows the items of the open folder, and the path that leads back up. */
 export const FolderContent = observer(function FolderContent<Node extends TreeNode<Node>>(
   props: Props<Node>,
 ) {

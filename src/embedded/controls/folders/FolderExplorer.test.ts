@@ -27,7 +27,7 @@ async function explore(agrees = true) {
   return { explorer, browser: explorer.browser, onOpenConfirm, request, names };
 }
 
-test("who begins further down asks for each folder once on the way up, and misses none", async () => {
+test("if the user starts in a subfolder, each folder on the way up is loaded only once", async () => {
   const names = [["Catalogue", "Logos"], ["2020"], []];
   const onRequestDirectoryChildren = vi.fn(async ({ length }: FolderPath) =>
     names[length]?.map((name) => ({ name, isDir: true })),
@@ -46,7 +46,7 @@ test("who begins further down asks for each folder once on the way up, and misse
   expect(asked).toEqual(["Logos/2020", "Logos", ""]);
 });
 
-test("what is known from the start is not asked for, but for folders that it lacks", async () => {
+test("folders that are known from the start are not loaded, but a missing start folder is", async () => {
   const known = (name: string, path: FolderPath, children: readonly ExplorerNode[] = []) => ({
     name,
     path,
@@ -69,7 +69,7 @@ test("what is known from the start is not asked for, but for folders that it lac
   expect(onRequestDirectoryChildren.mock.calls).toEqual([[["New"]], [[]]]);
 });
 
-test("items are deleted only once the user agrees and the owner has done so", async () => {
+test("items disappear only after the user has agreed and the server has deleted them", async () => {
   const paths = [["a.png"], ["b.png"]];
   const refused = await explore(false);
   await refused.explorer.deleteItems(paths);
@@ -86,7 +86,7 @@ test("items are deleted only once the user agrees and the owner has done so", as
   expect(names()).toEqual(["Logos"]);
 });
 
-test("what is moved keeps being selected on the way, and is found in its new folder", async () => {
+test("selected items stay selected while the user looks for a new folder, and appear there first", async () => {
   const { explorer, browser, names } = await explore();
   await explorer.createDirectory([], "New");
   expect(names()).toEqual(["New", "Logos", "a.png", "b.png"]);
@@ -104,7 +104,7 @@ test("what is moved keeps being selected on the way, and is found in its new fol
   expect(browser.nodes[0]?.path).toEqual(["Logos"]);
 });
 
-test("a folder that is made while its surroundings are read stays there", async () => {
+test("a folder that is created while its parent is loading stays in the list", async () => {
   const old = { name: "Old", isDir: true };
   let answer: (entries: (typeof old)[]) => void = () => undefined;
   const onRequestDirectoryChildren = vi
@@ -121,7 +121,7 @@ test("a folder that is made while its surroundings are read stays there", async 
   expect(explorer.browser.nodes.map(({ name }) => name)).toEqual(["New", "Old"]);
 });
 
-test("what the owner rejects changes nothing, and can be tried again", async () => {
+test("a change that fails has no effect, and loading can be repeated after a failure", async () => {
   const { explorer, request, names } = await explore();
   request.mockRejectedValue({ message: "No line" });
   expect(await explorer.createDirectory([], "New")).toBe(false);
@@ -137,7 +137,7 @@ test("what the owner rejects changes nothing, and can be tried again", async () 
   expect(other.browser.nodes).toHaveLength(1);
 });
 
-test("who is in a folder while it is moved does not stay where it was", async () => {
+test("when the open folder is moved, the folder that contained it opens", async () => {
   const { explorer, browser, names } = await explore();
   await explorer.createDirectory([], "New");
   browser.openFolder(["Logos"]);
@@ -145,7 +145,7 @@ test("who is in a folder while it is moved does not stay where it was", async ()
   expect(names()).toEqual(["New", "a.png", "b.png"]);
 });
 
-test("nothing stays marked that can't be seen", async () => {
+test("a search deselects all items, because it may hide them", async () => {
   const { browser } = await explore();
   browser.toggleMultiSelecting();
   const [, item] = browser.nodes;

@@ -15,7 +15,7 @@ import {
   type TreeNode,
 } from "./tree.ts";
 
-/** An item or a folder, as the `Owner` lists it. */
+/** An item or a folder, as the `FolderStore` lists it. */
 export interface FolderEntry {
   readonly name: string;
   readonly isDir?: boolean;
@@ -29,12 +29,12 @@ export interface ExplorerNode extends TreeNode<ExplorerNode> {
 }
 
 /**
- * The code that stores the folders. If one of these functions fails, it has already shown a message to the
- * user.
+ * The caller's functions that load and change the folders. If one of them fails, it has already shown a
+ * message to the user.
  */
 interface Owner {
   readonly rootName?: string;
-  /** The folders that are known from the start. */
+  /** The folders that are known from the start. They are not loaded. */
   readonly originalTree?: ExplorerNode;
   readonly startPath?: FolderPath;
   readonly selected?: ItemPath | undefined;
@@ -43,7 +43,7 @@ interface Owner {
   readonly onRequestDirectoryChildren: (
     path: FolderPath,
   ) => Promise<readonly FolderEntry[] | undefined>;
-  /** These functions return whether they were successful. */
+  /** This function and the next two return whether they were successful. */
   readonly onCreateDirectoryRequest?: (path: FolderPath, name: string) => Promise<boolean>;
   readonly onDeleteItemsRequest?: (paths: readonly ItemPath[]) => Promise<boolean>;
   readonly onMoveItemsRequest?: (
@@ -140,8 +140,8 @@ export class FolderExplorer {
 }
 
 /**
- * Returns undefined if the promise rejects. The `Owner` has already shown a message to the user, so this only
- * reports errors in the code.
+ * Returns undefined if the promise rejects. The `FolderStore` has already shown a message to the user, so
+ * this only reports errors in the code.
  */
 async function ignoreRejection<Answer>(
   answer: Promise<Answer> | undefined,

@@ -75,7 +75,7 @@ function drag(from: string, to: string, end = "pointerup") {
   send(end === "Escape" ? "pointerup" : end, to);
 }
 
-test("what is dragged onto a folder goes there, with all that is marked beside it", async () => {
+test("an item that is dropped on a folder moves there, together with all other selected items", async () => {
   const { browser, onMoveNodes } = await open();
   drag("a.png", "Logos");
   expect(onMoveNodes).toHaveBeenLastCalledWith([["a.png"]], ["Logos"]);
@@ -89,7 +89,7 @@ test("what is dragged onto a folder goes there, with all that is marked beside i
   expect(onMoveNodes).toHaveBeenLastCalledWith([["Logos"]], ["Catalogue"]);
 });
 
-test("nothing moves into itself, onto an item, or when it is given up", async () => {
+test("a drop on the dragged folder itself, a drop on an item, and a cancelled drag move nothing", async () => {
   const { onMoveNodes, onKeyDown } = await open();
   drag("Logos", "Logos");
   drag("a.png", "b.png");
@@ -100,7 +100,7 @@ test("nothing moves into itself, onto an item, or when it is given up", async ()
   expect(onKeyDown).not.toHaveBeenCalled();
 });
 
-test("a double click on a folder chooses nothing of what it brings under the pointer", async () => {
+test("a double click on a folder doesn't select the item that appears below the pointer", async () => {
   const { browser, onOpen } = await open();
   const send = (name: string, type: string, detail: number) =>
     button(name)
@@ -117,7 +117,7 @@ test("a double click on a folder chooses nothing of what it brings under the poi
   expect(onOpen).toHaveBeenCalledOnce();
 });
 
-test("a new folder is named where it will stand, and keys go on from there", async () => {
+test("a new folder is named in its own card, and the list then gets the focus", async () => {
   const { onDirectoryCreated, onKeyDown } = await open();
   onDirectoryCreated.mockResolvedValueOnce(false);
   await button("Create Folder").click();
@@ -134,7 +134,7 @@ test("a new folder is named where it will stand, and keys go on from there", asy
   await expect.element(page.getByRole("region", { name: "Images" })).toHaveFocus();
 });
 
-test("a folder gets no sign that nobody sees from the chat where its name was copied", async () => {
+test("a folder's name loses invisible characters that were copied with it", async () => {
   const { onDirectoryCreated } = await open();
   await button("Create Folder").click();
   const field = page.getByRole("region", { name: "Images" }).getByRole("textbox");
@@ -143,7 +143,7 @@ test("a folder gets no sign that nobody sees from the chat where its name was co
   expect(onDirectoryCreated.mock.calls).toEqual([[[], "Spring Sale"]]);
 });
 
-test("a folder that is made late closes no other one that is being named", async () => {
+test("a folder that is created slowly doesn't close the field for the next new folder", async () => {
   const { onDirectoryCreated } = await open();
   let finish: (isDone: boolean) => void = () => undefined;
   onDirectoryCreated.mockReturnValueOnce(new Promise((resolve) => (finish = resolve)));

@@ -15,15 +15,18 @@ import "./nested-list.css";
 
 type Props<Node extends TreeNode<Node>> = NodeRenderers<Node> & {
   browser: FolderBrowser<Node>;
-  /** Shown before the other tools. */
+  /** A button that is shown before the other tools. */
   addButton?: ReactNode;
-  /** False if not all folders are known. */
+  /** False if some folders have not been loaded, because the search would miss their items. */
   canSearch?: boolean;
-  /** Each of these functions adds a tool. This one returns whether it has created the folder. */
+  /**
+   * Returns whether the folder has been created. If this function or one of the next two is missing, the list
+   * has no button for it.
+   */
   onDirectoryCreated?: ((path: FolderPath, name: string) => Promise<boolean>) | undefined;
   onMoveNodes?: MoveNodes | undefined;
   onDeleteNodes?: ((paths: readonly ItemPath[]) => void) | undefined;
-  /** The name of a new folder is entered in its own card or row, and not above the list. */
+  /** Whether the name of a new folder is entered in its own card or row, and not above the list. */
   namesInPlace?: boolean;
   /** Draws the settings of a node, which are shown below the list. */
   contextPanel?: (node: Node) => ReactNode;

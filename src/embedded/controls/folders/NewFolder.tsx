@@ -8,7 +8,7 @@ import { TextBox } from "../fields/TextBox.tsx";
 import type { ViewId } from "./FolderBrowser.ts";
 
 type Props = {
-  /** The place of the field: a panel of its own, or a card or row in the list. */
+  /** Where the field appears: in a panel of its own, or in a card or row of the list. */
   place: "panel" | ViewId;
   /** Returns whether the folder has been created. */
   onSubmit: (name: string) => Promise<boolean>;
@@ -29,12 +29,12 @@ export function NewFolder({ place, onSubmit, onClose }: Props) {
     if (!canSubmit) return;
     setState("waiting");
     const isDone = await onSubmit(wanted);
-    // This field may have been closed, and another one opened.
+    // The user may have closed this field and opened another one.
     if (!element.current) return;
     if (isDone) onClose();
     else setState("failed");
   };
-  // Otherwise, a dialog would handle these keys.
+  // Handles Enter and Escape. Otherwise, they would confirm or close the dialog around the list.
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== "Enter" && event.key !== "Escape") return;
     event.preventDefault();

@@ -23,9 +23,9 @@ export interface NodeRenderers<Node> {
 type Props<Node extends TreeNode<Node>> = NodeRenderers<Node> & {
   browser: FolderBrowser<Node>;
   node: Node;
-  /** The path as one text. */
+  /** The path of the node, such as "Logos/2020/mark.png". */
   id: string;
-  /** Tab leads to this node. */
+  /** Whether Tab leads to this node. Arrow keys lead to all others. */
   isStop: boolean;
   onFocus: (id: string) => void;
   hasContext: boolean;

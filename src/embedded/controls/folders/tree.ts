@@ -28,7 +28,10 @@ export function isWithin(path: ItemPath, folder: FolderPath): boolean {
   return isSamePath(path.slice(0, folder.length), folder);
 }
 
-/** Nothing can be moved into itself, or to the folder where it already is. */
+/**
+ * Whether an item or a folder can be moved to this folder. It can't be moved into itself, or to where it
+ * already is.
+ */
 export function canMove(path: ItemPath, destination: FolderPath): boolean {
   return !isWithin(destination, path) && !isSamePath(path.slice(0, -1), destination);
 }

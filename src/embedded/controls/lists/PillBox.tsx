@@ -15,7 +15,7 @@ type Props<Given extends Pill> = {
   /** The name of the button that opens the selection. */
   actionLabel: string;
   actionHandler: () => void;
-  /** Gets the caller's own object. */
+  /** Called with the removed item of `pills`. */
   removeHandler: (pill: Given) => void;
   clearHandler: () => void;
 };

@@ -7,10 +7,6 @@ interface Rows {
   readonly heightPx: number;
   /** The row with the focus, or -1. It is always drawn, and the list starts near it. */
   readonly current: number;
-  /**
-   * Returns the element that scrolls. `roomPx` is its estimated height, which is used until it has been
-   * measured.
-   */
   readonly getScroller: () => Element | null;
   readonly roomPx: number;
 }
@@ -41,7 +37,7 @@ export function useRowsInView({ count, heightPx, current, getScroller, roomPx }:
     }),
   );
   const gapBelowPx = virtualizer.getTotalSize() - (drawn.at(-1)?.end ?? 0);
-  /** The `ref` of each row. The row must also have its index in `data-index`. */
+  /** The `ref` for each row. The row must also have its index in `data-index`. */
   const measured: RefCallback<Element> = virtualizer.measureElement;
   return { rows, gapBelowPx, measured };
 }

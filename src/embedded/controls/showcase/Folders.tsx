@@ -33,7 +33,7 @@ export function Folders({ say }: Props) {
   );
 }
 
-/** The same, but all folders are known from the start. */
+/** Folders that are all known from the start, so that they can be searched. */
 export function KnownFolders({ say }: Props) {
   const [explorer] = useState(() =>
     explore(say, { view: "list", originalTree: describeFolder([], "") }),
@@ -50,7 +50,7 @@ export function KnownFolders({ say }: Props) {
 
 type Start = Partial<ConstructorParameters<typeof FolderExplorer>[0]>;
 
-/** Creates folders that keep all changes until the page closes. */
+/** Creates folders whose changes are lost when the page closes. */
 function explore(say: Props["say"], start: Start): FolderExplorer {
   let files = describeFolder([], "");
   const isFree = (path: FolderPath) => {

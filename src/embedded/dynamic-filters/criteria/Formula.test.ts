@@ -15,29 +15,32 @@ const over = (value: unknown) => ({
 });
 
 test.each([
-  ["as it is written now", { nodeType: "Or", operands: [over("1,000"), over("2")] }],
-  ["in the ways of others", { nodeType: "or", operands: [over(2500000), over("1,234.5,678")] }],
+  ["in the present format", { nodeType: "Or", operands: [over("1,000"), over("2")] }],
   [
-    "two measures",
+    "with another spelling and other number formats",
+    { nodeType: "or", operands: [over(2500000), over("1,234.5,678")] },
+  ],
+  [
+    "with a comparison of two measures",
     { nodeType: "And", operands: [{ nodeType: "lessThan", left: sales, right: plan }] },
   ],
   [
-    "a range without an end",
+    "with a range without a minimum",
     {
       nodeType: "And",
       operands: [{ nodeType: "between", operand: plan, min: {}, max: over(3).right }],
     },
   ],
   [
-    "what nobody can read",
+    "with a rule that can't be read",
     { nodeType: "And", operands: [{ nodeType: "x", left: { id: "{{<:a:>}}" } }] },
   ],
-])("a stored formula comes back as it was: %s", (_, stored) => {
+])("an unchanged formula is stored exactly as before: %s", (_, stored) => {
   const formula = new Formula(stored);
   expect(formula.write(formula.isAnd, formula.rules)).toEqual(stored);
 });
 
-test("a changed rule is written anew, and its neighbour is not", () => {
+test("a changed rule is stored in the present format, and the other rules stay as they were", () => {
   const { isAnd, rules, write } = readAll({
     nodeType: "or",
     operands: [over(2500000), { nodeType: "lessThan", left: plan, right: sales }],
@@ -56,12 +59,12 @@ function readAll(stored: unknown) {
   return { isAnd: formula.isAnd, rules: formula.rules, write: formula.write.bind(formula) };
 }
 
-test("a separator in the name of a measure does not reach the formula", () => {
+test("a separator in the name of a measure is removed from the formula", () => {
   const written = new Formula().write(true, [makeRule("17", "Net:><:Sales")]);
   expect(new Formula(written).rules).toEqual([makeRule("17", "Net Sales")]);
 });
 
-test("what was typed stays when a value becomes a range, and a value again", () => {
+test("typed numbers stay when a single value becomes a range, and the reverse", () => {
   const rule = { ...makeRule("17", "Sales"), value: "1,500", max: "" };
   const range = withOperator(rule, "between");
   expect([range.min, range.max]).toEqual(["1,500", "1"]);
@@ -78,7 +81,7 @@ test.each([
   ["-2500", "-2,500"],
   ["-250000", "-250,000"],
   [" 12,345 ", "12,345"],
-])("%s is shown as %s", (text, shown) => {
+])("%s is formatted as %s", (text, shown) => {
   expect(formatTypedAmount(text)).toBe(shown);
   expect(formatTypedAmount(shown)).toBe(shown);
 });
@@ -89,12 +92,12 @@ test.each([
   ["1,2345", "1,23456"],
   ["1.234.567", "1.234.5678"],
   ["1.234.567,8", "1.234.567,89"],
-])("separators in odd places make no other number: %s", (text, next) => {
+])("a number with unusual separators stays as typed, and is invalid: %s", (text, next) => {
   expect([formatTypedAmount(text), findNumberError(text)]).toEqual([text, "NUMBER_UNCLEAR"]);
   expect(formatTypedAmount(next, text, next.at(-1))).toBe(next);
 });
 
-test.each(["", "-", "."])("%j is no value yet", (value) => {
+test.each(["", "-", "."])("%j counts as a missing value", (value) => {
   const rule = makeRule("17", "Sales");
   expect(findRuleError({ ...rule, value })).toBe("NUMBER_MISSING");
   expect(findRuleError({ ...rule, operator: "between", max: value })).toBe("NUMBER_MISSING");
@@ -128,13 +131,16 @@ test.each([
   ["12٫5", "12.5", "12.5"],
   ["12 %", "NUMBER_UNCLEAR", "NUMBER_UNCLEAR"],
   ["€5", "NUMBER_UNCLEAR", "NUMBER_UNCLEAR"],
-])("%s in a rule is %s with a decimal point, and %s with a comma", (text, withPoint, withComma) => {
-  expect(type(text)).toBe(withPoint);
-  globalThis.RESOURCES = { NUMBER_DECIMAL_SEPARATOR: "," };
-  expect(type(text)).toBe(withComma);
-});
+])(
+  "typing %s stores %s if the page uses decimal points, and %s with decimal commas",
+  (text, withPoint, withComma) => {
+    expect(type(text)).toBe(withPoint);
+    globalThis.RESOURCES = { NUMBER_DECIMAL_SEPARATOR: "," };
+    expect(type(text)).toBe(withComma);
+  },
+);
 
-test("a rule is shown with the signs of the page, and stored with the same ones everywhere", () => {
+test("a rule is shown in the page's number format, and stored in the server's", () => {
   globalThis.RESOURCES = { NUMBER_DECIMAL_SEPARATOR: "," };
   const stored = { nodeType: "And", operands: [over("1,234.5"), over(0.25)] };
   const { isAnd, rules, write } = readAll(stored);

@@ -9,13 +9,13 @@ import {
   type MeasureFigure,
 } from "./forms.ts";
 
-/** A condition for the figures of members. */
+/** A condition for the figures of members, such as "Sales > 1,000". */
 export interface Rule {
   readonly operator: string;
   readonly tested: MeasureFigure;
-  /** The number or figure with which the tested one is compared. */
+  /** What the tested figure is compared with: a number or another figure. */
   readonly value: string | Compared;
-  /** The ends of the range, if the operator needs one. */
+  /** The ends of the range. Only used if the operator tests a range. */
   readonly min: string;
   readonly max: string;
 }
@@ -58,7 +58,7 @@ export function withOperator(rule: Rule, operator: string): Rule {
     : { ...next, value: typeof value !== "string" && min === DEFAULT_RULE.min ? value : min };
 }
 
-/** Reads and writes one part of a rule. `place` is its field in the stored format. */
+/** Reads and writes one part of a rule. `storedField` is its name in the server's format. */
 function makeRulePart<Name extends keyof Rule>(place: string, name: Name, form: Codec<Rule[Name]>) {
   return {
     read: (node: JsonObject) => ({ [name]: form.read(toObject(node[place])) }),
@@ -90,8 +90,8 @@ function writeRule(rule: Rule): JsonObject {
 
 /**
  * Converts the rules of a filter from and to the tree that the server stores. Unchanged rules are written
- * exactly as they were, because filters may contain other spellings. For example, the first filter of the
- * sample server has "or" instead of "Or", and a number instead of a text.
+ * exactly as they were, because other programs may write them differently. For example, they use "or" instead
+ * of "Or", and numbers instead of texts.
  */
 export class Formula {
   readonly isAnd: boolean;

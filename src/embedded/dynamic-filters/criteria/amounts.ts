@@ -9,7 +9,7 @@ import { getDecimalSign } from "../../text/pageTexts.ts";
 
 /** Digits and separators, which may become a number while the user types. */
 const DIGITS = /^-?[\d,.]*$/;
-/** Letters and signs that can't be part of a number. */
+/** Letters, and a minus after a digit, which can't be part of a number. */
 const FOREIGN = /\p{L}|\d\s*[-−–]/u;
 
 /** Converts a stored number, such as "1,234.5", to the page's format. */
@@ -35,8 +35,8 @@ function regroupThousands(text: string): string {
 }
 
 /**
- * Returns typed or pasted text as the field must show it, or undefined to reject the input. The separators
- * between thousands are moved when digits change. Only those that the user has `added` stay where they are.
+ * Returns typed or pasted text with separated thousands, or undefined to reject the input. If the user has
+ * `added` a separator in an unusual place, the text stays as it is.
  */
 export function formatTypedAmount(text: string, before = "", added = text): string | undefined {
   const typed = text.trim().replace(/^[−–]/, "-").replace(ARABIC_DECIMAL_SIGN, getDecimalSign());

@@ -9,7 +9,7 @@ export interface Codec<Value> {
   write(value: Value): JsonObject;
 }
 
-/** One figure of a measure. */
+/** One figure of a measure, such as the sales of the last period. */
 export interface MeasureFigure {
   /** The id of the measure. Empty if the stored figure can't be read. */
   readonly id: string;
@@ -51,7 +51,7 @@ const amountCodec: Codec<string> = {
   write: (value) => ({ nodeType: "number", value: toStoredAmount(value) }),
 };
 
-/** One end of a range. If it is missing, it is 1. */
+/** One end of a range, by default "1". */
 export const boundCodec: Codec<string> = {
   read: (node) => amountCodec.read(node) || "1",
   write: (value) => amountCodec.write(value || "1"),

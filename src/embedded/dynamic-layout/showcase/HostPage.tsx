@@ -64,7 +64,7 @@ function entryOf({ key, title, layouts }: SampleWidget): DynamicWidgetEntry {
 
 type SampleWidgetProps = { id: string; title: string };
 
-/** The first button shows that taps still reach the content of a cell. */
+/** The first button counts its taps, to show that they reach the content of a cell. */
 const SampleWidgetView = memo(function SampleWidgetView({ id, title }: SampleWidgetProps) {
   const { selectedWidgetId, selectWidget, closeWidget } = useAppState().view;
   const [taps, setTaps] = useState(0);

@@ -8,7 +8,7 @@ const THINGS = ["Note", "Clock"];
 const WIDTHS = ["340", "620", "900"];
 const SCALES = ["1", "0.5", "1.5"];
 
-/** The layouts for the other breakpoints are derived from this one. */
+/** Only for the breakpoint "wide". The grid derives the layouts for the other breakpoints. */
 const layouts = {
   wide: [
     { i: "Sales", x: 0, y: 0, w: 4, h: 2 },
@@ -18,7 +18,9 @@ const layouts = {
   ],
 };
 
-/** A grid on which the user can drop other things. It stores the layout for each width itself. */
+/**
+ * A grid on which the user can drop other elements of the page. It stores the layout for each width itself.
+ */
 export function OwnGrid() {
   const [width, setWidth] = useState("900");
   const [transformScale, setScale] = useState("1");

@@ -7,7 +7,7 @@ import { DateDisplayDialog } from "./DateDisplayDialog.tsx";
 
 const texts = await loadEmbeddedTexts("english");
 
-test("the weekday waits for detailed dates with its value, and a refusal keeps all", async () => {
+test("the weekday needs detailed dates but keeps its value, and a refused save keeps the input", async () => {
   const save = vi.fn<(...display: boolean[]) => unknown>();
   const close = vi.fn();
   const hostContainer = { onCalloutCancel: close, addDialog: vi.fn(), getEl: vi.fn() };

@@ -11,11 +11,11 @@ type Props = {
   dateDescription?: boolean;
   dateDetailed?: boolean;
   dateIncludeDayOfWeek?: boolean;
-  /** May return a promise. If that rejects, the dialog stays open and shows the reason. */
+  /** May return a promise. If this rejects, the dialog stays open and shows the reason. */
   onSave: (hasDescription: boolean, isDetailed: boolean, hasDayOfWeek: boolean) => unknown;
 };
 
-/** A dialog that defines how a widget writes its dates. */
+/** A dialog that defines how a widget shows its dates: with a description, in full, and with the weekday. */
 export function DateDisplayDialog({ hostContainer, onSave, ...given }: Props) {
   const texts = useEmbeddedTexts();
   const [exchange] = useState(() => new Exchange());

@@ -4,7 +4,7 @@ import { openGrid } from "../../host/viewerFixture.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
-test("headers show their dates as it was chosen for the widget", async () => {
+test("headers show their dates in the format that the user has chosen for the widget", async () => {
   const grid = await openGrid("Several Dates", "Regions, at Three Times", DATA_SET.strict);
   const display = async (
     dateDescription: boolean,
@@ -25,6 +25,6 @@ test("headers show their dates as it was chosen for the widget", async () => {
     "Last 30 days, Sat 21 Nov 2026 - Sun 20 Dec 2026",
     "Same time last year, Mon 1 Dec 2025 - Sat 20 Dec 2025",
   ]);
-  // If both parts are switched off, the header still shows the dates.
+  // With neither a description nor detailed dates, the header would be empty, so it shows the dates.
   expect(await display(false, false, true)).toContain("21 Nov 2026 - 20 Dec 2026");
 });

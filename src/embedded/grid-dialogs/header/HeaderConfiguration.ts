@@ -12,7 +12,7 @@ import { type KeyDimension, readKeyDimension } from "./keyDims.ts";
 type DateOption = "auto" | "userDefined";
 type FilterOption = "none" | "auto" | "userDefined";
 
-/** The text keys for the names of the delimiters, in the order of the list. */
+/** The delimiters that the user can select, with the text keys of their names. */
 export const DELIMITERS = {
   pipe: "DELIMITER_PIPE",
   backslash: "DELIMITER_BACKSLASH",
@@ -26,7 +26,10 @@ export const DELIMITERS = {
 
 type Delimiter = keyof typeof DELIMITERS;
 
-/** The content of the header above the columns for some dates. */
+/**
+ * The settings of the header above the columns for some dates. The header can contain the dates, and the
+ * names of filters.
+ */
 export interface HeaderConfiguration {
   readonly dateOption: DateOption;
   readonly userDefinedDateOptionLabel: string;

@@ -38,7 +38,7 @@ async function openHeader(previous?: object, appliedFilters: readonly object[] =
   return { grid, dialog, saved, save };
 }
 
-test("what was never set begins with the dates alone, and is saved as it is shown", async () => {
+test("a header without valid settings starts with the default ones, and these are saved", async () => {
   const { dialog, saved, save } = await openHeader({
     delimiter: "star",
     dateOption: 7,
@@ -60,7 +60,7 @@ test("what was never set begins with the dates alone, and is saved as it is show
   ]);
 });
 
-test("each filter of these dates, and of the dashboard, is offered once", async () => {
+test("the dialog offers each filter of these dates and of the dashboard once", async () => {
   const { dialog } = await openHeader(undefined, [
     firstBy,
     ofDates("1"),
@@ -73,7 +73,7 @@ test("each filter of these dates, and of the dashboard, is offered once", async 
   expect(names).toEqual(["Of 1", "Store, Region", "Product, Department"]);
 });
 
-test("a filter has the name by which users know it, whatever else of it is told", async () => {
+test("a filter has the name that users know, or else its most readable one", async () => {
   const ids = { type: "filterWidget", group: "widget", keyId: "3", dimId: null };
   const nameOf = async (filter: object) => {
     const { dialog } = await openHeader(undefined, [{ ...ids, ...filter }]);
@@ -88,7 +88,7 @@ test("a filter has the name by which users know it, whatever else of it is told"
   expect(await nameOf({})).toEqual(["3"]);
 });
 
-test("the header says what was put together, and opens with it again", async () => {
+test("the header shows the chosen dates and filters, and the dialog opens with them again", async () => {
   const { grid, dialog, save } = await openHeader();
   await dialog.exchange.load();
   dialog.change({ dateOption: "userDefined", userDefinedDateOptionLabel: "This season" });
@@ -99,7 +99,7 @@ test("the header says what was put together, and opens with it again", async () 
   expect(dialog.lacksFilters).toBe(false);
   dialog.change({ filterOption: "auto" });
   expect(await save()).toBe(false);
-  // The last choice is a filter of the dashboard, not of the widget.
+  // The last of these filters belongs to the dashboard, not to the widget.
   dialog.select(dialog.choices.slice(-1));
   expect(dialog.lacksFilters).toBe(false);
   expect(await save()).toBe(true);
@@ -113,7 +113,7 @@ test("the header says what was put together, and opens with it again", async () 
   expect(again.dialog.configuration).toEqual(dialog.configuration);
 });
 
-test("a server that tells no further filters takes back what it has stored", async () => {
+test("if the server doesn't list the dashboard's filters, the selected filters are still saved", async () => {
   const selectedFilterKeyDims = [
     { keyId: 1, dimId: "1" },
     { keyId: 3, dimId: -1 },
@@ -130,7 +130,7 @@ test("a server that tells no further filters takes back what it has stored", asy
   expect(saved).toMatchObject([{ selectedFilterKeyDims }]);
 });
 
-test("what is refused stays in the dialog", async () => {
+test("if the server refuses the settings, they stay in the dialog", async () => {
   const { dialog, save } = await openHeader();
   await dialog.exchange.load();
   const text = "x".repeat(201);

@@ -13,21 +13,20 @@ export interface HeaderTarget {
   readonly previousCustomHeaderConfig?: unknown;
   readonly dateSetupIndex: number;
   readonly dateSetupId: unknown;
-  /** The filters of the widget. */
   readonly appliedFilters?: readonly JsonObject[] | undefined;
 }
 
-/** May return a promise. If that rejects, the dialog stays open and shows the reason. */
+/** May return a promise. If this rejects, the dialog stays open and shows the reason. */
 export type OnSave = (dateSetupIndex: number, configuration: HeaderConfiguration) => unknown;
 
 /**
- * The state of the dialog for the header above the columns for some dates. The header can describe the dates
- * and name filters.
+ * The state of the dialog for the header above the columns for some dates. The header can contain the dates,
+ * and the names of filters.
  */
 export class HeaderCustomization {
   readonly exchange = new Exchange((signal) => this.#loadDashboardFilters(signal));
   configuration: HeaderConfiguration;
-  /** The user has tried to save a header with the names of filters, but has not selected any. */
+  /** The user has tried to save a header with the names of filters, but has not selected any filter. */
   lacksFilters = false;
   readonly #target: HeaderTarget;
   /** The dimensions by which the dashboard can be filtered. Undefined if the server doesn't list them. */
@@ -39,7 +38,7 @@ export class HeaderCustomization {
     observeFields(this);
   }
 
-  /** The filters that the header can name. */
+  /** The filters whose names the header can contain. */
   get choices(): readonly NamedKeyDimension[] {
     const { dashboardFilters = [] } = this;
     const { appliedFilters, dateSetupId } = this.#target;
@@ -50,7 +49,7 @@ export class HeaderCustomization {
     return all.filter((one, index) => all.findIndex((other) => isAlike(one, other)) === index);
   }
 
-  /** In the order in which the user selected them. */
+  /** In the order in which the user has selected them. */
   get selected(): readonly NamedKeyDimension[] {
     const { choices } = this;
     return this.configuration.selectedFilterKeyDims.flatMap(
@@ -68,7 +67,7 @@ export class HeaderCustomization {
   }
 
   async save(onSave: OnSave): Promise<boolean> {
-    // Remove selected filters that no longer exist.
+    // Leave out selected filters that no longer exist.
     if (this.dashboardFilters) this.select(this.selected);
     const { filterOption, selectedFilterKeyDims } = this.configuration;
     if (filterOption === "auto" && selectedFilterKeyDims.length === 0) {
@@ -78,7 +77,10 @@ export class HeaderCustomization {
     return this.exchange.save(async () => onSave(this.#target.dateSetupIndex, this.configuration));
   }
 
-  /** These filters are only additional choices. If they can't be loaded, the dialog works without them. */
+  /**
+   * If the dashboard's filters can't be loaded, the dialog still offers those of the widget, so there is no
+   * message.
+   */
   async #loadDashboardFilters(signal: AbortSignal): Promise<void> {
     try {
       const answer = await requestOptional(optionalAddresses.filterDimensions(getSid() ?? ""), {
@@ -92,7 +94,7 @@ export class HeaderCustomization {
   }
 }
 
-/** Whether the filter applies to these dates. One that belongs to other dates doesn't. */
+/** Whether the filter affects the columns for these dates. Date filters for other dates don't. */
 function appliesToDates({ type, group, dateSetupId }: JsonObject, wanted: unknown): boolean {
   return type !== "firstBy" && (group !== "date" || isSameId(dateSetupId, wanted));
 }

@@ -15,7 +15,7 @@ import "./header-customization.css";
 
 type Props = HeaderTarget & { hostContainer: HostWindow; onSave: OnSave };
 
-/** A dialog that defines the header above the columns for some dates. */
+/** A dialog for the header above the columns for some dates. */
 export const HeaderCustomizationDialog = observer(function HeaderCustomizationDialog(props: Props) {
   const { hostContainer, onSave, ...target } = props;
   const texts = useEmbeddedTexts();
@@ -127,7 +127,7 @@ type OwnWordsProps = {
   onChange: (text: string) => void;
 };
 
-/** A radio button for the user's own text, and the field for this text. */
+/** A radio button for a text that the user types, and the field for this text. */
 function OwnWords({ radio, ...field }: OwnWordsProps) {
   const { OPTION_USER_DEFINED: label } = useEmbeddedTexts();
   const area = useRef<HTMLTextAreaElement>(null);

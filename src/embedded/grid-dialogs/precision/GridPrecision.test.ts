@@ -14,7 +14,7 @@ async function openPrecision(dataIndex = "this_1", cachedValue?: number) {
   return { grid, make, dialog: make() };
 }
 
-test("the chosen number of decimal places is kept, and the figures follow", async () => {
+test("the column shows the selected number of decimal places, and the dialog opens with it again", async () => {
   const { grid, dialog, make } = await openPrecision();
   const [before = ""] = grid.read("this_1");
   await dialog.exchange.load();
@@ -25,7 +25,7 @@ test("the chosen number of decimal places is kept, and the figures follow", asyn
   expect(after).toMatch(/^[\d,]+\.\d{3}$/);
   const toNumber = (text: string) => Number(text.replaceAll(",", ""));
   expect(Math.round(toNumber(after))).toBe(toNumber(before));
-  // Another column keeps its own precision.
+  // Other columns keep their precision.
   expect(grid.read("this_8")[0]).toMatch(/^\d+\.\d%$/);
 
   const again = make();
@@ -36,7 +36,7 @@ test("the chosen number of decimal places is kept, and the figures follow", asyn
   expect(grid.read("this_1")[0]).toBe(before);
 });
 
-test("what could not be read is never saved, but read again", async () => {
+test("a precision that failed to load is never saved, and the user can load it again", async () => {
   const { grid, dialog } = await openPrecision();
   grid.server.fail(PATH, { status: 503 });
   await dialog.exchange.load();
@@ -46,7 +46,7 @@ test("what could not be read is never saved, but read again", async () => {
   expect(dialog.exchange).toMatchObject({ canRetry: false, isReady: true, message: undefined });
 });
 
-test("a refusal is told in the server's words, whatever its status, and keeps the choice", async () => {
+test("if the server refuses the precision, the dialog shows the reason and keeps the selection", async () => {
   const gone = await openPrecision("this_99");
   await gone.dialog.exchange.load();
   expect(gone.dialog.exchange.message).toBe("This column is not in the grid any more.");
@@ -60,7 +60,7 @@ test("a refusal is told in the server's words, whatever its status, and keeps th
   expect(await dialog.save()).toBe(true);
 });
 
-test("a form that knows the value already has nothing read", async () => {
+test("if the caller already knows the precision, the dialog doesn't load it", async () => {
   const { grid, dialog } = await openPrecision("this_1", 2);
   await dialog.exchange.load();
   expect(dialog).toMatchObject({ precision: 2, exchange: { isReady: true } });

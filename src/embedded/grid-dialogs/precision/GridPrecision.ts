@@ -5,7 +5,7 @@ import { addressOf, requestObject } from "../../host/request.ts";
 import { showWidgetResponse, trackWidgetChange } from "../../host/widgets.ts";
 import { Exchange } from "../../window/Exchange.ts";
 
-/** Lets the server choose the number of decimal places. */
+/** With this value, the server chooses the number of decimal places. */
 export const DEFAULT_PRECISION = -1;
 const MAX_DECIMAL_PLACES = 15;
 
@@ -18,11 +18,11 @@ export interface PrecisionTarget {
   readonly widgetId: WidgetId;
   readonly dataIndex: string;
   readonly dashboardSid: string;
-  /** The current number, if the caller knows it. It is not loaded then. */
+  /** The current number of decimal places. If it is missing, it is loaded from the server. */
   readonly cachedValue?: number | undefined;
 }
 
-/** The number of decimal places in a column of a grid. */
+/** The number of decimal places in one column of a grid. */
 export class GridPrecision {
   /** Undefined until it has loaded. */
   precision: number | undefined;

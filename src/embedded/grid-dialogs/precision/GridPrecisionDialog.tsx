@@ -16,7 +16,7 @@ import "./grid-precision.css";
 type Props = PrecisionTarget & {
   getParentContainer?: () => Pick<CreatedDialog, "close">;
   onChangeCallback?: ((precision: number) => void) | undefined;
-  /** False if this is a part of another form, which saves the choice itself. */
+  /** False if this is only a field in another form, which saves the value itself. */
   showFooterToolbar?: boolean;
 };
 
@@ -55,7 +55,7 @@ const PrecisionField = observer(function PrecisionField({ state, onChange }: Fie
   }));
   return (
     <div className="precision-grid-row">
-      {/* The user moves the window by this label, because there is no header. */}
+      {/* The window has no title bar, so the user moves it by this label. */}
       <label htmlFor={id} className="drag-delegate">
         {`${texts.DECIMAL_PLACES}: `}
       </label>

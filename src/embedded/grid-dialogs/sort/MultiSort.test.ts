@@ -20,7 +20,7 @@ function choose(dialog: MultiSort, axis: number, row: number, id: string): void 
 const toNumbers = (texts: readonly string[]) =>
   texts.map((text) => Number(text.replaceAll(/[,%]/g, "")));
 
-test("rows follow one field after the other, in the order that the user has given them", async () => {
+test("rows are sorted by several fields, in the order that the user gives them", async () => {
   const grid = await openGrid("Sales Overview", "Best-Selling Products", DATA_SET.strict);
   const dialog = open(grid);
   expect(dialog.shownSortsOf(0)).toMatchObject([{ id: "this_1", direction: "descending" }]);
@@ -41,7 +41,7 @@ test("rows follow one field after the other, in the order that the user has give
   expect(open(grid).shownSortsOf(0)).toMatchObject([{ id: "this_8" }, { id: "this_1" }]);
 });
 
-test("columns have an order of their own, or follow the rows", async () => {
+test("columns have their own sort order, or follow the order of the rows", async () => {
   const grid = await openGrid("Grids", "Categories by Month (Pinned)", DATA_SET.strict);
   const listPeriods = () => {
     const { headerTrees } = grid.widget.swapGrid.columns;
@@ -68,7 +68,7 @@ test("columns have an order of their own, or follow the rows", async () => {
   expect(synced.shownSortsOf(1)).toMatchObject([{ dataIndex: "" }]);
 });
 
-test("what was changed and changed back is not lost with the dialog", async () => {
+test("a change that the user has reverted doesn't count as unsaved input", async () => {
   const grid = await openGrid("Grids", "Categories by Month (Pinned)", DATA_SET.strict);
   const dialog = open(grid);
   dialog.addSort(0);
@@ -84,7 +84,7 @@ test("what was changed and changed back is not lost with the dialog", async () =
   }
 });
 
-test("a column that was removed sorts no more", async () => {
+test("a removed column no longer sorts the grid", async () => {
   const grid = await openGrid("Sales Overview", "Best-Selling Products", DATA_SET.strict);
   const dialog = open(grid);
   choose(dialog, 0, 0, "this_8");
@@ -93,7 +93,7 @@ test("a column that was removed sorts no more", async () => {
   await grid.handle({ action: "updateWidgetContext", removedColumnDataIndex: "this_8" });
   expect(open(grid).shownSortsOf(0)).toMatchObject([{ id: "this_1", direction: "descending" }]);
 
-  // A server may still send the sort order with the removed column.
+  // Some servers still send the removed column in the sort order.
   const { availableSorts = [] } = Object(grid.widget.swapGrid.sortInfo);
   const stale = new MultiSort({ sortInfo: { availableSorts, sorts } });
   expect(stale.canApply).toBe(false);
@@ -103,7 +103,7 @@ test("a column that was removed sorts no more", async () => {
   expect(open(grid).shownSortsOf(0)).toMatchObject([{ id: "this_1" }]);
 });
 
-test("columns without a chosen order stand in that of their dates, also after another look", async () => {
+test("columns without a sort order are sorted by date, even after the dialog is opened again", async () => {
   const grid = await openGrid("Grids", "Categories by Month (Pinned)", DATA_SET.strict);
   const dialog = open(grid);
   const [date] = dialog.shownSortsOf(1);
@@ -114,7 +114,7 @@ test("columns without a chosen order stand in that of their dates, also after an
   expect(again.shownSortsOf(1)).toMatchObject([{ id: "date", direction: "ascending" }]);
 });
 
-test("rows and columns can both be in the order of their totals", () => {
+test("both rows and columns can be sorted by their totals", () => {
   const availableSorts = [0, 1].map((axisIndex) => ({ id: "total", text: "Total", axisIndex }));
   const dialog = new MultiSort({ sortInfo: { availableSorts, hasMultipleAxes: true } });
   for (const axis of [0, 1]) {
@@ -135,13 +135,13 @@ const sort = (dataIndex: string, groupId?: string | number) => ({
   ...(groupId && { groupId }),
 });
 
-test("a field that only columns can still be sorted by sorts no rows", () => {
+test("rows can't be sorted by a field that is only available for columns", () => {
   const availableSorts = [{ id: "total", text: "Total", axisIndex: 1 }];
   const dialog = new MultiSort({ sortInfo: { availableSorts, sorts: [sort("total")] } });
   expect(dialog.canApply).toBe(false);
 });
 
-test("fields that belong together are one row, and stay together", () => {
+test("sorts of the same group are shown as one row, and move together", () => {
   const sorts = [sort("a"), sort("b", "g"), sort("c"), sort("d", "g")];
   const dialog = new MultiSort({ sortInfo: { sorts, availableSorts: [{ id: "b" }] } });
   const idsOf = (list: readonly { id: string }[]) => list.map(({ id }) => id).join("");
@@ -158,7 +158,7 @@ test("fields that belong together are one row, and stay together", () => {
   expect(idsOf(dialog.sorts)).toBe("ac");
 });
 
-test("a refused order is told, and stays as it was chosen", async () => {
+test("if the server refuses the sort order, the dialog shows the reason and keeps the order", async () => {
   const grid = await openGrid("Sales Overview", "Best-Selling Products", DATA_SET.strict);
   const sorts = [sort("this_99")];
   const dialog = new MultiSort({ sortInfo: { sorts } });
@@ -167,17 +167,17 @@ test("a refused order is told, and stays as it was chosen", async () => {
   expect(dialog.shownSortsOf(0)).toMatchObject(sorts);
 });
 
-test("at a server without custom sorts the dialog says so", async () => {
+test("if the server doesn't support custom sorts, the dialog says so", async () => {
   const grid = await openGrid("Sales Overview", "Best-Selling Products", DATA_SET.strict);
   grid.server.fail("viewer/api/dashboards/*/widgets/*/sorts", { status: 404 });
   const dialog = new MultiSort({ sortInfo: { sorts: [sort("this_1", 7)] } });
   expect(await apply(dialog, grid)).toBe(false);
   expect(dialog.exchange).toMatchObject({ message: "Not offered", isLoading: false });
-  // The id of a group is sent back as a number if the server sent a number.
+  // If the server has sent the id of a group as a number, it must get a number back.
   expect(grid.server.requests.at(-1)?.json).toMatchObject({ sorts: [{ groupId: 7 }] });
 });
 
-test("what a newer server says of a sort goes back with it, until its user chooses another field", async () => {
+test("unknown fields of a sort are sent back, unless the user selects another field", async () => {
   const grid = await openGrid("Sales Overview", "Best-Selling Products", DATA_SET.strict);
   const sorts = ["this_1", "this_8"].map((id) => ({ ...sort(id), uid: "theirs", nulls: "last" }));
   const availableSorts = ["this_1", "this_5", "this_8"].map((id) => ({ id, axisIndex: 0 }));
@@ -191,14 +191,14 @@ test("what a newer server says of a sort goes back with it, until its user choos
   ]);
 });
 
-test("without any field there is nothing to apply", () => {
+test("without a selected field, there is nothing to apply", () => {
   const dialog = new MultiSort({});
   expect(dialog.canApply).toBe(false);
   dialog.addSort(0);
   expect(dialog.canApply).toBe(false);
 });
 
-test("a server that doesn't list the fields sorts by the columns", () => {
+test("if the server doesn't list the sortable fields, the dialog offers the sortable columns", () => {
   const headerMap = {
     sales: { text: "Sales" },
     this_1: { dataIndex: "this_1", text: 2026, sortable: true },

@@ -9,12 +9,15 @@ import { readSorts, type Sort, type SortableField } from "./readSorts.ts";
 const ROW_AXIS = 0;
 export const COLUMN_AXIS = 1;
 
-/** The fields by which the rows and the columns of a grid are sorted, with the most important one first. */
+/**
+ * The sort order of a grid: the fields by which its rows and its columns are sorted, starting with the most
+ * important one.
+ */
 export class MultiSort {
   readonly exchange = new Exchange();
   readonly availableSorts: readonly SortableField[];
   readonly hasMultipleAxes: boolean;
-  /** The columns can follow the order of the rows. */
+  /** Whether the user can make the columns follow the order of the rows. */
   readonly allowSyncRowSort: boolean;
   sorts: readonly Sort[];
   isRowSyncActive: boolean;
@@ -33,7 +36,7 @@ export class MultiSort {
     return this.#completeSorts.length > 0;
   }
 
-  /** The user's input. Rows without a field don't count. */
+  /** The user's input, to find out whether it has changed. Rows without a field don't count. */
   get draft(): unknown {
     const orders = [ROW_AXIS, COLUMN_AXIS].map((axis) =>
       this.#completeSorts
@@ -43,12 +46,12 @@ export class MultiSort {
     return [orders, this.isRowSyncActive];
   }
 
-  /** The columns follow the order of the rows, so their own fields are hidden. */
+  /** While the columns follow the order of the rows, the dialog hides their own fields. */
   get isColumnSortHidden(): boolean {
     return this.allowSyncRowSort && this.isRowSyncActive;
   }
 
-  /** Returns the rows that the dialog shows for an axis. */
+  /** Returns one sort for each row that the dialog shows for an axis. */
   shownSortsOf(axisIndex: number): readonly Sort[] {
     return this.#groupByRow(axisIndex).flatMap(([first]) => first ?? []);
   }
@@ -58,8 +61,8 @@ export class MultiSort {
   }
 
   /**
-   * Returns the fields that the user can select in a row. Each field can sort an axis only once. Both axes
-   * may have a field with the same id, for example for their totals.
+   * Returns the fields that the user can select in a row: those that don't sort the same axis yet, and the
+   * current one. Rows and columns may have fields with the same id, for example their totals.
    */
   fieldsFor({ axisIndex, id }: Sort): readonly SortableField[] {
     const used = new Set(this.#sortsOf(axisIndex).map((sort) => sort.id));
@@ -78,8 +81,8 @@ export class MultiSort {
   }
 
   /**
-   * Replaces the field of a row. This also removes the other sorts of its group, and everything else that the
-   * server has sent about the previous field.
+   * Selects another field in a row. The other sorts of its group, and all unknown data about the previous
+   * field, are removed.
    */
   setSortField(updated: Sort, { id }: SortableField): void {
     if (id === updated.id) return;
@@ -98,7 +101,7 @@ export class MultiSort {
     );
   }
 
-  /** Both positions count the rows that the dialog shows. */
+  /** Both indexes count the rows that the dialog shows. */
   moveSort(axisIndex: number, oldIndex: number, newIndex: number): void {
     const rows = this.#groupByRow(axisIndex);
     const moved = rows[oldIndex];
@@ -107,7 +110,7 @@ export class MultiSort {
     this.sorts = [...this.sorts.filter((sort) => sort.axisIndex !== axisIndex), ...inOrder];
   }
 
-  /** If the columns get an order of their own, they need a row in which the user can select a field. */
+  /** If the columns get their own order, they need a row in which the user can select a field. */
   toggleRowSync(): void {
     if (this.#sortsOf(COLUMN_AXIS).length === 0) this.addSort(COLUMN_AXIS);
     this.isRowSyncActive = !this.isRowSyncActive;
@@ -120,7 +123,10 @@ export class MultiSort {
     return this.exchange.save(() => changeWidget({ widgetId, dashboardSid }, address, change));
   }
 
-  /** All sorts with a field. If a field is no longer available, its row looks empty, so it doesn't count. */
+  /**
+   * All sorts for which a field is selected. If a field is no longer available, its row looks empty, so it
+   * doesn't count.
+   */
   get #completeSorts(): readonly Sort[] {
     const { availableSorts: offered, sorts } = this;
     const isOffered = ({ axisIndex, id }: Sort) =>
@@ -134,7 +140,10 @@ export class MultiSort {
     return this.sorts.filter((sort) => sort.axisIndex === axisIndex);
   }
 
-  /** Returns the rows of an axis. Each row is a list of one or more sorts. */
+  /**
+   * Returns the sorts of an axis by the rows of the dialog. A row contains several sorts if these form a
+   * group.
+   */
   #groupByRow(axisIndex: number): readonly (readonly Sort[])[] {
     const own = this.#sortsOf(axisIndex);
     const isFirst = (sort: Sort) => own.find((other) => isSameRow(other, sort)) === sort;
@@ -142,7 +151,7 @@ export class MultiSort {
   }
 }
 
-/** Identifies the row of a sort. All sorts of a group on one axis share a row. */
+/** All sorts of a group on the same axis have the same row. */
 function rowIdOf({ uid, groupId, axisIndex }: Sort): string {
   return groupId === undefined ? uid : `${axisIndex} ${groupId}`;
 }

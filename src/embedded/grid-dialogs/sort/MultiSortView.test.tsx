@@ -12,7 +12,7 @@ const sortInfo = {
   sorts: names.map((dataIndex) => ({ dataIndex, direction: "descending" })),
 };
 
-test("rows are added, moved and deleted by keyboard alone", async () => {
+test("the user can add, move and delete rows with the keyboard", async () => {
   const close = vi.fn();
   const hostContainer = { onCalloutCancel: close, addDialog: vi.fn(), getEl: vi.fn() };
   await render(
@@ -24,7 +24,7 @@ test("rows are added, moved and deleted by keyboard alone", async () => {
   );
   const handles = page.getByRole("button", { name: /^Move/ });
   const listNames = () => handles.elements().map((handle) => handle.ariaLabel);
-  // Shift+Tab leads from the first field to its handle, and the arrow keys then move the row.
+  // Shift+Tab leads from the first field to its drag handle, and the arrow keys then move the row.
   await userEvent.keyboard("{Shift>}{Tab}{/Shift}{ArrowDown}{ArrowDown}");
   const moved = ["Move 1. Units (2026)", "Move 2. Margin (2026)", "Move 3. Sales (2026)"];
   await expect.poll(listNames).toEqual(moved);

@@ -11,12 +11,12 @@ import { SortAxis } from "./SortAxis.tsx";
 const MultiSortContext = createContext<MultiSort | undefined>(undefined);
 
 type StateProps = {
-  /** The data of the grid, as the server sent it. */
+  /** The `swapGrid` data of the widget, as the server has sent it. */
   gridData: object;
   children?: ReactNode;
 };
 
-/** Holds the sort order of a grid, for the view inside. */
+/** Provides the sort order of a grid to `MultiSortView`. */
 export function MultiSortState({ gridData, children }: StateProps) {
   const [state] = useState(() => new MultiSort(gridData));
   return <MultiSortContext value={state}>{children}</MultiSortContext>;
@@ -28,7 +28,7 @@ type Props = {
   dashboardSid: string;
 };
 
-/** A dialog that sorts a grid by several fields. */
+/** A dialog in which the user sorts a grid by several fields. */
 export const MultiSortView = observer(function MultiSortView(props: Props) {
   const { hostContainer, widgetId, dashboardSid } = props;
   const texts = useEmbeddedTexts();

@@ -12,7 +12,7 @@ import "./sort-axis.css";
 
 type Props = { state: MultiSort; name: string; axisIndex: number };
 
-/** The fields by which the rows or the columns are sorted, with the most important one first. */
+/** The fields by which the rows or the columns are sorted, starting with the most important one. */
 export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: Props) {
   const texts = useEmbeddedTexts();
   const axis = useRef<HTMLElement>(null);
@@ -116,8 +116,8 @@ const SortRow = observer(function SortRow({ state, sort, place, onDelete }: RowP
 });
 
 /**
- * Also contains the name of the group for screen readers. They don't read the heading above, and several
- * groups may have a field with the same name.
+ * The name of the field and, only for screen readers, that of its group. They don't read the title of the
+ * group above, and several groups may have a field with the same name.
  */
 function GroupedField({ field: { text, groupName } }: { field: SortableField }) {
   return (
@@ -128,7 +128,7 @@ function GroupedField({ field: { text, groupName } }: { field: SortableField }) 
   );
 }
 
-/** Returns the groups in the order in which they first occur. */
+/** Returns the options for the list of fields. The groups are in the order of their first fields. */
 function groupFields(fields: readonly SortableField[]) {
   return [...new Set(fields.map(({ groupName }) => groupName))].map((label) => ({
     label,

@@ -11,11 +11,14 @@ import {
 } from "../../../shared/core/readers.ts";
 import { uuid } from "../../../shared/core/uuid.ts";
 
-/** A field by which a grid is sorted. The object also keeps all unknown fields that the server has sent. */
+/**
+ * A field by which a grid is sorted. Also contains all unknown fields of the server's answer, because these
+ * are sent back.
+ */
 export interface Sort {
-  /** Identifies the sort while the dialog is open. */
+  /** Identifies the sort while the dialog is open. It is not saved. */
   readonly uid: string;
-  /** The id of the selected field. */
+  /** The id of the selected `SortableField`. */
   readonly id: string;
   /** Empty until the user has selected a field. */
   readonly dataIndex: string;
@@ -57,7 +60,8 @@ const readField = readObject<Partial<SortableField>>(
 );
 
 /**
- * Returns the sortable columns, with the names of their groups. Used if the server doesn't list the fields.
+ * Returns the sortable columns, with the names of their groups. Used if the server doesn't list the sortable
+ * fields.
  */
 function listSortableColumns(gridData: unknown): readonly Partial<SortableField>[] {
   const { headerTrees, headerMap } = toObject(toObject(gridData).columns);

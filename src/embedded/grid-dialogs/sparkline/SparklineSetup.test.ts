@@ -18,7 +18,7 @@ async function openSetup(dataIndex = "this_1") {
   return { grid, open, dialog: open(), readTrend };
 }
 
-test("a measure gets a column with its trend, which opens with the same options again", async () => {
+test("saving adds a column with the trend of a measure, and the dialog opens with its options again", async () => {
   const { grid, open, dialog, readTrend } = await openSetup();
   dialog.change({ sparklineSeriesType: "area", strokeColor: "#336699" });
   expect(await dialog.save()).toBe(true);
@@ -44,7 +44,7 @@ test("a measure gets a column with its trend, which opens with the same options 
   expect(members.map(([name]) => name)).toContain("Benelux");
 });
 
-test("a line is as wide as somebody wants it who writes a comma before decimals", async () => {
+test("a line width with a decimal comma is saved with a decimal point", async () => {
   const { grid, dialog } = await openSetup();
   dialog.change({ strokeWidth: "1,5" });
   await dialog.save();
@@ -52,7 +52,7 @@ test("a line is as wide as somebody wants it who writes a comma before decimals"
   expect(sparkLineOptions).toMatchObject({ strokeWidth: "1.5" });
 });
 
-test("each kind of trend begins with what is usual for it", () => {
+test("missing options have the defaults for the type of the trend", () => {
   const target = { widgetId: 1, dashboardSid: "", dataIndex: "a" };
   const setup = new SparklineSetup(target, { labelOptions: { color: "#112233" }, strokeWidth: 2 });
   expect(setup.options).toMatchObject({
@@ -72,7 +72,7 @@ test("each kind of trend begins with what is usual for it", () => {
   expect(options.resolution).toBeUndefined();
 });
 
-test("what no control shows is saved as it came", async () => {
+test("options that the dialog doesn't show are saved unchanged", async () => {
   const { grid } = await openSetup();
   const labelOptions = { enabled: true, color: "#112233", labelFormatter: "{value}", offset: [1] };
   const given = { dashStyle: "dot", valueAxisDomain: [null, 50], labelOptions };
@@ -94,32 +94,36 @@ test.each([
   ["０，５０", [0, 50], true],
   ["", [0], true],
   ["5,x", [5, Number.NaN], false],
-  // If this comma separates thousands, the axis would end at 1.
+  // The comma is meant to separate thousands. But if it separated the ends of the range, the axis would end
+  // at 1.
   ["0,1,000", [0, 1, 0], false],
-  // An empty end means that the axis follows the figures. It stays empty.
+  // An empty end means that the figures determine this end of the axis. It stays empty.
   [",60", [null, 60], true, [null, 50]],
-])("an axis range is typed as %j", async (text, domain, isValid, valueAxisDomain?: unknown) => {
-  const target = { widgetId: 1, dashboardSid: "", dataIndex: "a" };
-  const setup = new SparklineSetup(target, { valueAxisDomain });
-  setup.changeDomain(text);
-  expect(setup).toMatchObject({ domainText: text, isDomainValid: isValid });
-  expect(setup.options.valueAxisDomain).toEqual(domain);
-  if (!isValid) expect(await setup.save()).toBe(false);
-});
+])(
+  "%j is read as the range of the axis, or reported as invalid",
+  async (text, domain, isValid, valueAxisDomain?: unknown) => {
+    const target = { widgetId: 1, dashboardSid: "", dataIndex: "a" };
+    const setup = new SparklineSetup(target, { valueAxisDomain });
+    setup.changeDomain(text);
+    expect(setup).toMatchObject({ domainText: text, isDomainValid: isValid });
+    expect(setup.options.valueAxisDomain).toEqual(domain);
+    if (!isValid) expect(await setup.save()).toBe(false);
+  },
+);
 
 test.each([
   ["173", 173],
   ["", 0],
   ["a17", 17],
   ["１２", 12],
-])("a period table is typed as %j", (text, periodTableId) => {
+])("%j is read as the id of a period table", (text, periodTableId) => {
   const target = { widgetId: 1, dashboardSid: "", dataIndex: "a" };
   const setup = new SparklineSetup(target, { periodTableId: 17 });
   setup.changePeriodTable(text);
   expect(setup.options.periodTableId).toBe(periodTableId);
 });
 
-test("what can't be drawn is refused with the reason, and can be mended", async () => {
+test("if the server refuses the options, the user sees the reason, and can correct them", async () => {
   const { dialog, grid } = await openSetup();
   dialog.change({ resolution: RESOLUTION.period, periodTableId: 7 });
   expect(await dialog.save()).toBe(false);

@@ -21,10 +21,10 @@ export interface SparklineTarget {
 export class SparklineSetup {
   readonly exchange = new Exchange();
   options: SparklineOptions;
-  /** The range as the user types it. For example, "5," may become "5,50". */
+  /** The range of the value axis as the user has typed it, such as "5,50". It may be incomplete. */
   domainText: string;
   readonly #target: SparklineTarget;
-  /** The range before the user changed it. */
+  /** The range of the value axis when the dialog was opened. */
   readonly #domain: SparklineOptions["valueAxisDomain"];
 
   constructor(target: SparklineTarget, options?: unknown) {
@@ -56,7 +56,7 @@ export class SparklineSetup {
     this.change({ labelOptions: { ...this.options.labelOptions, ...change } });
   }
 
-  /** An empty end of the range counts as 0, unless it was already empty at the start. */
+  /** An empty end of the range counts as 0, unless it was already empty when the dialog was opened. */
   changeDomain(text: string): void {
     this.domainText = text;
     const valueAxisDomain = toHalfWidth(text)
@@ -67,7 +67,7 @@ export class SparklineSetup {
     this.change({ valueAxisDomain });
   }
 
-  /** An empty field counts as 0. Input without a number is ignored. */
+  /** An empty field counts as 0. A text without a number is ignored. */
   changePeriodTable(text: string): void {
     const periodTableId = text.trim() === "" ? 0 : Number.parseInt(toHalfWidth(text), 10);
     if (!Number.isNaN(periodTableId)) this.change({ periodTableId });
@@ -77,7 +77,7 @@ export class SparklineSetup {
     if (!this.isDomainValid) return false;
     const { widgetId, dashboardSid, dataIndex } = this.#target;
     const address = optionalAddresses.sparkline(dashboardSid, widgetId, dataIndex);
-    // Styles only accept a decimal point, but some users type "1,5".
+    // CSS only accepts a decimal point, but some users type "1,5".
     const strokeWidth = toHalfWidth(this.options.strokeWidth).replace(",", ".");
     const body = { ...this.options, strokeWidth };
     return this.exchange.save(() => changeWidget(this.#target, address, body));

@@ -26,7 +26,7 @@ type Props = {
   onClose: () => void;
 };
 
-/** A dialog for the column that shows the trend of a measure as a small chart in each row. */
+/** A dialog for the options of a column that shows the trend of a measure as a small chart in each row. */
 export const SparklineSetupDialog = observer(function SparklineSetupDialog(props: Props) {
   const texts = useEmbeddedTexts();
   const { widgetRecord, dataIndex, dashboardSid, sparkLineOptions, onClose } = props;
@@ -132,7 +132,7 @@ const LabelFields = observer(function LabelFields({ state }: PartProps) {
   );
 });
 
-/** The fields that define the points of the trend. */
+/** The fields that define what the points of the trend are, such as days or weeks. */
 const PointFields = observer(function PointFields({ state }: PartProps) {
   const texts = useEmbeddedTexts();
   const { resolution, periodTableId = 0 } = state.options;

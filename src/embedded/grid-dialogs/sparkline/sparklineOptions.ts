@@ -10,10 +10,10 @@ import {
 } from "../../../shared/core/readers.ts";
 import type { SparklineLook } from "../../grid/state/swapGrid.ts";
 
-/** Whether the points of a trend are periods or members. These are the server's numbers. */
+/** Whether the points of a trend are periods or members. The numbers are those of the server. */
 export const ANALYSIS = { timeSeries: 0, groupBy: 1 } as const;
 
-/** The length of the periods. These are the server's numbers. */
+/** The length of the periods. The numbers are those of the server. */
 export const RESOLUTION = { automatic: 0, daily: 1, weekly: 2, monthly: 3, period: 4 } as const;
 
 export const SERIES_TYPES = ["area", "bar", "column", "line"] as const;
@@ -24,10 +24,10 @@ export interface SparklineOptions extends Required<SparklineLook> {
   readonly strokeWidth: string;
   readonly labelOptions: Required<NonNullable<SparklineLook["labelOptions"]>>;
   readonly enableToolTips: boolean;
-  /** If the points are periods. */
+  /** `resolution` and `periodTableId` are only used if the points are periods. */
   readonly resolution?: number;
   readonly periodTableId?: number;
-  /** If the points are members. */
+  /** `groupBy` and `pageSize` are only used if the points are members. */
   readonly groupBy?: JsonObject;
   readonly pageSize?: number;
 }
@@ -69,10 +69,7 @@ const readGiven = readLooseObject<Partial<SparklineOptions>>({
   pageSize: readNumber,
 });
 
-/**
- * Returns the options of a column, with the defaults for all missing ones. The defaults depend on the type of
- * the trend.
- */
+/** Returns the options of a column. Missing ones have the default for the type of the trend. */
 export function readSparklineOptions(options: unknown): SparklineOptions {
   const given = readGiven(toObject(options)) ?? {};
   const ofKind = given.analysisType === ANALYSIS.groupBy ? GROUP_BY_DEFAULTS : TIME_SERIES_DEFAULTS;

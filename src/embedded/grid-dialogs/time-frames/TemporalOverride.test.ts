@@ -19,7 +19,7 @@ async function openOverride(dataIndex = CHANGE) {
 
 const toNumber = (text = "") => Number(text.replaceAll(/[,%]/g, ""));
 
-test("a column compares the dates that were chosen for it, and no other column does", async () => {
+test("a column compares the dates that the user has selected for it, and other columns stay as they are", async () => {
   const { grid, dialog, make } = await openOverride();
   expect(dialog.thisFrame?.label).toBe("1 Dec 2026 - 20 Dec 2026");
   expect(dialog.lastFrame?.label).toBe("1 Dec 2025 - 20 Dec 2025");
@@ -44,7 +44,7 @@ test("a column compares the dates that were chosen for it, and no other column d
   ]);
 });
 
-test("without dates to choose from there is nothing to save", async () => {
+test("if the dates can't be loaded, nothing can be saved", async () => {
   const { grid, dialog } = await openOverride("change_99");
   expect(dialog.exchange).toMatchObject({
     canRetry: true,
@@ -54,7 +54,7 @@ test("without dates to choose from there is nothing to save", async () => {
   expect(grid.server.requests.filter(({ path }) => path.endsWith("setoverrides"))).toEqual([]);
 });
 
-test("dates are named as the server has named them, and a server without them is believed", async () => {
+test("the selected dates are saved with the server's ids, and a server without this feature is reported", async () => {
   const { grid, make } = await openOverride();
   const path = "viewer/api/widgets/getoverrides";
   const frame = { label: "Today", dateSetupId: 12, timeFrame: 0 };
@@ -73,7 +73,7 @@ test("dates are named as the server has named them, and a server without them is
   expect(await other.save()).toBe(false);
 });
 
-test("dates that a refusal has met are still chosen", async () => {
+test("after a failed save, the selected dates stay selected", async () => {
   const { grid, dialog } = await openOverride();
   const [first] = dialog.options;
   if (first) dialog.chooseLast(first);

@@ -13,11 +13,11 @@ import { changeWidget } from "../../host/widgets.ts";
 import { Exchange } from "../../window/Exchange.ts";
 
 export interface TimeFrame {
-  /** The position in the list. */
+  /** The index in the list of all time frames. */
   readonly value: number;
   readonly label: string;
   readonly dateSetupId: number | string;
-  /** The position among the time frames of the same date setup. */
+  /** The index among the time frames of the same date setup. */
   readonly timeFrame: number | string;
 }
 
@@ -34,7 +34,7 @@ const readTimeFrames = readList(
   ),
 );
 
-/** The dates that one column compares, in place of those of its widget. */
+/** The dates that one column compares, instead of those of its widget. */
 export class TemporalOverride {
   readonly exchange = new Exchange((signal) => this.#loadTimeFrames(signal));
   options: readonly TimeFrame[] = [];

@@ -16,7 +16,7 @@ type Props = {
   dashboardSid: string;
 };
 
-/** A dialog that lets one column compare other dates than the rest of its widget. */
+/** A dialog in which the user selects the dates that one column compares, instead of those of its widget. */
 export const TemporalOverrideView = observer(function TemporalOverrideView(props: Props) {
   const { hostContainer, widgetRecord, dataIndex, dashboardSid } = props;
   const texts = useEmbeddedTexts();

@@ -3,11 +3,11 @@ import { render } from "vitest-browser-react";
 import { BarcodePopup } from "./BarcodePopup.tsx";
 import "../../../shared/ui/design.css";
 
-/** The white space that scanners need beside a barcode, as a multiple of the thinnest bar. */
+/** The width of the white space that scanners need beside a barcode, as a multiple of the thinnest bar. */
 const QUIET_ZONE = 7;
 
 test.each(["2040185699871", "2040554149"])(
-  "there is enough white beside the bars for a scanner: %s",
+  "the barcode %s has enough white space on both sides for scanners",
   async (value) => {
     await render(<BarcodePopup value={value} onClose={() => undefined} />);
     const findBars = () =>

@@ -4,7 +4,7 @@ import "./barcode-popup.css";
 
 type Props = { value: string; onClose: () => void };
 
-/** Shows a barcode that is large enough for scanners. A click anywhere closes the popup. */
+/** Shows a barcode that is large enough for scanners. A click anywhere closes it. */
 export function BarcodePopup({ value, onClose }: Props) {
   return (
     <Modal className="popup-backdrop" aria-label={value} onDismiss={onClose}>

@@ -9,7 +9,7 @@ export interface MemberParts {
   /** Undefined if there is no checkbox. */
   readonly isChecked: boolean | undefined;
   readonly hasMenu: boolean;
-  /** Whether there is a button that shows the total of the checked members, which the user has hidden. */
+  /** Whether there is a button to show the total of the checked members, which the user has hidden. */
   readonly hasSubtotalControl: boolean;
 }
 

@@ -25,18 +25,23 @@ function describe(row: GridRecord, header: HeaderInfo = {}) {
 }
 
 test.each([
-  ["the server's own", { rowId: "1", sales_inlineStyle: "color:red" }, {}, "color:red;"],
-  ["that of the column", { rowId: "1" }, { color: "#123" }, "color:#123;"],
-  ["none for sums", { rowId: "total", sales_inlineStyle: "color:red" }, {}, ""],
+  ["the one from the server", { rowId: "1", sales_inlineStyle: "color:red" }, {}, "color:red;"],
+  ["the colour of the column", { rowId: "1" }, { color: "#123" }, "color:#123;"],
+  ["empty for totals", { rowId: "total", sales_inlineStyle: "color:red" }, {}, ""],
   [
-    "the server's own for sums too, where that is set",
+    "the one from the server for totals with highlighting",
     { rowId: "total", sales_inlineStyle: "color:red" },
     { coloredRanges: { highlightTotalsAndAveragesCells: true } },
     "color:red;",
   ],
-  ["nothing that loads", { sales_inlineStyle: "background:url(//spy.test/a)" }, {}, ""],
   [
-    "nothing that loads, from the column",
+    "empty if it would load an image",
+    { sales_inlineStyle: "background:url(//spy.test/a)" },
+    {},
+    "",
+  ],
+  [
+    "the colour of the column, without the image beside it",
     {},
     { color: "red;background:url(//spy.test/a)" },
     "color:red;",
@@ -45,17 +50,17 @@ test.each([
   expect(describe(row, header)?.style).toBe(style);
 });
 
-test("a name of several lines can be read to its end", () => {
+test("a name with several lines is shown in one line", () => {
   expect(describe({ sales: "  Müller GmbH\r\nBremen" })?.text).toBe("  Müller GmbH Bremen");
 });
 
 test.each([
-  ["a digit replaces the figure", "5", "5"],
-  ["so does one of an Arabic keyboard", "٥", "٥"],
-  ["F2 goes on with it", "F2", "1234.5"],
-  ["Backspace empties it", "Backspace", ""],
-  ["a letter begins nothing", "x", undefined],
-  ["nor does a sign", "-", undefined],
+  ["a digit replaces the figure in the cell", "5", "5"],
+  ["a digit of an Arabic keyboard replaces the figure, too", "٥", "٥"],
+  ["F2 opens the figure for a correction", "F2", "1234.5"],
+  ["Backspace deletes the figure", "Backspace", ""],
+  ["a letter doesn't begin a figure", "x", undefined],
+  ["a minus sign doesn't begin a figure", "-", undefined],
 ])("%s", (_, key, text) => {
   expect(startEdit("1,234.5", ".", key)?.text).toBe(text);
 });
@@ -68,7 +73,7 @@ test.each([
   ["", "5", undefined],
   ["-", "5", undefined],
   ["-2.5", "5", -2.5],
-])("%s entered over %s is handed out as %s", (text, before, value) => {
+])("entering %j in a cell that contains %j returns %s", (text, before, value) => {
   expect(parseChangedFigure(text, before, ".")).toBe(value);
 });
 
@@ -99,10 +104,13 @@ test.each([
   ["€5", "refused", "refused"],
   ["1e3", "refused", "refused"],
   ["", undefined, undefined],
-])("%s in a cell is %s with a decimal point, and %s with a comma", (text, withPoint, withComma) => {
-  expect(edit(text, "7", ".")).toBe(withPoint);
-  expect(edit(text, "7", ",")).toBe(withComma);
-});
+])(
+  "the text %j is %s with a decimal point, and %s with a decimal comma",
+  (text, withPoint, withComma) => {
+    expect(edit(text, "7", ".")).toBe(withPoint);
+    expect(edit(text, "7", ",")).toBe(withComma);
+  },
+);
 
 test.each([
   ["(€1,234.50)", ".", "-1234.50"],
@@ -111,16 +119,19 @@ test.each([
   ["Rs.500", ".", "500"],
   [-0.125, ",", "-0,125"],
   ["n/a", ".", ""],
-])("an edit of %s goes on with its sign", (shown, decimalSign, text) => {
-  expect(startEdit(shown, decimalSign)?.text).toBe(text);
-  expect(parseChangedFigure(text, shown, decimalSign)).toBeUndefined();
-});
+])(
+  "an edit of %s begins with the figure and its sign, but without its unit",
+  (shown, decimalSign, text) => {
+    expect(startEdit(shown, decimalSign)?.text).toBe(text);
+    expect(parseChangedFigure(text, shown, decimalSign)).toBeUndefined();
+  },
+);
 
-test("the unit of a figure may be repeated", () => {
+test("the user may type the unit that the cell contains", () => {
   expect([edit("12 %", "11 %", "."), edit("€5", "(€4)", ",")]).toEqual([12, 5]);
 });
 
-test("each stretch of a small area chart stands on zero by itself", () => {
+test("in a small area chart, each part between two gaps starts and ends at zero", () => {
   const points = [Number.NaN, 10, 5, Number.NaN, 10].map((value, at) => ({ name: `${at}`, value }));
   const options = { sparklineSeriesType: "area" };
   const path = makeSparklinePath({ points, width: 66, options });
@@ -135,17 +146,20 @@ test("each stretch of a small area chart stands on zero by itself", () => {
   }
 });
 
-test.each(["area", "column"])("nothing at all lies as low in a small chart as zero: %s", (type) => {
-  const draw = (...values: number[]) => {
-    const points = values.map((value) => ({ name: "", value }));
-    return makeSparklinePath({ points, width: 66, options: { sparklineSeriesType: type } });
-  };
-  const footOf = (path: string) => /^M[\d.]+ ([\d.]+)/.exec(path)?.[1];
-  expect(footOf(draw(0, 0))).toBe(footOf(draw(0, 5)));
-});
+test.each(["area", "column"])(
+  "in a small chart with only zeros, these are drawn as low as in other charts: %s",
+  (type) => {
+    const draw = (...values: number[]) => {
+      const points = values.map((value) => ({ name: "", value }));
+      return makeSparklinePath({ points, width: 66, options: { sparklineSeriesType: type } });
+    };
+    const footOf = (path: string) => /^M[\d.]+ ([\d.]+)/.exec(path)?.[1];
+    expect(footOf(draw(0, 0))).toBe(footOf(draw(0, 5)));
+  },
+);
 
 test.each(["null", '""'])(
-  "small charts leave gaps for %s, find their points, and survive what is no chart",
+  "a small chart leaves a gap for the value %s, finds the nearest point, and ignores invalid data",
   (none) => {
     expect(readSparkline("{no")).toBeUndefined();
     const points = readSparkline(`[["Jan",0],["Feb",${none}],["Mar","10"],["Apr",5]]`) ?? [];
@@ -163,8 +177,8 @@ test.each(["null", '""'])(
 
 test.each([
   ["the only one", [5], 1],
-  ["without one beside it", [5, Number.NaN, 3, 4], 2],
-])("a line of small charts shows a value that is %s", (_, values, strokes) => {
+  ["followed by a gap", [5, Number.NaN, 3, 4], 2],
+])("a small line chart also shows a value that is %s", (_, values, strokes) => {
   const points = values.map((value) => ({ name: "", value }));
   const pieces = makeSparklinePath({ points, width: 66, options: {} }).split("M").filter(Boolean);
   // A move command alone draws nothing.
@@ -174,7 +188,7 @@ test.each([
 test.each([
   [".", "1.234"],
   [",", "1,234"],
-])("where %s parts the decimals, it does so in figures that come as numbers, too", (sign, text) => {
+])("numbers in cells and small charts have the decimal sign of the page: %s", (sign, text) => {
   vi.stubGlobal("RESOURCES", { NUMBER_DECIMAL_SEPARATOR: sign });
   onTestFinished(() => void vi.unstubAllGlobals());
   expect(describe({ sales: 1.234 })?.text).toBe(text);
@@ -183,7 +197,7 @@ test.each([
   expect(formatPoint({ name: "Jan", value: 1.234 }, { labelOptions })).toBe(`${text} kg`);
 });
 
-test("a small chart is drawn in another way as soon as that is set, though its figures are the same", () => {
+test("a small chart is redrawn when its type changes, even if its data is the same", () => {
   const row = { sales: '[["Jan",1],["Feb",2]]' };
   const draw = (sparklineSeriesType: string) =>
     describe(row, { hasSparkChart: true, sparkLineOptions: { sparklineSeriesType } })?.sparkline;
@@ -192,7 +206,7 @@ test("a small chart is drawn in another way as soon as that is set, though its f
 });
 
 test.each(["line", "bar"])(
-  "the labels of a small chart are figures that can be read: %s",
+  "the labels of a small chart don't overlap, or end outside of the cell: %s",
   (type) => {
     const points = Array.from({ length: 12 }, (_, month) => ({
       name: `Month ${month}`,

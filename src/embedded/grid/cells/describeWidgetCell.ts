@@ -21,7 +21,7 @@ const CONTROL_PX = 18;
 const BOX_PX = 22;
 const PADDING_PX = 6;
 
-/** Describes a cell outside of the totals. Returns undefined if its row has not loaded yet. */
+/** Describes a cell that is not in a row of totals. Returns undefined if the row has not loaded yet. */
 export function describeWidgetCell(
   line: GridLine,
   column: GridColumn,
@@ -36,8 +36,8 @@ export function describeWidgetCell(
     return def.kind === "sparkline" ? withSparkline(row, column, look) : look;
   const canOpen = surroundings.canOpen(line);
   const control = def.hasChildRows && !canOpen ? CONTROL_PX : 0;
-  // Rows below others have no checkbox. Indent their names by its width, so that they don't start further
-  // left than the names above.
+  // Rows below others have no checkbox. Indent their names by its width, because otherwise they would start
+  // further left than the names above.
   const box = line.isChecked === undefined && line.root.isChecked !== undefined ? BOX_PX : 0;
   const start = PADDING_PX + (line.level - 1) * INDENT_PX + control + box;
   const member = {
@@ -49,7 +49,10 @@ export function describeWidgetCell(
   return { ...look, style: `padding-inline-start:${start}px;${look.style}`, member };
 }
 
-/** Describes a cell in a row of totals. Its name has a menu in which the user chooses the visible totals. */
+/**
+ * Describes a cell in a row of totals. The name of the row has a menu in which the user chooses the visible
+ * totals.
+ */
 export function describeTotalsCell(
   row: TotalsRow,
   column: GridColumn,
@@ -76,7 +79,7 @@ function describeValue(
   return { text, className: "", style, ...(isBarcode && { isBarcode }) };
 }
 
-/** Joins the lines of a name, because a row has room for only one line. */
+/** Replaces line breaks with spaces, because a row has room for only one line. */
 export function joinLines(name: unknown): string {
   return String(name ?? "").replace(/\s*\n\s*/g, " ");
 }
@@ -84,8 +87,8 @@ export function joinLines(name: unknown): string {
 type Styled = Pick<GridColumn["def"], "color" | "header">;
 
 /**
- * Returns the style that the server has sent for the cell, or the colour of its column. Totals have no style,
- * unless their highlighting is switched on for the column.
+ * Returns the style that the server has sent for the cell, or the colour of its column. Cells in totals have
+ * no style, unless highlighting is switched on for them.
  */
 function cellInlineStyle(
   row: GridRecord,
@@ -93,8 +96,8 @@ function cellInlineStyle(
   { color, header }: Styled,
   headers: HeaderStructure,
 ): string {
-  // The key of a row's header is the `rowId`. To search with `findHeader` would take too long for each cell
-  // that is drawn.
+  // Look up the header by its key, which is the `rowId`. `findHeader` would be too slow for each cell that is
+  // drawn.
   const isSum = headers.headerMap?.[row.rowId ?? ""]?.headerSubType === "totalData";
   if (isSum && !header.coloredRanges?.highlightTotalsAndAveragesCells) return "";
   const own = row[`${field}_inlineStyle`];
@@ -103,8 +106,8 @@ function cellInlineStyle(
 }
 
 /**
- * Charts that are already decoded, because cells are drawn again and again while the user scrolls. If their
- * look changes, the column is a new object.
+ * Caches the data of small charts, because scrolling draws the same cells again and again. When the options
+ * of a chart change, its column is a new object.
  */
 const charts = new WeakMap<GridRecord, WeakMap<GridColumn, Sparkline | undefined>>();
 

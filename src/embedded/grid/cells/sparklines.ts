@@ -5,13 +5,13 @@ import { formatNumber } from "../../text/pageTexts.ts";
 import type { SparklineLook } from "../state/swapGrid.ts";
 import type { Sparkline } from "./WidgetCellLook.ts";
 
-/** The height of a small chart and the margin in it, in pixels. */
+/** The height of a small chart, in pixels. */
 const SPARKLINE_HEIGHT = 18;
 const MARGIN = 3;
 const LABEL_PX = 7;
-/** The width of a letter in a label, with the space after it. */
+/** The width of a character in a label. */
 const LETTER_PX = 4.5;
-/** The length of the line that marks a value without neighbours. */
+/** The length of the line that shows a single value between two gaps. */
 const LONE_PX = 3;
 const COLOR = "#5179d6";
 
@@ -22,8 +22,8 @@ export interface Point {
 }
 
 /**
- * Reads the points of a small chart, which the server sends as JSON: `[["Jan",5],["Feb",7]]`, or only the
- * values.
+ * Reads the points of a small chart, such as `[["Jan",5],["Feb",7]]`. Servers send them as JSON, and
+ * sometimes without the names.
  */
 export function readSparkline(given: unknown): readonly Point[] | undefined {
   if (given === undefined || given === null || given === "") return undefined;
@@ -46,10 +46,10 @@ const isLine = (type = "line") => type === "line";
 /** Converts the index and the value of a point to pixels. */
 interface Scale {
   /**
-   * Returns the middle of the point with this index. It counts from the left, or from the top in a bar chart.
+   * Returns the centre of the point with this index, in pixels from the left. In a bar chart, from the top.
    */
   along(index: number): number;
-  /** Returns the place of a value. It counts from the top, or from the left in a bar chart. */
+  /** Returns the position of a value, in pixels from the top. In a bar chart, from the left. */
   across(value: number): number;
   readonly step: number;
 }
@@ -66,8 +66,7 @@ function makeScale(points: readonly Point[], width: number, options: SparklineLo
   const extent = (isBar ? width : SPARKLINE_HEIGHT) - 2 * MARGIN;
   const hasRoom = isBar || type === "column";
   const step = length / Math.max(1, points.length - (hasRoom ? 0 : 1));
-  // If all values are equal, a line is drawn in the middle. Bars and areas are then all zero, and have no
-  // height.
+  // Where equal values are drawn: a line in the middle of its chart, bars and areas at zero.
   const level = isLine(type) ? 0.5 : 0;
   return {
     step,
@@ -79,7 +78,7 @@ function makeScale(points: readonly Point[], width: number, options: SparklineLo
   };
 }
 
-/** Returns the chart as commands of an SVG path. Missing values leave gaps. */
+/** Returns the chart as the `d` attribute of an SVG path. Missing values leave gaps. */
 export function makeSparklinePath({ points, width, options }: Sparkline): string {
   const { along, across, step } = makeScale(points, width, options);
   const write = (...numbers: number[]) => numbers.map((number) => number.toFixed(1)).join(" ");
@@ -111,8 +110,8 @@ export function makeSparklinePath({ points, width, options }: Sparkline): string
 }
 
 /**
- * Returns the labels of the points, if they are switched on. Labels that would overlap the previous one are
- * left out.
+ * Returns the labels of the points, if they are switched on. Leaves out labels that would overlap the
+ * previous one.
  */
 export function labelPoints({ points, width, options }: Sparkline) {
   const { enabled, color, labelFormatter, placement } = options.labelOptions ?? {};
@@ -136,14 +135,15 @@ export function labelPoints({ points, width, options }: Sparkline) {
   });
 }
 
-/** Returns a text with all points for screen readers. */
+/** Returns all points as a text for screen readers. */
 export function describePoints({ points, options }: Sparkline): string {
   const known = points.filter(({ value }) => Number.isFinite(value));
   return known.map((point) => formatPoint(point, options)).join("; ");
 }
 
 /**
- * Finds the point next to a position in the chart. `cross` is an SVG path with two lines through that point.
+ * Finds the point that is nearest to the pointer. `crosshairPath` is an SVG path with two lines through this
+ * point.
  */
 export function findNearestPoint({ points, width, options }: Sparkline, x: number, y: number) {
   const { along, across, step } = makeScale(points, width, options);
@@ -157,7 +157,7 @@ export function findNearestPoint({ points, width, options }: Sparkline, x: numbe
   return { point, cross: `M${left} 0V${SPARKLINE_HEIGHT}M0 ${top}H${width}` };
 }
 
-/** Uses the template of the column. By default, the text consists of the name and the value. */
+/** Returns a text such as "Jan: 5". The column may have its own template for it. */
 export function formatPoint({ name, value }: Point, { labelOptions }: SparklineLook): string {
   const wanted = labelOptions?.labelFormatter;
   const figure = formatNumber(value);
@@ -165,7 +165,7 @@ export function formatPoint({ name, value }: Point, { labelOptions }: SparklineL
   return wanted.replace(/\{(name|value)\}/g, (_, part) => (part === "name" ? name : figure));
 }
 
-/** The colours come from the server. `readStyle` removes everything that could load a resource. */
+/** The colours come from the server, so `sanitizeStyle` removes everything that could load a resource. */
 export function styleSparkline(options: SparklineLook): string {
   const {
     sparklineSeriesType,

@@ -2,19 +2,19 @@ import type { HeaderInfo, ServerMenuItem } from "../state/swapGrid.ts";
 
 /** A column of the grid, or a group of columns. */
 export interface ColumnDef {
-  /** Also the field of the rows that the column shows. */
+  /** The id of the column. The rows contain its figures under the same name. */
   readonly colId: string;
   readonly kind: "member" | "memberLevel" | "rowHeader" | "sparkline" | "barcode" | "measure";
   readonly headerName: string;
-  /** The server's description. Mostly empty for columns that show row headers. */
+  /** The server's description of the header. Mostly empty for columns that show row headers. */
   readonly header: HeaderInfo;
   readonly width: number;
   readonly hidden: boolean;
   readonly sortable: boolean;
-  /** The alignment of the header. Texts in cells are left-aligned, unless this is "right". */
+  /** The alignment of the header. Texts in the cells are left-aligned, unless this is "right". */
   readonly align: "left" | "center" | "right";
   readonly pinned: "left" | "right" | undefined;
-  /** The user can't move this column. */
+  /** Whether the user can't move this column. */
   readonly isLocked: boolean;
   /** The text colour of the cells, or of a row header. */
   readonly color: string | undefined;
@@ -22,11 +22,11 @@ export interface ColumnDef {
   readonly groupType: "" | "customGroup" | "measure" | "expandedMeasure";
   readonly hasChildRows: boolean;
   /**
-   * Only for columns that show row headers, because the server doesn't describe them. Others have their menu
-   * in `header`.
+   * The menu of a column that shows row headers, because the server doesn't describe these columns. Others
+   * have their menu in `header`.
    */
   readonly menuItems?: readonly ServerMenuItem[];
-  /** Only for groups. Their columns stay together when the user moves them. */
+  /** The columns of a group. They stay together when the user moves one of them. */
   readonly children?: readonly ColumnDef[];
 }
 
@@ -35,7 +35,7 @@ export function flattenColumns(defs: readonly ColumnDef[]): readonly ColumnDef[]
   return defs.flatMap((def) => (def.children ? flattenColumns(def.children) : [def]));
 }
 
-/** Whether the column shows the names of members. In a flat view, its id is "member_1". */
+/** Whether the column shows the names of members. Its id is "member", or "member_1" in a flat view. */
 export function isMemberColumn(colId: string): boolean {
   return colId === "member" || colId === "member_1";
 }
@@ -45,7 +45,7 @@ export function isTotalsHeader({ headerSubType }: HeaderInfo): boolean {
   return headerSubType === "totalData" || headerSubType === "secondaryTotalData";
 }
 
-/** Whether users can enter figures in the column or row with this header, except in totals. */
+/** Whether users can enter figures in the column or row with this header, except in its totals. */
 export function isEditable({ header }: Pick<ColumnDef, "header">): boolean {
   const { headerSubType, userDefinedVariableName } = header;
   return headerSubType === "customField" && userDefinedVariableName !== "";
@@ -53,7 +53,7 @@ export function isEditable({ header }: Pick<ColumnDef, "header">): boolean {
 
 const MIN_DEFAULT_WIDTH = 70;
 
-/** Only the user can make a column narrower than `NARROWEST`. */
+/** Only the user can make a column narrower than `MIN_DEFAULT_WIDTH`. */
 export function columnWidthOf({ userWidth, width }: HeaderInfo): number {
   return userWidth || Math.max(MIN_DEFAULT_WIDTH, width || 1);
 }

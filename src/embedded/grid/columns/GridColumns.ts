@@ -9,11 +9,11 @@ export interface GridColumn extends PaneColumn {
 
 export interface PlacedHeader {
   readonly def: ColumnDef;
-  /** The name of the header, followed by those of its groups. */
+  /** The name of the header, followed by the names of the groups that contain it. */
   readonly label: string;
   /** The number of columns before this header, in the whole grid. */
   readonly position: number;
-  /** The top row of headers has the level 0. A header without others below it reaches down to the cells. */
+  /** The top row of headers has the level 0. A header without others below it extends down to the cells. */
   readonly level: number;
   readonly left: number;
   readonly width: number;
@@ -28,19 +28,19 @@ export interface ColumnBand {
   readonly width: number;
 }
 
-/** Columns stay at the left or right edge, or scroll in the middle. */
+/** Columns at the left and right edge stay visible. Those in the middle scroll. */
 export const SIDES = ["left", "middle", "right"] as const;
 export type Side = (typeof SIDES)[number];
 
-/** The result of dragging a header, as the server expects it. */
+/** The result of dragging a header to another position, as the server expects it. */
 export interface ColumnMove {
   readonly moved: ColumnDef;
-  /** The column whose place the moved one has taken. */
+  /** The column whose position the moved one has taken. */
   readonly neighbour: ColumnDef;
 }
 
 const MIN_WIDTH = 20;
-/** In pixels. The columns at the edges must leave this much room for the others. */
+/** The minimum width of the scrolling columns between the edges, in pixels. */
 const MIN_MIDDLE_WIDTH = 100;
 
 /** The order and widths of the columns. Users can resize columns, and move them within their group. */
@@ -48,25 +48,25 @@ export class GridColumns {
   readonly #listDefs: () => readonly ColumnDef[];
   readonly #hasFigures: (colId: string) => boolean;
   /**
-   * The order that the user has chosen, until the server describes the columns again. `from` is the
-   * description that it was based on.
+   * The order after the user has moved a column. It applies until the server describes the columns again.
+   * `basedOn` is the description that was valid when the user moved the column.
    */
   moved: { readonly from: readonly ColumnDef[]; readonly defs: readonly ColumnDef[] } | undefined;
   /**
-   * While the user enters figures, these columns stay in their places, although the server may have sent
-   * others. Only their descriptions are updated.
+   * While the user enters figures, these columns stay in their places, even if the server sends others. Only
+   * the content of their headers is updated.
    */
   held: readonly ColumnDef[] | undefined = undefined;
   /**
-   * Widths that the user has chosen and the server has not stored yet. 0 means that the user has removed the
+   * Widths that the user has changed and the server has not stored yet, by column id. 0 means the default
    * width.
    */
   userWidths: ReadonlyMap<string, number | undefined> = new Map();
-  /** The width of the grid, in pixels. */
+  /** In pixels. */
   gridWidth = Number.POSITIVE_INFINITY;
   /**
-   * The size of the text in relation to the usual one. It is larger if the user has set a minimum font size
-   * in the browser.
+   * The text size in relation to the default size. It is larger than 1 if the user has set a minimum font
+   * size in the browser.
    */
   textScale = 1;
   resized:
@@ -105,7 +105,8 @@ export class GridColumns {
 
   /** Whether the grid is too narrow to keep totals at its right edge. */
   get isNarrow(): boolean {
-    // Keep the result during a drag. If a header changed sides, it would lose the pointer.
+    // Keep the result while the user is resizing a column. If its header moved to another side, the drag
+    // would end.
     return (
       this.resized?.isNarrow ??
       !this.#leavesRoom([...this.#listPinned("left"), ...this.#listPinned("right")])
@@ -146,7 +147,6 @@ export class GridColumns {
     return SIDES.flatMap((side) => this.bands[side].columns);
   }
 
-  /** The number of header rows. */
   get headerRowCount(): number {
     const { left, middle, right } = this.bands;
     const headers = [...left.headers, ...middle.headers, ...right.headers];
@@ -169,7 +169,7 @@ export class GridColumns {
     return !hidden || this.#hasFigures(colId);
   }
 
-  /** Call while the user is dragging the edge of a column. */
+  /** Call while the user is dragging the edge of a column header. */
   resize(colId: string, width: number): void {
     const { isNarrow } = this;
     this.resized = { colId, width: Math.max(MIN_WIDTH, Math.round(width)), isNarrow };
@@ -184,14 +184,14 @@ export class GridColumns {
     this.resized = undefined;
   }
 
-  /** Removes the width that the user has chosen, so that the server's width applies. */
+  /** Restores the default width of a column. */
   resetWidth({ colId }: ColumnDef): void {
     this.#setUserWidth(colId, 0);
   }
 
   /**
-   * Call when the server has stored or refused a width. The width in the server's description applies again,
-   * unless the user has changed it since.
+   * Call when the server has stored or refused a width. The width in the server's description then applies
+   * again, unless the user has changed it since.
    */
   settleWidth(colId: string, width: number): void {
     if (this.userWidths.get(colId) === width) this.#setUserWidth(colId, undefined);
@@ -207,8 +207,8 @@ export class GridColumns {
   }
 
   /**
-   * Returns the headers before which the user can drop this one. They belong to the same group. It can also
-   * be dropped after the last of them.
+   * Returns the headers before which the user can drop this one. They belong to the same group. The user can
+   * also drop it after the last of them.
    */
   listDropTargets(def: ColumnDef): readonly PlacedHeader[] {
     const siblings = this.groupOf(def.colId)?.children ?? this.defs;
@@ -217,10 +217,13 @@ export class GridColumns {
     return headers.filter(({ def }) => isBeside(def) && findColumn(siblings, def.colId));
   }
 
-  /** Moves a column or group before another one, or to the end. Returns undefined if it stays where it is. */
+  /**
+   * Moves a column or group before another one, or to the end. Returns undefined if its position doesn't
+   * change.
+   */
   move(moved: ColumnDef, before: ColumnDef | undefined): ColumnMove | undefined {
     const siblings = this.listDropTargets(moved).map(({ def }) => def);
-    // An answer may have replaced these objects during the drag, so compare the ids.
+    // An answer may have replaced the column objects during the drag, so compare their ids.
     const find = (def: ColumnDef) => siblings.findIndex(({ colId }) => colId === def.colId);
     const from = find(moved);
     const end = before ? find(before) : siblings.length;
@@ -234,7 +237,8 @@ export class GridColumns {
   }
 
   /**
-   * Call when the server has stored or refused a move. The order in the server's description applies again.
+   * Call when the server has stored or refused a move. The order in the server's description then applies
+   * again.
    */
   settleMove(): void {
     this.moved = undefined;
@@ -316,8 +320,8 @@ function findGroup(defs: readonly ColumnDef[], id: string): ColumnDef | undefine
 }
 
 /**
- * Updates the descriptions of columns, but keeps their order. Columns that the server no longer sends stay as
- * they were.
+ * Updates the columns from the server's description, but keeps their order. Columns that the server no longer
+ * sends stay as they are.
  */
 function updateDefs(defs: readonly ColumnDef[], told: readonly ColumnDef[]): readonly ColumnDef[] {
   return defs.map((def) => {

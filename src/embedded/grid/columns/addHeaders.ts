@@ -4,16 +4,19 @@ import { findHeader } from "../state/findHeader.ts";
 import { readHeaders } from "../state/readHeaders.ts";
 import type { HeaderInfo, HeaderMap, HeaderNode, HeaderStructure } from "../state/swapGrid.ts";
 
-/** Columns and widths that expanded rows need. */
+/**
+ * Columns that the grid needs in addition when rows are expanded, and widths for the longer names in these
+ * rows.
+ */
 export interface NeededColumns {
   readonly headers: JsonObject;
-  /** Widths by column id. */
+  /** In pixels, by column id. */
   readonly widths: JsonObject;
 }
 
 /**
- * Adds the headers that came with expanded rows, and widens columns for these rows. Returns undefined if
- * nothing changes, because new columns would cause all cells to be redrawn.
+ * Adds the columns that expanded rows need, and widens others for these rows. Returns undefined if nothing
+ * changes, because new column objects would cause all cells to be redrawn.
  */
 export function addHeaders(
   columns: HeaderStructure | undefined,
@@ -45,8 +48,8 @@ export function addHeaders(
 const isMemberHeader = ({ id }: HeaderNode) => /^member(_|$)/.test(id);
 
 /**
- * Returns the index for a new header, or 0 if there is no column of members. All other columns must come
- * after it.
+ * Returns the index at which a new header must be inserted, or 0 if there is no member column. All other
+ * columns must come after that one.
  */
 function findInsertIndex(
   trees: readonly HeaderNode[],

@@ -5,7 +5,7 @@ import { type ColumnDef, columnWidthOf, isMemberColumn, isTotalsHeader } from ".
 
 interface Surroundings {
   readonly gridView: GridViewFlags;
-  /** Prevents sorting, whatever the headers say. */
+  /** Prevents sorting, even if the headers allow it. */
   readonly isUnsortable: boolean;
   readonly hasChildRows?: boolean;
 }
@@ -26,7 +26,7 @@ export function buildGridColumnDefs(
   return build(structure?.headerTrees, surroundings);
 }
 
-/** Rows can't be sorted by a group. A group stays at an edge if all of its columns do. */
+/** Rows can't be sorted by a group of columns. The group stays at an edge if all of its columns do. */
 function makeGroup(def: ColumnDef, children: readonly ColumnDef[]): ColumnDef {
   const [first] = children;
   const isTogether = children.every(({ pinned }) => pinned === first?.pinned);
@@ -34,9 +34,7 @@ function makeGroup(def: ColumnDef, children: readonly ColumnDef[]): ColumnDef {
   return { ...def, sortable: false, pinned, children };
 }
 
-/**
- * Moves columns of dates after all others, except for totals at the right edge. Groups stay where they are.
- */
+/** Moves date columns after all others, except for totals at the right edge. Groups stay where they are. */
 export function putDatesLast(defs: readonly ColumnDef[]): readonly ColumnDef[] {
   const rankOf = ({ pinned, children, header }: ColumnDef) => {
     if (pinned === "right") return 2;
@@ -46,8 +44,8 @@ export function putDatesLast(defs: readonly ColumnDef[]): readonly ColumnDef[] {
 }
 
 /**
- * Whether the user has hidden these totals or averages. In grids with row headers, the primary and secondary
- * flags are exchanged.
+ * Whether the user has hidden this column of totals or averages. The flags for such columns have different
+ * names in grids with and without row headers.
  */
 function isHidden({ headerSubType, dataIndex = "" }: HeaderInfo, view: GridViewFlags): boolean {
   const hidesAverages = view.renderHeaders ? view.hideGridAverages : view.hideGridSecondaryAverages;

@@ -22,7 +22,7 @@ test.each([
   [{ width: 120, userWidth: 0 }, 120],
   [{ width: 120, userWidth: 50 }, 50],
   [{}, 70],
-])("a column described as %o is %i pixels wide", (header, width) => {
+])("a column with the header %o is %i pixels wide", (header, width) => {
   expect(columnWidthOf(header)).toBe(width);
 });
 
@@ -31,7 +31,7 @@ test.each([
   ["totalData", "total", "hideGridTotals", "hideGridSecondaryTotals"],
   ["secondaryTotalData", "total_2026", "hideGridTotals", "hideGridSecondaryTotals"],
 ])(
-  "%s %s is hidden behind row headers by %s, else by %s",
+  "a column of the type %s, %s is hidden by %s in grids with row headers, and otherwise by %s",
   (headerSubType, dataIndex, one, other) => {
     const headers = describe([{ dataIndex, headerSubType, locked: true }]);
     const isHidden = (flag: string, renderHeaders: boolean) =>
@@ -42,7 +42,7 @@ test.each([
   },
 );
 
-test("columns of dates stay behind all others but the sums at the edge", () => {
+test("date columns come after all others, except for totals at the right edge", () => {
   const columns = describe([
     { dataIndex: "total", headerSubType: "totalData", locked: true },
     { dataIndex: "june", headerType: "dateTime" },
@@ -53,14 +53,14 @@ test("columns of dates stay behind all others but the sums at the edge", () => {
   expect(ids).toEqual(["sales", "june", "july", "total"]);
 });
 
-test("users enter figures in fields of their own alone", () => {
+test("users can only enter figures in columns with custom fields", () => {
   const canEdit = (header: HeaderInfo) => isEditable(makeColumnDef("own", header));
   expect(canEdit({ headerSubType: "customField" })).toBe(true);
   expect(canEdit({ headerSubType: "customField", userDefinedVariableName: "" })).toBe(false);
   expect(canEdit({ headerSubType: "none", userDefinedVariableName: "Plan" })).toBe(false);
 });
 
-test("the header of a group of rows stands in the first of them and spans them all", () => {
+test("the header of a row group is written into its first row, and spans all its rows", () => {
   const rows: HeaderStructure = {
     headerTrees: [
       { id: "A", children: [{ id: "A1" }, { id: "A2" }] },
@@ -83,7 +83,7 @@ test("the header of a group of rows stands in the first of them and spans them a
   expect(records[0]).toEqual({ rowId: "A1" });
 });
 
-test("headers of rows stand beside their own figures, whatever the order of these", () => {
+test("row headers are written into their own rows, even if the server sends these in another order", () => {
   const group = (id: string, ...leaves: string[]) => ({
     id,
     children: leaves.map((id) => ({ id })),
@@ -101,7 +101,7 @@ test("headers of rows stand beside their own figures, whatever the order of thes
   expect(write("A1", "B1", "A3", "A2")).toEqual(["A1 A 1", "B1 B 1", "A3 A 2", "A2"]);
 });
 
-test("each of several sums with the same header has its name", () => {
+test("if several rows of totals have the same header, all of them show its name", () => {
   const defs = build({ headerTrees: [{ id: "A", children: [{ id: "total" }] }] });
   const sums = [{ rowId: "total" }, { rowId: "total" }];
   const { records, rowTotals } = writeRowHeaders({ records: sums, rowTotals: sums }, defs, 2);
@@ -109,7 +109,7 @@ test("each of several sums with the same header has its name", () => {
   expect([records, rowTotals]).toMatchObject([named, named]);
 });
 
-test("rows are sorted by columns, never by a group, which stays at the edge with its sums", () => {
+test("rows can't be sorted by a column group, and a group of totals stays at the right edge", () => {
   const sum = { headerSubType: "secondaryTotalData", locked: true, sortable: true };
   const [group] = build({
     headerTrees: [{ id: "all", children: [{ id: "total_1" }, { id: "total_2" }] }],
@@ -122,7 +122,7 @@ test("rows are sorted by columns, never by a group, which stays at the edge with
   });
 });
 
-test("a column is asked about the group right above it", () => {
+test("the group of a column is the innermost one that contains it", () => {
   const months = { id: "months", children: [{ id: "cumulative", children: [{ id: "may" }] }] };
   const defs = build({ headerTrees: [months], headerMap: {} });
   const columns = new GridColumns(
@@ -132,7 +132,7 @@ test("a column is asked about the group right above it", () => {
   expect(columns.groupOf("may")?.colId).toBe("cumulative");
 });
 
-test("columns move among those of their group, and tell whose place they take", () => {
+test("a column can be moved within its group, and the result names the column whose position it takes", () => {
   const names = ["a", "b", "c", "d"];
   const defs = [
     { ...makeColumnDef("group", {}), children: names.map((id) => makeColumnDef(id, {})) },
@@ -165,7 +165,7 @@ test("columns move among those of their group, and tell whose place they take", 
   expect(columns.move(find("e"), undefined)).toBeUndefined();
 });
 
-test("a column that is dragged while an answer describes all anew goes where it is dropped", () => {
+test("a dragged column moves to the right position if an answer replaces all columns during the drag", () => {
   const build = () => ["a", "b", "c"].map((id) => makeColumnDef(id, {}));
   let defs = build();
   const columns = new GridColumns(
@@ -177,7 +177,7 @@ test("a column that is dragged while an answer describes all anew goes where it 
   expect(c && columns.move(c, b)?.neighbour).toBe(defs[1]);
 });
 
-test("sums stay at the right edge where that leaves other figures in view", () => {
+test("totals only stay at the right edge if this leaves enough room for other columns", () => {
   const total = { headerSubType: "totalData", locked: true, width: 80 };
   const defs = [
     makeColumnDef("member", { width: 180 }),
@@ -195,13 +195,13 @@ test("sums stay at the right edge where that leaves other figures in view", () =
   expect(widths()).toEqual([180, 150, 0]);
   columns.setGridWidth(250);
   expect(widths()).toEqual([150, 150, 0]);
-  // Totals that scroll with the other columns still can't change places with them.
+  // Even if totals scroll with the other columns, the user can't move these behind the totals.
   expect(columns.listDropTargets(defs[1] as ColumnDef).map(({ def }) => def.colId)).toEqual([
     "sales",
   ]);
 });
 
-test("a width that is refused while its edge is dragged again doesn't come back", () => {
+test("a width that the server has refused doesn't return after the user has cancelled another resize", () => {
   const sales = makeColumnDef("sales", { width: 100 });
   const columns = new GridColumns(
     () => [sales],
@@ -216,7 +216,7 @@ test("a width that is refused while its edge is dragged again doesn't come back"
   expect(columns.widthOf(sales)).toBe(100);
 });
 
-test("columns grow with their text, but for those that a user has made so wide", () => {
+test("columns become wider with the text size, but not if the user has set their width", () => {
   const defs = [{ width: 90 }, { width: 90, userWidth: 100 }].map((header, index) =>
     makeColumnDef(`m${index}`, header),
   );
@@ -228,7 +228,7 @@ test("columns grow with their text, but for those that a user has made so wide",
   expect(defs.map((def) => columns.widthOf(def))).toEqual([148, 100]);
 });
 
-test("a group has a header at each side where it has columns", () => {
+test("a group has a header at each side of the grid where it has columns", () => {
   const total = { headerSubType: "secondaryTotalData", locked: true };
   const sales = { id: "sales", children: [{ id: "total" }, { id: "may" }, { id: "june" }] };
   const defs = build({ headerTrees: [{ id: "member" }, sales], headerMap: { total } });

@@ -45,17 +45,17 @@ export function buildRowHeaderColumnDefs(
 }
 
 interface RowsWithHeaders extends Pick<GridData, "records" | "rowTotals"> {
-  /** For each level, the width that its widest text needs. */
+  /** For each level of row headers, the width that its widest text needs. */
   readonly widths: ReadonlyMap<string, number>;
 }
 
-/** The groups around a header, from the outermost one, and then the header itself. */
+/** A header and the groups that contain it. The outermost group comes first, and the header itself last. */
 type HeaderPath = readonly ColumnDef[];
 
 /**
- * Writes the texts of row headers into the rows. The header of a group is written into the first of its rows,
- * with the number of rows that it spans. Servers need not send rows in the order of their headers, so a group
- * may have several such places.
+ * Writes the texts of row headers into the rows. The header of a group is written into the first row of the
+ * group, with the number of rows that it spans. If the server sends other rows in between, the header is
+ * written again after them.
  */
 export function writeRowHeaders(
   { records, rowTotals }: Pick<GridData, "records" | "rowTotals">,
@@ -77,7 +77,8 @@ export function writeRowHeaders(
   walk(defs, []);
 
   const pathOf = (row: GridRecord | undefined) => paths.get(row?.rowId) ?? [];
-  // Several rows can have the same header. Unlike the header of a group, it is written into each of them.
+  // Several rows can have the same header, which is written into each of them. Only the headers of groups
+  // span several rows.
   const isInGroup = (group: ColumnDef, row: GridRecord | undefined) =>
     group.children !== undefined && pathOf(row).includes(group);
   const write = (rows: readonly GridRecord[]) =>
@@ -97,7 +98,10 @@ export function writeRowHeaders(
   };
 }
 
-/** Adds an empty row for each header without figures, after the row of the previous header. */
+/**
+ * Adds an empty row for each header for which the server has sent no row, after the row of the previous
+ * header.
+ */
 function addMissingRows(
   records: readonly GridRecord[],
   rowTotals: readonly GridRecord[],
@@ -123,10 +127,7 @@ function addMissingRows(
 
 type LabelPart = "field" | "span" | "color" | "delta" | "coloredRanges";
 
-/**
- * Returns what `writeRowHeaders` has written into a row: by default the text of the header, otherwise the
- * given part.
- */
+/** Returns what `writeRowHeaders` has written into a row: the text of the header, or another part of it. */
 export function readRowHeader(
   row: GridRecord | undefined,
   colId: string,

@@ -2,7 +2,7 @@ import type { GridWidget } from "../GridWidget.ts";
 import { findHeader } from "../state/findHeader.ts";
 import type { ColumnDef } from "./ColumnDef.ts";
 
-/** Stores at the server the width that the user has chosen for a column. 0 removes the stored width. */
+/** Sends the new width of a column to the server. 0 means that the user has restored the default width. */
 export function saveColumnWidth(
   { columns, host, state, pendingChanges }: GridWidget,
   def: ColumnDef,
@@ -10,8 +10,8 @@ export function saveColumnWidth(
 ) {
   const { colId, kind } = def;
   const findTold = () => findHeader(colId, state.gridData.columns, state.gridData.rows);
-  // The server can't store the widths of columns that it doesn't describe, or that came with expanded rows.
-  // These widths stay in `columns.userWidths`.
+  // The server can't store the widths of columns that it doesn't describe, or that were added for expanded
+  // rows. These widths stay in `columns.userWidths`.
   if (kind === "memberLevel" || !findTold()) return;
   const { widgetId } = host;
   const [action, column] = width
@@ -22,7 +22,7 @@ export function saveColumnWidth(
     describe: () => ({ action, widgetId, columns: [column] }),
     take() {
       state.updateHeader(colId, { userWidth: width });
-      // The page's record lacks columns that came with expanded rows, so their width stays in
+      // The record of the host page lacks columns that were added for expanded rows, so their width stays in
       // `columns.userWidths`, too.
       if (findTold()?.userWidth === width) columns.settleWidth(colId, width);
     },

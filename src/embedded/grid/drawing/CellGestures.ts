@@ -5,22 +5,22 @@ import type { GridWidget } from "../GridWidget.ts";
 import type { GridKeys } from "./GridKeys.ts";
 import type { WidgetPanes } from "./WidgetPanes.ts";
 
-/** The slowest double click that users can choose in their system. */
+/** The longest time between the two clicks of a double click that users can set in their system. */
 const MAX_DOUBLE_CLICK_MS = 1000;
 
-/** The parts of a cell that do something when they are clicked. */
+/** Selects the parts of a cell that do something when they are clicked. */
 const CONTROLS = "input, .open-control, .enable-subtotals-control, .group-menu-icon, .barcode-icon";
 
-/** Handles clicks and double clicks on cells and their controls. */
+/** Handles clicks and double clicks on cells, checkboxes and buttons in cells. */
 export class CellGestures {
   readonly #grid: GridWidget;
   readonly #panes: WidgetPanes;
   readonly #keys: GridKeys;
   readonly #cursor: GridCursor;
   #pressed: HTMLElement | undefined;
-  /** The last click. After a double click, the first one of the two. */
+  /** The last click or, after a double click, the first of its two clicks. */
   #clicked: { readonly place: GridCell; readonly time: number } | undefined;
-  /** The number whose barcode is shown, or "". */
+  /** The number whose barcode is shown in a popup, or "". */
   barcode = "";
 
   constructor(grid: GridWidget, panes: WidgetPanes, keys: GridKeys, cursor: GridCursor) {
@@ -43,7 +43,7 @@ export class CellGestures {
     this.#pressed = undefined;
     if (!place) return;
     // If the pointer slips off a control before it is released, browsers report a click on the element around
-    // it. The user still means the control.
+    // it. The user has meant the control.
     if (detail > 0 && pressed && pressed !== target && target.contains(pressed)) {
       pressed.click();
       return;
@@ -66,8 +66,8 @@ export class CellGestures {
   }
 
   /**
-   * Returns the current place of the cell that was clicked first. An answer may have put another row under
-   * the pointer since.
+   * Returns the cell of the first click at its current position. Since then, an answer may have put another
+   * row under the pointer.
    */
   #findFirstClicked({ timeStamp }: MouseEvent): GridCell | undefined {
     const clicked = this.#clicked;

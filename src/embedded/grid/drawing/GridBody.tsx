@@ -33,8 +33,8 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   const id = useId();
   const scroller = useRef<HTMLDivElement>(null);
   const [drawing] = useState(() => new GridDrawing(grid, id));
-  // The page doesn't report when the user switches between viewing and editing. So check it whenever the user
-  // enters the grid.
+  // The page doesn't report when the user switches between viewing and editing. So check this whenever the
+  // pointer or the focus enters the grid.
   const [isViewed, setViewed] = useState(isViewMode);
   const lookUp = () => setViewed(isViewMode());
   const { panes, hover, fieldPosition, cursor, gestures } = drawing;
@@ -60,7 +60,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   useLayoutEffect(() => {
     if (indexToReveal === undefined) return;
     const index = rows.lines.findIndex((line) => !line.parent && line.index === indexToReveal);
-    // Don't scroll away from a figure that the user is entering.
+    // Don't scroll away from the cell in which the user is typing a figure.
     if (!grid.figureEntry.draft) panes.cells.reveal(index);
     grid.onRevealed();
   }, [grid, panes, rows.lines, indexToReveal]);
@@ -98,7 +98,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
         onKeyDown={(event) => isForCaption(event) || cursor.onKeyDown(event)}
         onClick={({ nativeEvent }) => gestures.click(nativeEvent)}
         onDoubleClick={({ nativeEvent }) => gestures.doubleClick(nativeEvent)}
-        // Wait until the cells that have come into view are drawn.
+        // The cells that have scrolled into view are drawn in the next frame.
         onScroll={() => cell && requestAnimationFrame(fieldPosition.onScroll)}
         onPointerOver={(event) => {
           lookUp();
@@ -134,14 +134,14 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
 });
 
 /**
- * Whether the key is for the menu button of a group. These buttons have their own focus, so the grid ignores
- * their keys.
+ * Whether the key was pressed on the menu button of a column group. These buttons have their own focus, so
+ * the grid must ignore their keys.
  */
 function isForCaption({ key, target }: KeyboardEvent): boolean {
   return key !== "Tab" && target instanceof Element && target.matches(".is-group > button");
 }
 
-/** The elements in which `WidgetPanes` draws the cells. React doesn't know about the cells. */
+/** The elements in which `GridPanes` draws the cells without React. */
 const Panes = observer(function Panes({ grid, part }: Props & { part: "rows" | "totals" }) {
   const { bands } = grid.columns;
   const hasSpans = part === "rows" && grid.state.gridView.renderHeaders;

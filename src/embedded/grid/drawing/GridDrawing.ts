@@ -8,7 +8,7 @@ import { GridHover } from "./GridHover.ts";
 import { GridKeys } from "./GridKeys.ts";
 import { WidgetPanes } from "./WidgetPanes.ts";
 
-/** The cells of a grid while it is on the page, and everything that handles keys and pointers there. */
+/** Draws the cells of a grid, and handles keys and pointers there. Exists while the grid is on the page. */
 export class GridDrawing {
   readonly #grid: GridWidget;
   readonly panes: WidgetPanes;
@@ -17,7 +17,7 @@ export class GridDrawing {
   readonly cursor: GridCursor;
   readonly gestures: CellGestures;
 
-  /** `id` is the prefix of all element ids. */
+  /** The ids of all elements start with `id`. */
   constructor(grid: GridWidget, id: string) {
     const panes = new WidgetPanes(grid, id);
     const keys = new GridKeys(grid, panes);
@@ -33,7 +33,8 @@ export class GridDrawing {
   attach(scroller: HTMLElement): () => void {
     const { panes, cursor } = this;
     const { figureEntry } = this.#grid;
-    // If the grid is drawn again while the user enters figures, they continue at the same cell.
+    // If the grid is drawn again while the user is entering figures, the next figure is for the same cell as
+    // before.
     if (figureEntry.isUnderWay && figureEntry.marked) cursor.marked = figureEntry.marked;
     const ends = [
       panes.cells.attach(scroller),

@@ -11,7 +11,7 @@ import { menuButtonClass } from "../menus/menuItems.ts";
 import { HeaderPointer } from "./HeaderPointer.ts";
 import "./grid-header.css";
 
-/** One of the surrounding page's icons. */
+/** An icon that the host page provides. */
 const FILTER_ICON = "./resources/images/sprite.svg#filters_filled_in_icon";
 
 type Props = { grid: GridWidget; heights: readonly number[] };
@@ -20,7 +20,7 @@ export const GridHeader = observer(function GridHeader({ grid, heights }: Props)
   const [pointer] = useState(() => new HeaderPointer(grid));
   const row = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    // Browsers ignore `preventDefault` of a listener that was added after the touch began.
+    // The listener must exist before the touch starts. Otherwise, browsers ignore its `preventDefault`.
     row.current?.addEventListener("touchmove", pointer.preventScroll, { passive: false });
     return pointer.clearDrag;
   }, [pointer]);
@@ -42,7 +42,7 @@ export const GridHeader = observer(function GridHeader({ grid, heights }: Props)
       onPointerUp={pointer.end}
       onPointerCancel={pointer.cancel}
       onContextMenu={(event) => pointer.preventScroll(event.nativeEvent)}
-      // If the mouse button is released in another window, there is no `pointerup`.
+      // If the mouse button is released outside of the window, there is no `pointerup`.
       onLostPointerCapture={pointer.end}
     >
       {SIDES.map((side) => (
@@ -115,8 +115,8 @@ function Header({ header, top, height, sorting, grid, pointer }: HeaderProps) {
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: for the same reason.
     // biome-ignore lint/a11y/useKeyWithClickEvents: the grid handles the keys.
     <div
-      // The headers of columns include the names of their groups. So for screen readers, the header of a
-      // group is only a cell.
+      // Screen readers announce the names of groups with each column. So the header of a group is only a cell
+      // for them.
       role={children ? "gridcell" : "columnheader"}
       aria-colindex={children ? undefined : position + 1}
       aria-label={nameHeader(header, texts)}
@@ -148,8 +148,8 @@ function Header({ header, top, height, sorting, grid, pointer }: HeaderProps) {
       {menuClass && (
         <button
           type="button"
-          // The keys of the grid don't reach the headers of groups, so their buttons need a focus of their
-          // own.
+          // The arrow keys of the grid don't lead to the headers of groups, so users reach their buttons with
+          // Tab.
           tabIndex={children ? 0 : -1}
           className={menuClass}
           aria-label={headerName}
@@ -166,16 +166,16 @@ function Header({ header, top, height, sorting, grid, pointer }: HeaderProps) {
 }
 
 /**
- * The headers above row headers may be empty. Screen readers announce them as "Measures", because that is
- * what the row headers contain.
+ * The header above row headers may be empty. Screen readers then announce it as "Measures", which is what the
+ * row headers contain.
  */
 function nameHeader({ def, label }: PlacedHeader, texts: EmbeddedTexts): string {
   return label || (def.kind === "rowHeader" ? texts.MEASURES : "");
 }
 
 /**
- * Returns the class of the menu button, or undefined if the menu would be empty. Columns and totals always
- * have a menu, because some of its items don't depend on the server.
+ * Returns the class of the menu button, or undefined if the menu would be empty. The menus of columns and
+ * totals are never empty, because they have some items that don't come from the server.
  */
 function menuClassOf({ kind, children, header, menuItems = header.menuItems }: ColumnDef) {
   const hasOwn = (kind !== "rowHeader" && !children) || isTotalsHeader(header);

@@ -3,10 +3,13 @@ import { findNearestPoint, formatPoint } from "../cells/sparklines.ts";
 import type { WidgetPanes } from "./WidgetPanes.ts";
 
 const SVG = "http://www.w3.org/2000/svg";
-/** Places the tooltip above the finger, which would otherwise cover it. */
+/** Shows the tooltip above the finger, which would otherwise cover it. */
 const ABOVE_FINGER = "0 calc(-100% - 44px)";
 
-/** Highlights the row under the pointer. Shows the full text of cells, and the values in small charts. */
+/**
+ * Highlights the row under the pointer. Also shows the full text of a cell, and the value at the pointer in a
+ * small chart.
+ */
 export class GridHover {
   readonly #panes: WidgetPanes;
   readonly #cross = document.createElementNS(SVG, "path");
@@ -22,7 +25,7 @@ export class GridHover {
   readonly enter = ({ target }: { readonly target: EventTarget }): void => {
     if (!(target instanceof Element)) return;
     const rows = this.#panes.rowsAt(target);
-    // Parts of the same row may have been replaced by new elements.
+    // The row may have new elements since the last event. These must be highlighted, too.
     const isSame =
       rows.length === this.#rows.length && rows.every((row) => this.#rows.includes(row));
     if (!isSame) this.#highlight(rows);
@@ -30,7 +33,10 @@ export class GridHover {
     if (cell) cell.title = cell.textContent;
   };
 
-  /** Call on press, too, because a finger that rests on a chart doesn't move. */
+  /**
+   * Shows the value at the pointer in a small chart. Also call this when the pointer is pressed, because a
+   * resting finger causes no other event.
+   */
   readonly move = (
     event: Pick<PointerEvent, "target" | "clientX" | "clientY" | "pointerType">,
   ): void => {

@@ -5,7 +5,7 @@ import type { GridWidget } from "../GridWidget.ts";
 import { COLUMN_EDGE } from "./HeaderPointer.ts";
 import type { WidgetPanes } from "./WidgetPanes.ts";
 
-/** Tells `GridCursor` where the cells of the grid are, and handles the keys that do something in a cell. */
+/** Gives `GridCursor` the positions of the cells, and handles the keys that do something in a cell. */
 export class GridKeys implements KeyboardGrid {
   readonly #grid: GridWidget;
   readonly #panes: WidgetPanes;
@@ -27,9 +27,7 @@ export class GridKeys implements KeyboardGrid {
     return this.#grid.pendingChanges.areRowsLoading;
   }
 
-  /**
-   * Totals follow the rows. When more rows arrive, their places change, so they are found by their ids, too.
-   */
+  /** Also returns ids of totals. These follow the rows, so their positions change when rows are added. */
   rowIdAt(row: number): string | undefined {
     const { lines } = this.#grid.rows;
     const line = lines[row - 1];
@@ -70,7 +68,7 @@ export class GridKeys implements KeyboardGrid {
     return this.#panes.cells.element?.querySelector(`[data-header-id="${id}"]`) ?? undefined;
   }
 
-  /** The columns at the edges are always visible. */
+  /** Columns at the left or right edge are always visible, so only the others need horizontal scrolling. */
   reveal({ row, column }: Place): void {
     const { shown, bands } = this.#grid.columns;
     const known = shown[column];

@@ -9,29 +9,29 @@ import type { PlacedHeader } from "../columns/GridColumns.ts";
 import type { GridWidget } from "../GridWidget.ts";
 
 /**
- * The edges of headers, which resize columns. A press on one doesn't end the entry of figures, and keeps the
- * marked cell.
+ * Selects the right edges of headers, with which users resize columns. Pressing one doesn't end the entry of
+ * figures, and doesn't move the keyboard cursor.
  */
 export const COLUMN_EDGE = ".resize-handle";
 /**
- * The distance at which a press becomes a drag. Less than for headers, because users often move an edge only
- * a little.
+ * The distance after which a press on an edge becomes a drag. It is shorter than for headers, because users
+ * often move an edge only a little.
  */
 const EDGE_TOLERANCE_PX = 4;
 
 type Pointer = Pick<PointerEvent, "pointerId">;
 
-/** The edge or header that the user is pressing, and may drag. */
+/** What happens when the user drags the pressed edge or header. */
 interface HeaderDrag {
-  /** A shorter movement is still a click. */
+  /** A shorter movement still counts as a click. */
   readonly tolerancePx: number;
-  /** Whether a finger must rest on this before it can drag it. A finger that moves at once scrolls. */
+  /** Whether a finger can drag this only after a long press. Without one, it scrolls the page. */
   readonly isForFingers: boolean;
-  /** `x` is the position of the pointer, in the coordinates of `getBoundingClientRect`. */
+  /** Called while the pointer moves. `x` is its position in the coordinates of `getBoundingClientRect`. */
   follow(x: number, row: Element): void;
-  /** Applies the result of the drag. */
+  /** Called when the drag ends. Applies its result. */
   apply(): void;
-  /** Removes what was only shown during the drag. */
+  /** Removes everything that was only shown during the drag. */
   revert(): void;
 }
 
@@ -49,7 +49,7 @@ interface HeaderPress {
 export class HeaderPointer {
   readonly #grid: GridWidget;
   #pressed: HeaderPress | undefined;
-  /** Exists while an edge or header is being dragged. */
+  /** Exists during a drag. Aborting it stops listening for Escape. */
   #dragging: AbortController | undefined;
   /** Whether the click after the current press is for the header. False after a drag, or on an edge. */
   #isClick = true;
@@ -61,10 +61,11 @@ export class HeaderPointer {
   /** `header` is the element of the column. The press may be on a part of it, such as the edge. */
   start(def: ColumnDef, left: number, header: HTMLElement, press: PointerEvent): void {
     if (press.button !== 0 || !(press.target instanceof Element)) return;
-    // If the pointer slips off the menu button during a click, the click is not for the header.
+    // If the pointer slips off the menu button during a click, browsers report a click on the header. Ignore
+    // it, because the user has meant the button.
     this.#isClick = !press.target.closest("button");
     if (!this.#isClick) return;
-    // A second finger takes over. Apply what the first one has dragged.
+    // If a second finger starts another drag, apply the result of the first one.
     this.#applyDrag();
     this.#isClick = !press.target.matches(COLUMN_EDGE);
     const held = this.#isClick
@@ -75,7 +76,7 @@ export class HeaderPointer {
   }
 
   readonly move = (event: ReactPointerEvent): void => {
-    // If the header was removed during the drag, nothing reported that the button was released.
+    // If the header was removed during the drag, there was no event when the button was released.
     if (event.buttons === 0) this.end(event);
     if (!this.#pressed || !this.#isSamePointer(event)) return;
     const { press, held } = this.#pressed;
@@ -90,8 +91,7 @@ export class HeaderPointer {
   };
 
   /**
-   * Prevents scrolling and the context menu when a finger has rested on a header, because it then drags the
-   * header.
+   * After a long press on a header, the finger drags the header. So prevent scrolling and the context menu.
    */
   readonly preventScroll = (event: Event): void => {
     if (!this.#pressed) return;
@@ -108,7 +108,7 @@ export class HeaderPointer {
     if (this.#isSamePointer(event)) this.#applyDrag();
   };
 
-  /** Called when the browser has taken over the pointer, for example to scroll. */
+  /** Called when the browser takes over the pointer, for example to scroll. */
   readonly cancel = (event: Pointer): void => {
     if (this.#isSamePointer(event)) this.clearDrag();
   };
@@ -118,7 +118,7 @@ export class HeaderPointer {
     this.clearDrag();
   }
 
-  /** Ends the drag. Anything that was not applied is reverted. */
+  /** Ends the drag, and reverts what was not applied. */
   readonly clearDrag = (): void => {
     this.#pressed?.held.revert();
     this.#pressed = undefined;
@@ -127,8 +127,9 @@ export class HeaderPointer {
   };
 
   /**
-   * Whether a click is for the header. The click that ends a drag is not. After a drag with a finger, there
-   * may be no such click. So clicks by keys, whose `detail` is 0, always count.
+   * Whether a click is for the header. The click at the end of a drag isn't. After a drag with a finger, this
+   * click may be missing, so the next one could be taken for it. Clicks by keys, whose `detail` is 0,
+   * therefore always count.
    */
   isHeaderClick({ detail }: Pick<MouseEvent, "detail">): boolean {
     const isClick = this.#isClick || detail === 0;
@@ -167,9 +168,10 @@ function makeMoveDrag(
   const places = def.isLocked ? [] : columns.listDropTargets(def);
   const last = places.at(-1);
   const scale = scaleOf(header);
-  // Measure the header again each time, because the mouse wheel can scroll the columns during a drag.
+  // Converts the pointer's position to pixels from the left edge of the columns. Measures the header again
+  // each time, because the mouse wheel can scroll the columns during a drag.
   const locate = (x: number) => left + (x - header.getBoundingClientRect().left) / scale;
-  /** Shows where the column would be placed. */
+  /** A line that shows where the column would be dropped. */
   const line = document.createElement("div");
   line.className = "widgetgrid-drop-line";
   let before: PlacedHeader | undefined;

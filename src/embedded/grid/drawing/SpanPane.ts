@@ -2,7 +2,9 @@ import type { Viewport } from "../../../shared/grid-cells/CellPane.ts";
 import { readRowHeader } from "../columns/rowHeaders.ts";
 import type { HeaderSpan } from "./listHeaderSpans.ts";
 
-/** Draws the visible row headers, which can span several rows. Grids with row headers are never endless. */
+/**
+ * Draws the visible row headers, which can span several rows. Grids with row headers load all rows at once.
+ */
 export class SpanPane {
   readonly #element: HTMLElement;
   #drawn = new Map<HeaderSpan, HTMLElement>();
@@ -30,7 +32,7 @@ export class SpanPane {
     return this.#list(({ first, isGroup }) => !isGroup && first === row);
   }
 
-  /** Headers that have further headers to their right. */
+  /** Headers with further headers to their right. */
   get groups(): readonly HTMLElement[] {
     return this.#list(({ isGroup }) => isGroup);
   }

@@ -34,7 +34,6 @@ interface FoundCell extends GridCell {
   readonly look: WidgetCellLook | undefined;
 }
 
-/** What was drawn last. */
 interface Shown {
   readonly lines: readonly GridLine[];
   readonly totals: readonly GridLine[];
@@ -44,14 +43,13 @@ interface Shown {
 
 const NOTHING: Shown = { lines: [], totals: [], headerHeight: 0, selected: undefined };
 
-/** What `GridBody` passes on to be drawn. */
 interface Given extends Pick<Shown, "headerHeight" | "selected"> {
   readonly totals: readonly TotalsRow[];
 }
 
 /**
- * Draws the cells of a grid. There is one pane for each edge and one for the middle, and the same again for
- * the totals.
+ * Draws the cells of a grid in six panes: the columns at the left edge, in the middle and at the right edge,
+ * each with a pane for the rows and one for the totals.
  */
 export class WidgetPanes implements ScrolledGrid<PaneName> {
   readonly main: PaneName = "middle-rows";
@@ -61,13 +59,13 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
   #spans: readonly HeaderSpan[] = [];
   #shown = NOTHING;
 
-  /** `id` is the prefix of all element ids. */
+  /** The ids of all elements start with `id`. */
   constructor(grid: GridWidget, id: string) {
     this.#grid = grid;
     this.cells = new CellScroller(this, id);
   }
 
-  /** In another size, another number of cells is visible. */
+  /** Called when the grid has another size, because other cells are then visible. */
   resize({ width }: Pick<Viewport, "width">): void {
     this.#grid.columns.setGridWidth(width, readTextStyle(FIGURE_PX).size / FIGURE_PX);
     if (this.#shown !== NOTHING) this.#draw();
@@ -139,7 +137,7 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
     });
   }
 
-  /** Shows an entered figure at once, although the server has not answered yet. */
+  /** If the user has entered a figure in this cell, shows it before the server has answered. */
   #withEnteredFigure(look: WidgetCellLook | undefined, line: GridLine, { def }: GridColumn) {
     const sent = this.#grid.sentFigures.findUnsaved({ line, def, isTotal: false });
     if (!look || sent === undefined) return look;
@@ -150,7 +148,7 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
     return this.cells.element?.querySelector<HTMLElement>(selector) ?? undefined;
   }
 
-  /** Finds the cell that contains this element of the page. */
+  /** Returns the cell that contains this element. */
   find(target: Element): FoundCell | undefined {
     const found = this.cells.findCell(target);
     if (found?.column) {
@@ -164,7 +162,7 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
       : undefined;
   }
 
-  /** `row` and `column` count in the whole grid, without headers. */
+  /** `row` and `column` are indexes in the whole grid, without headers. */
   elementAt(row: number, column: number): Element | undefined {
     const { lines } = this.#shown;
     const part: Part = row < lines.length ? "rows" : "totals";
@@ -177,7 +175,7 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
     return cell ?? (side === "left" ? this.#spanPane?.elementAt(row, column) : undefined);
   }
 
-  /** Returns the current element of a cell, or undefined if less than half of the cell is visible. */
+  /** Returns the element of a cell, or undefined if less than half of the cell is visible. */
   findVisibleCell(place: GridCell): Element | undefined {
     const { row, column, known, isScrolled } = this.#locate(place);
     if (row < 0 || !known) return undefined;
@@ -190,7 +188,7 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
     return isSeen ? this.elementAt(row, column) : undefined;
   }
 
-  /** Scrolls just far enough to show the cell, if it still exists. */
+  /** Scrolls just far enough to show the cell. Does nothing if the cell no longer exists. */
   reveal(place: GridCell): void {
     const { row, known, isScrolled } = this.#locate(place);
     if (row >= 0 && known) this.cells.reveal(row, isScrolled ? known : undefined);
@@ -204,7 +202,7 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
     return { row, column, known, isScrolled: known && bands.middle.columns.includes(known) };
   }
 
-  /** Returns the elements of the row that contains `target`, one in each pane. */
+  /** Returns the elements of the row that contains `target`, one for each pane. */
   rowsAt(target: Element): readonly Element[] {
     const { pane, index } = this.cells.findCell(target) ?? {};
     if (!pane || index === undefined) return [];
@@ -218,7 +216,8 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
   }
 
   onScrollEnd(): void {
-    // A row may have several headers before it. Only the last one is its header for screen readers.
+    // A row may have several headers at the left. For screen readers, only the last one is the header of the
+    // row.
     const hasSpans = this.#grid.state.gridView.renderHeaders;
     for (const part of ["rows", "totals"] as const) {
       const cellsOf = (side: Side, index: number) =>

@@ -13,14 +13,14 @@ export interface HeaderSpan {
   readonly first: number;
   readonly count: number;
   readonly text: string;
-  /** For screen readers: the text of the header, followed by those of its groups. */
+  /** For screen readers: the text of the header, followed by the names of the groups that contain it. */
   readonly label: string;
   /** Whether the header has further headers to its right. */
   readonly isGroup: boolean;
   readonly menuClass: string | undefined;
 }
 
-/** Returns the headers from the first row to the last, and groups before the headers in them. */
+/** Returns the headers in the order of their first rows. Groups come before the headers that they contain. */
 export function listHeaderSpans(
   lines: readonly GridLine[],
   columns: readonly GridColumn[],

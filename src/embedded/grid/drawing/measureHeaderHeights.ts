@@ -1,10 +1,10 @@
 const MIN_TEXT_HEIGHT_PX = 16;
 const AROUND_TEXT_PX = 9;
 
-/** Returns the height of each row of headers, from top to bottom. Cuts texts that are too long. */
+/** Returns the height of each row of headers, from top to bottom. Cuts off texts that are too long. */
 export function measureHeaderHeights(grid: HTMLElement, depth: number): readonly number[] {
-  // Measure without a limit first. Texts are rarely too long, and a limit makes the browser lay out all headers
-  // again.
+  // First measure without a limit. Texts are rarely too long, and with a limit, the browser must calculate
+  // the layout of all headers again.
   grid.removeAttribute("data-cuts-headers");
   const room = findMaxTextHeight(grid);
   const texts = Array.from({ length: depth }, () => MIN_TEXT_HEIGHT_PX);
@@ -23,7 +23,7 @@ export function measureHeaderHeights(grid: HTMLElement, depth: number): readonly
 
 /**
  * Returns the maximum height of a header's text. Headers never scroll away, so they leave half of the grid to
- * the rows, if these need it.
+ * the rows if the rows need it.
  */
 function findMaxTextHeight(grid: HTMLElement): number {
   const heightOf = (part: string) =>

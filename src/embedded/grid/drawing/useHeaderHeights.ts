@@ -2,7 +2,9 @@ import { type RefObject, useLayoutEffect, useState } from "react";
 import type { GridWidget } from "../GridWidget.ts";
 import { measureHeaderHeights } from "./measureHeaderHeights.ts";
 
-/** Returns the height of each row of headers. While the user resizes a column, the heights don't change. */
+/**
+ * Returns the height of each row of headers. The heights don't change while the user is resizing a column.
+ */
 export function useHeaderHeights(
   { columns, sort }: GridWidget,
   scroller: RefObject<HTMLElement | null>,

@@ -20,7 +20,8 @@ export class FieldPosition {
   }
 
   /**
-   * Call when rows or columns may have moved. Scrolls to the cell, unless the user has scrolled away from it.
+   * Call when rows or columns may have moved. Scrolls to the cell of the figure, unless the user has scrolled
+   * away from it.
    */
   keepInView(): void {
     const { cell } = this.#grid.figureEntry;
@@ -35,8 +36,8 @@ export class FieldPosition {
   }
 
   /**
-   * Call when the user has scrolled. This doesn't end the entry, because the mouse wheel may still be turning
-   * while the user types the next figure.
+   * Call when the user has scrolled. The field moves with its cell. The entry doesn't end, because the mouse
+   * wheel may still be turning while the user types the next figure.
    */
   onScroll(): void {
     const { cell } = this.#grid.figureEntry;
@@ -44,7 +45,7 @@ export class FieldPosition {
   }
 
   /**
-   * Moves the field over the cell. If the cell is not visible, returns false, and the field stays where it
+   * Moves the field over the cell. If the cell is not visible, returns false and leaves the field where it
    * is.
    */
   #moveOver(place: GridCell): boolean {

@@ -5,29 +5,28 @@ import { dashboardOpenCheck } from "../../host/page.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { hasMeasure } from "./identifyFigure.ts";
 
-/** An entered figure whose answer is expected. */
+/** An entered figure that the server has not answered yet. */
 export interface PendingFigure {
   /** The member and the measure of the figure, as they are sent to the server. */
   readonly about: { readonly measureName: unknown };
-  /** The key of the row that contains the figure. */
   readonly rowKey: string;
 }
 
 /**
- * Shows the answers to entered figures in all grids of a dashboard, because several grids may contain the
- * same figure. An answer may lack other figures, and servers need not send everything that has changed.
- * Therefore, grids that may be outdated are loaded again at the end.
+ * Shows the server's answers to entered figures in all grids of a dashboard, because several grids may
+ * contain the same figure. Servers need not send everything that a figure has changed. Therefore, grids that
+ * may be outdated are loaded again when all figures are answered.
  */
 export class FigureAnswers {
   readonly #sid: string | undefined;
-  /** The grids on the page. If a grid is on the page twice, it is also in this list twice. */
+  /** The grids on the page. A grid that is on the page twice is also in this list twice. */
   #grids: readonly GridWidget[] = [];
-  /** Grids that have missed a part of an answer. They are loaded again when all figures are answered. */
-  readonly #outdatedGrids = new Set<GridWidget>();
   /**
-   * The measures of figures that the grids may lack. All grids with one of these measures are loaded again,
-   * too.
+   * Grids in which an answer could not be shown completely. They are loaded again when all figures are
+   * answered.
    */
+  readonly #outdatedGrids = new Set<GridWidget>();
+  /** All grids with one of these measures are loaded again, too, because they may lack an entered figure. */
   readonly #doubtfulMeasures = new Set<unknown>();
   #sentCount = 0;
   /**
@@ -35,14 +34,14 @@ export class FigureAnswers {
    * were sent.
    */
   lastShown = 0;
-  /** Whether the page is just processing the answer to a figure. */
+  /** True while the host page applies the answer to a figure. */
   isUpdatingPage = false;
 
   constructor(sid: string | undefined) {
     this.#sid = sid;
   }
 
-  /** Shows the answers in this grid until the returned function is called. */
+  /** Also shows the answers in this grid, until the returned function is called. */
   addGrid(grid: GridWidget): () => void {
     this.#grids = [...this.#grids, grid];
     return () => {
@@ -56,7 +55,8 @@ export class FigureAnswers {
     const turn = this.#sentCount;
     const known = new Map(this.#grids.map((grid) => [grid, grid.sentFigures.changeCount]));
     return (answer) => {
-      // The answer to a later figure was already shown, and may lack this one.
+      // The answer to a later figure is already visible. This answer is older, so don't show it. Load the
+      // grids again later.
       if (turn < this.lastShown) return this.markDoubtful(figure);
       this.lastShown = turn;
       this.#showAnswer(answer, figure, (grid) => known.get(grid) !== grid.sentFigures.changeCount);
@@ -81,7 +81,7 @@ export class FigureAnswers {
       firePageEvent("processDashboardContext", removeOutdated(answer, changed)),
     );
     // The answer may contain no widgets at all. For an endless grid, it may contain only the rows that were
-    // requested last.
+    // requested last, so the row of the figure is still the same object.
     const isMissing = (grid: GridWidget, index: number) =>
       !answer.widgets || (rows[index] && rows[index] === findRow(grid));
     const missing = concerned.filter(isMissing);
@@ -89,8 +89,8 @@ export class FigureAnswers {
   }
 
   /**
-   * Returns the grids that may contain the figure. If all others were redrawn as well, the next key would
-   * have to wait.
+   * Returns the grids that may contain the figure. To redraw all others as well would delay the user's next
+   * key.
    */
   #listGridsWith({ about }: PendingFigure): readonly GridWidget[] {
     return this.#grids.filter((grid) => hasMeasure(grid, new Set([about.measureName])));
@@ -102,28 +102,27 @@ export class FigureAnswers {
     this.isUpdatingPage = false;
   }
 
-  /** Call when the grids may lack these figures. */
+  /** Call when the grids may lack these figures. `reloadOutdatedGrids` then loads the grids again. */
   markDoubtful(...figures: readonly PendingFigure[]): void {
     for (const { about } of figures) this.#doubtfulMeasures.add(about.measureName);
   }
 
-  /** Forgets which grids may be outdated, so that none of them is loaded again. */
   clearDoubts(): void {
     this.#outdatedGrids.clear();
     this.#doubtfulMeasures.clear();
   }
 
   /**
-   * Call when a figure was saved or refused. Its cells then show the server's figure instead of the entered
-   * one.
+   * Call when the server has saved or refused a figure. Its cells then show the server's figure instead of
+   * the entered one.
    */
   updateCells(figure: PendingFigure): void {
     for (const { rows } of this.#listGridsWith(figure)) rows.rebuildLines();
   }
 
   /**
-   * Call when all figures are answered, or so late that the grids no longer wait for them. Loads the grids
-   * that may be outdated.
+   * Loads the grids again that may lack entered figures. Call when all figures are answered, or when the
+   * missing answers are very late.
    */
   async reloadOutdatedGrids(): Promise<void> {
     const behind = this.#grids.filter(
@@ -141,8 +140,8 @@ function findSwapGrid(answer: JsonObject, { host }: GridWidget): unknown {
 }
 
 /**
- * Removes what is outdated in an answer: the content of grids that have changed since, and selected members,
- * because the user may have selected another one.
+ * Removes what is outdated in an answer: the content of grids that have changed since the request, and
+ * selected members, because the user may have selected another one.
  */
 function removeOutdated(answer: JsonObject, changed: readonly GridWidget[]): JsonObject {
   const widgets = toObjects(answer.widgets).map(({ selectedMember: _, ...widget }) => {
@@ -150,7 +149,7 @@ function removeOutdated(answer: JsonObject, changed: readonly GridWidget[]): Jso
     if (changed.some(({ host }) => isSameId(widget.id, host.widgetId))) return others;
     const { paging, ...grid } = toObject(swapGrid);
     // Without rows, `paging` describes a block of rows that is still loading. It must not be applied to the
-    // present rows.
+    // current rows.
     return paging && !grid.records ? { ...others, swapGrid: grid } : widget;
   });
   return { ...answer, ...(answer.widgets !== undefined && { widgets }) };

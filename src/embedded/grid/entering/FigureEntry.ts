@@ -28,18 +28,21 @@ import { formatFigureLike } from "./numericEdit.ts";
 type Cursor = Pick<GridCursor, "marked" | "place" | "size" | "leadTo">;
 
 /**
- * The figures that the user enters in a grid, one after the other. `figures.ts` has the rules for this, so
- * start there. Answers, messages and other windows can move or hide the field, but never change its text.
+ * The state of a grid while the user enters figures, one after the other. `figureEntryRules.ts` has all rules
+ * for this, so start there. Answers, messages and other windows can move or hide the input field, but never
+ * change its text.
  */
 export class FigureEntry {
   readonly #grid: GridWidget;
-  /** The current state. Only the functions of `figures.ts` change it. */
+  /** Only the functions of `figureEntryRules.ts` change this state. */
   state: EntryState = { isUnderWay: false };
-  /** The marked cell. It is stored here because the grid may be drawn again while the user enters figures. */
+  /** Stored here, because the view of the grid may be created again while the user enters figures. */
   marked: CellMark | undefined = undefined;
-  /** After entering a figure, the user has clicked on another row. They may enter the next figure there. */
+  /**
+   * Whether the user has clicked on another row after entering a figure. They may enter the next one there.
+   */
   #mayContinue = false;
-  /** The messages about figures that were not saved, since the user last looked at the screen. */
+  /** Messages about figures that were not saved, which the user may not have seen yet. */
   #unsavedMessages: readonly string[] = [];
 
   constructor(grid: GridWidget) {
@@ -47,35 +50,36 @@ export class FigureEntry {
     observeFields(this);
   }
 
-  /** The figure that the user is typing. */
   get draft(): Draft | undefined {
     return this.state.draft;
   }
 
   /**
-   * The cell of the draft. Views that need nothing else should use this, because it doesn't change with each
-   * letter.
+   * The cell of `draft`. Unlike `draft`, this doesn't change with each typed character, so views that only
+   * need the cell are not redrawn.
    */
   get cell(): FigureCell | undefined {
     return this.draft?.cell;
   }
 
-  /** Whether the user is entering figures, and has done nothing else since the first one. */
+  /** Whether the user has begun to enter figures, and has done nothing else since. */
   get isUnderWay(): boolean {
     return this.state.isUnderWay;
   }
 
-  /** Whether the rows must stay in their places, because the user is entering figures. */
+  /**
+   * Whether the rows must stay in their places. Servers may sort them by the figures that the user is
+   * entering.
+   */
   get holdsRows(): boolean {
     return this.isUnderWay || this.#mayContinue;
   }
 
-  /** Whether the next key can begin a figure. */
   get canBegin(): boolean {
     return this.isUnderWay || this.#grid.hasEditableCells;
   }
 
-  /** Handles a key. Returns what else must handle it. */
+  /** Returns which part must also handle the key, such as "page" for the host page. */
   handleKey(key: FigureKey, cursor: Cursor, isCaretAtEnd?: boolean): KeyStep["isFor"] {
     if (!this.canBegin) return "page";
     const { place: at } = cursor;
@@ -86,7 +90,10 @@ export class FigureEntry {
     return step.isFor;
   }
 
-  /** Call after a double click. Returns false if the marked cell doesn't accept figures. */
+  /**
+   * Call after a double click. Starts to edit the figure in the marked cell. Returns false if no figure can
+   * be entered there.
+   */
   openMarkedCell(cursor: Cursor): boolean {
     const step = openFigure({ ...this.state, at: cursor.place }, this.#sheetOf(cursor));
     if (!step) return false;
@@ -109,15 +116,18 @@ export class FigureEntry {
   }
 
   /**
-   * Call when the user clicks on another row. Ends the current figure, but keeps the rows in their places for
-   * the next one.
+   * Call when the user clicks on another row. Saves the current figure, but keeps the rows in their places,
+   * because the next figure may follow there.
    */
   continueInOtherRow(): void {
     this.#mayContinue = this.holdsRows;
     this.#applyStep(endEntry(this.state));
   }
 
-  /** Call after each answer. Ends the draft if its cell no longer exists and no more answers are expected. */
+  /**
+   * Call after each answer. If the row or column of the figure no longer exists, and no more answers are
+   * expected, the user gets a message.
+   */
   dropDraftIfCellGone(): void {
     const { cell } = this;
     if (cell && this.#grid.isIdle && !this.#grid.hasCell(cell.place))
@@ -125,8 +135,8 @@ export class FigureEntry {
   }
 
   /**
-   * Pages show one message at a time, and users who type from paper may miss the first one. So each message
-   * repeats those before it.
+   * Shows the message together with the earlier ones. Host pages show one message at a time, and users who
+   * type from paper may have missed the others.
    */
   reportUnsaved(message: string): void {
     this.#unsavedMessages = [...this.#unsavedMessages, message];
@@ -134,7 +144,8 @@ export class FigureEntry {
   }
 
   /**
-   * Call when the user has clicked, or pressed a key that is for no figure. They have then seen the messages.
+   * Call when the user has clicked, or pressed a key that belongs to no figure. They must then have seen the
+   * messages.
    */
   clearUnsavedMessages(): void {
     this.#unsavedMessages = [];
@@ -151,7 +162,7 @@ export class FigureEntry {
   #sheetOf({ size, marked }: Cursor): Sheet {
     const grid = this.#grid;
     const { lines } = grid.rows;
-    // While other rows are loading, it is unknown to which row the keys have led. Only a row that the user
+    // While other rows are loading, it is unknown which row the keys have reached. Only a row that the user
     // has clicked is certain.
     const { areRowsLoading } = grid.pendingChanges;
     const find = ({ row, column }: Place): GridCell | undefined => {
@@ -175,7 +186,7 @@ export class FigureEntry {
   }
 }
 
-/** Returns the content of a cell. A figure that the server has not saved yet counts, too. */
+/** Returns the visible content of a cell, including a figure that the server has not saved yet. */
 function readShownValue(grid: GridWidget, place: GridCell): unknown {
   const told = place.line.row?.[place.def.colId];
   const sent = grid.sentFigures.findUnsaved(place);

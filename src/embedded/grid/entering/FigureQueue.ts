@@ -8,24 +8,27 @@ import type { FigureEntry } from "./FigureEntry.ts";
 
 interface Figure extends PendingFigure {
   readonly value: number;
-  /** Called when the server has saved the figure. `follow` shows the answer. */
+  /** Called when the server has saved the figure. `showAnswer` shows the server's answer in the grids. */
   readonly onSaved: (follow: () => void) => void;
-  /** Tells the user that the figure was not saved. */
+  /** Must tell the user that the figure was not saved. */
   readonly onFailed: (failure: unknown) => void;
 }
 
 interface Entry extends Figure {
   readonly cell: string;
-  /** If the answer to a figure is "late", the other figures no longer wait for it. */
+  /** "held" figures wait to be sent. "late" means that the last figure no longer waits for this answer. */
   state: "held" | "sent" | "late";
   readonly settle: () => void;
 }
 
-/** On the slowest connections, answers take about this long. */
+/**
+ * After this time, the last figure no longer waits for an answer. On the slowest connections, answers take
+ * about this long.
+ */
 const LATE_AFTER_MS = 10_000;
 /**
- * The maximum length of all running requests together, in letters. With `keepalive`, a request continues
- * after the page is closed, but browsers refuse this for more than 64 kB.
+ * The maximum length of all running requests with `keepalive`, in characters. These requests continue after
+ * the page is closed, but browsers refuse more than 64 kB.
  */
 const MAX_KEEPALIVE_LENGTH = 30_000;
 
@@ -41,13 +44,13 @@ export function figureQueueOf(sid: string | undefined): FigureQueue {
 /**
  * Sends the entered figures of a dashboard. Users type faster than a slow connection delivers answers, so
  * figures don't wait for each other. Only the last one waits until all others are answered. Its answer then
- * contains what follows from all of them.
+ * contains the results of all figures, such as totals.
  */
 export class FigureQueue {
   readonly #sid: string | undefined;
   /** The figures that are not answered yet, in the order in which they were entered. */
   #entries: readonly Entry[] = [];
-  /** The grids in which the user may be typing a figure. */
+  /** The entries of all grids on the page. The user may be typing a figure in one of them. */
   #watched: readonly FigureEntry[] = [];
   readonly answers: FigureAnswers;
 
@@ -67,8 +70,8 @@ export class FigureQueue {
   }
 
   /**
-   * Until the returned function is called, a figure that the user is typing here is also saved when the page
-   * is closed.
+   * When the page is closed, the figure that the user is typing in this grid is saved, too. The returned
+   * function ends this.
    */
   watchEntry(entering: FigureEntry): () => void {
     this.#watched = [...this.#watched, entering];
@@ -81,7 +84,9 @@ export class FigureQueue {
     return this.#entries.length === 0;
   }
 
-  /** Returns the last figure for this member and measure that is not answered yet. */
+  /**
+   * Returns the last figure that the user has entered for this member and measure, if it is not answered yet.
+   */
   findPending(about: object): number | undefined {
     const cell = JSON.stringify(about);
     return this.#entries.findLast((entry) => entry.cell === cell)?.value;
@@ -97,16 +102,16 @@ export class FigureQueue {
   }
 
   /**
-   * Sends the last figure without waiting any longer. Call when the user may leave the page, or request
-   * something else, such as other dates.
+   * Sends the last figure without waiting for the answers to the others. Call when the user may leave the
+   * page, or request something else, such as other dates.
    */
   sendLast(): void {
     void this.#continue(true);
   }
 
   /**
-   * Sends everything before the page is closed, even figures that the user is still typing. If a cell has
-   * several figures that wait, only the last one is sent.
+   * Sends everything before the page is closed, even figures that the user is still typing. If several
+   * figures for the same cell are waiting, only the last one is sent.
    */
   #sendAll(): void {
     for (const entering of this.#watched) entering.endEntry();
@@ -121,7 +126,7 @@ export class FigureQueue {
     for (const [index, entry] of this.#entries.entries()) {
       const isLast = index === this.#entries.length - 1 && !isLeaving;
       const isWaiting = isLast && this.#entries.some(({ state }) => state === "sent");
-      // If two figures for the same cell were on their way, they could arrive in the wrong order.
+      // Never send two figures for the same cell at once, because they could arrive in the wrong order.
       const isNext = this.#entries.find(({ cell }) => cell === entry.cell) === entry;
       if (entry.state === "held" && isNext && !isWaiting) void this.#send(entry);
     }
@@ -133,8 +138,8 @@ export class FigureQueue {
       entry.state = "late";
       void this.#continue();
     }, LATE_AFTER_MS);
-    // Some servers send only what each figure has changed, and the last figure may be refused. Its answer may
-    // then lack the other figures, so the grids must be loaded again.
+    // The answer to the last figure may lack the results of the others: some servers send only what each
+    // figure has changed, or refuse the last one. So plan to load the grids again.
     if (this.#entries.length > 1) this.answers.markDoubtful(...this.#entries);
     await this.#request(entry);
     clearTimeout(timer);
@@ -163,7 +168,7 @@ export class FigureQueue {
       const answer = await answerIfDashboardOpen(asked, this.#sid);
       if (answer) onSaved(() => take(answer));
     } catch (failure) {
-      // The server may have saved the figure, and only its answer was lost.
+      // The server may have saved the figure, and only its answer was lost. So load the grids again.
       if (isTemporary(failure)) this.answers.markDoubtful(figure);
       // Any further request would open the sign-in page before the user has read which figures are lost. So
       // don't load the grids again.

@@ -8,7 +8,10 @@ import {
 import type { FigureEntry } from "./FigureEntry.ts";
 import { meaningOf } from "./figureKeys.ts";
 
-/** Messages and masks take the focus without the user's doing. Users don't type figures in them. */
+/**
+ * Matches elements of messages and masks. These may have taken the focus while the user was typing figures.
+ * Users never type figures in them.
+ */
 const MESSAGES = `:is(dialog, [role=dialog], [role=alertdialog], [aria-modal=true], [role=button],
   :is(button, [tabindex="-1"]):not([role], select)):not(:read-write)`;
 
@@ -21,19 +24,19 @@ const MESSAGES = `:is(dialog, [role=dialog], [role=alertdialog], [aria-modal=tru
  */
 type FocusHolder = "grid" | "nothing" | "message" | "other";
 
-/** `part` is the scroller of the grid, or the field over a cell. */
+/** `part` is the scroller of the grid, or the input field over a cell. */
 function findFocusHolder(part: HTMLElement): FocusHolder {
   const focused = findFocusedElement();
   if (focused.parentElement === part.parentElement) return "grid";
   if (focused === document.body || !isFocusable(focused)) return "nothing";
-  // A custom element may contain a field that scripts can't find.
+  // A custom element may contain a field that scripts can't find. So don't treat it as a message.
   const isHidden = focused.localName.includes("-") && focused.hasAttribute("role");
   return !isHidden && focused.matches(MESSAGES) ? "message" : "other";
 }
 
 /**
- * Returns the field in which the user is typing a figure, if there is one. Call with the scroller of the
- * grid.
+ * Returns the input field in which the user is typing a figure, if there is one. Call with the scroller of
+ * the grid.
  */
 export function findFigureField({ parentElement: grid }: Element): HTMLInputElement | null {
   return grid?.querySelector<HTMLInputElement>(".grid-cell-edit-numeric-input") ?? null;
@@ -54,14 +57,14 @@ export class KeyboardCapture {
   readonly #figureEntry: FigureEntry;
   readonly #cursor: GridCursor;
   /**
-   * The element around a field in which the user is typing elsewhere. The field itself may be hidden for a
-   * moment, for example while a chat sends its text.
+   * The parent of a field outside of the grid in which the user is typing. The field itself may be hidden for
+   * a moment, for example while a chat sends its text.
    */
   #elsewhere: Element | null | undefined = undefined;
   /** The time when the grid last got a key, or when the focus last moved. */
   #heldAt = Number.NEGATIVE_INFINITY;
 
-  /** The cursor handles the keys that don't belong to a figure. */
+  /** `cursor` handles the keys that don't belong to a figure. */
   constructor(scroller: HTMLElement, figureEntry: FigureEntry, cursor: GridCursor) {
     this.#scroller = scroller;
     this.#figureEntry = figureEntry;
@@ -115,17 +118,15 @@ export class KeyboardCapture {
     if (!this.#figureEntry.isUnderWay) return findFocusedElement() === this.#scroller;
     if (holder === "other" || this.#elsewhere) return false;
     if (holder !== "message") return true;
-    // These keys would close the message. Users who have had the time to see it want that.
+    // Enter and Tab would close the message. They are only meant for it if the user has had enough time to
+    // see it.
     const isAnswer = event.key === "Enter" || event.key === "Tab";
     if (isAnswer) return performance.now() - this.#heldAt < LOOK_UP_MS;
     const { between } = meaningOf(event);
     return between === "writes" || between === "leads";
   }
 
-  /**
-   * Browsers write into the field themselves, but not if it can't have the focus, for example behind a
-   * message.
-   */
+  /** Writes a key into the field if the browser doesn't, for example because a message has the focus. */
   #typeInto(event: KeyboardEvent, field: HTMLInputElement): void {
     if (receivesKeys(field)) {
       replaceNumpadDecimal(event);
@@ -145,13 +146,18 @@ export class KeyboardCapture {
   }
 }
 
-/** Whether the browser writes keys into the field. It doesn't behind a mask. */
+/**
+ * Whether the browser itself writes typed keys into the field. It doesn't if the field is hidden or behind a
+ * mask.
+ */
 function receivesKeys(field: Element): boolean {
   const isSeen = field.checkVisibility({ checkVisibilityCSS: true });
   return document.activeElement === field && isSeen && isFocusable(field);
 }
 
-/** Also finds the focused element within custom elements, if they allow that. */
+/**
+ * Returns the element that has the focus. It may be within a custom element, if that has an open shadow root.
+ */
 function findFocusedElement(): Element {
   let focused = document.activeElement ?? document.body;
   while (focused.shadowRoot?.activeElement) focused = focused.shadowRoot.activeElement;

@@ -3,7 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import { hand } from "../../../../tests/hand.ts";
 import { openFigures } from "./figurePageFixture.ts";
 
-test("whoever types on while a message comes and goes writes the figure in its order", async () => {
+test("digits that are typed while a message opens and closes stay in the right order", async () => {
   const { findCells } = await openFigures({ title: "Regions with a Forecast" });
   const [cell] = await findCells();
   await hand.click(cell as Element);
@@ -24,7 +24,7 @@ test("whoever types on while a message comes and goes writes the figure in its o
   expect(value).toBe("316.52");
 });
 
-test("a figure that nobody can read looks wrong, also to who sees no red", async () => {
+test("an invalid figure is underlined, so that users who can't see red notice it, too", async () => {
   const { findCells } = await openFigures({ title: "Regions with a Forecast" });
   const [cell] = await findCells();
   await hand.click(cell as Element);
@@ -37,7 +37,7 @@ test("a figure that nobody can read looks wrong, also to who sees no red", async
   await userEvent.keyboard("{Escape}");
 });
 
-test("further digits of a figure have no rows drawn anew", async () => {
+test("the rows are not redrawn when the user types further digits of a figure", async () => {
   const { findCells, element } = await openFigures({ title: "Regions with a Forecast" });
   const [cell] = await findCells();
   await hand.click(cell as Element);
@@ -53,7 +53,7 @@ test("further digits of a figure have no rows drawn anew", async () => {
     drawn = 0;
     return before;
   };
-  // The rows are put in order for screen readers a little later. Wait for that.
+  // Shortly after the first digit, the rows are put in order for screen readers. Wait for that.
   await expect.poll(countSince, { interval: 300 }).toBe(0);
   await userEvent.keyboard("234");
   expect(drawn).toBe(0);

@@ -21,7 +21,7 @@ export const NumericCellEditor = observer(function NumericCellEditor(props: Prop
   useLayoutEffect(() => {
     const { current } = field;
     if (!current) return;
-    // If a message has the focus, it stays there until the next key, which is for the field again.
+    // If a message has the focus, don't take it. The next digit moves the focus to the field.
     if (canGridTakeFocus(current)) current.focus({ preventScroll: true });
     current.setSelectionRange(current.value.length, current.value.length);
   }, []);
@@ -55,8 +55,8 @@ export const NumericCellEditor = observer(function NumericCellEditor(props: Prop
 });
 
 /**
- * When a message closes, browsers put the caret at the start of the text. Moves it to the end, where the user
- * goes on typing.
+ * Call when the field gets the focus. After a message has closed, browsers put the caret at the start of the
+ * text, but the user continues at its end.
  */
 function moveCaretToEnd(field: HTMLInputElement): void {
   const { length } = field.value;

@@ -6,17 +6,17 @@ import type { FigureEntry } from "./FigureEntry.ts";
 import { canGridTakeFocus, findFigureField } from "./KeyboardCapture.ts";
 
 /**
- * A click can bring the window to the front. Its `mousedown` then follows the window's `focus` event within
- * this time.
+ * A click can bring the browser window to the front. Its `mousedown` then follows the window's `focus` event
+ * within this time.
  */
 const RETURN_MS = 300;
 
-/** Ends the entry of figures when the user clicks elsewhere. */
+/** Ends the entry of figures when the user clicks outside of the input field. */
 export class OutsideClicks {
   readonly #scroller: HTMLElement;
   readonly #figureEntry: FigureEntry;
   readonly #cursor: GridCursor;
-  /** The time when the window last came to the front. */
+  /** The time when the browser window last came to the front. */
   #returnedAt = Number.NEGATIVE_INFINITY;
 
   constructor(scroller: HTMLElement, figureEntry: FigureEntry, cursor: GridCursor) {
@@ -25,11 +25,11 @@ export class OutsideClicks {
     this.#cursor = cursor;
   }
 
-  /** Listens until the returned function is called. */
+  /** Handles clicks until the returned function is called. */
   listen(): () => void {
     const end = new AbortController();
     const listening = { capture: true, signal: end.signal };
-    // Listen on the window, because pages may stop events before they reach the document.
+    // Listen on the window, because host pages may stop events before they reach the document.
     addEventListener("mousedown", this.#onMouseDown, listening);
     document.addEventListener("focusout", this.#onFocusOut, listening);
     addEventListener("focus", this.#onFocus, { signal: end.signal });
@@ -55,8 +55,8 @@ export class OutsideClicks {
       else this.#figureEntry.endEntry();
     }
     if (!isLed) return;
-    // After a click on a member, the page covers the grid with a mask for a while. A click through this mask
-    // is for the cell below it.
+    // After a click on a member, the host page covers the grid with a mask for a while. A click on this mask
+    // is meant for the cell below it.
     event.preventDefault();
     this.#scroller.focus({ preventScroll: true });
   };
@@ -66,7 +66,10 @@ export class OutsideClicks {
     return target instanceof Node && rows?.contains(target) === true;
   }
 
-  /** False if the click answers a message, brings the window to the front, scrolls, or resizes a column. */
+  /**
+   * Whether a click ends the current figure. It doesn't if it only answers a message, brings the window to
+   * the front, scrolls, or resizes a column.
+   */
   #isOutside(event: MouseEvent): boolean {
     const { target } = event;
     const scroller = this.#scroller;
@@ -81,12 +84,12 @@ export class OutsideClicks {
 
   /**
    * When the user clicks into a frame, or closes the on-screen keyboard, there is no `mousedown`. But the
-   * field loses the focus.
+   * input field loses the focus.
    */
   readonly #onFocusOut = ({ target }: FocusEvent): void => {
     const field = findFigureField(this.#scroller);
     const isOfField = field !== null && target === field && findTopmostElement(field) === field;
-    // The on-screen keyboard takes a moment to disappear, so it is still there if the user is closing it.
+    // Check this now. If the user is closing the on-screen keyboard, it is still visible for a moment.
     const isOnScreen = isOfField && hasKeyboardOnScreen();
     setTimeout(() => {
       if (document.activeElement?.matches("iframe:hover")) this.#figureEntry.endEntry();

@@ -16,13 +16,13 @@ import { formatFigureLike } from "./numericEdit.ts";
  */
 export class SentFigures {
   readonly #grid: GridWidget;
-  /** How often the page has changed the grid, not counting answers to figures. */
+  /** How often the host page has changed the grid, without the answers to figures. */
   #pageChangeCount = 0;
   /** The number of the last figure whose answer was shown before the whole grid was last requested. */
   #shownBeforeReload = 0;
   /**
-   * `#wanted` counts how often the whole grid should be loaded again. One request can cover several of these
-   * times: `#asked` and `#told` are the counts that the last request and the last answer have covered.
+   * How many reloads of the grid were needed so far. One request can cover several of them. The next two
+   * fields store which of these reloads the last request and the last answer have covered.
    */
   #wantedReloads = 0;
   #requestedReloads = 0;
@@ -36,30 +36,33 @@ export class SentFigures {
     return figureQueueOf(getSid());
   }
 
-  /** Whether some figures of the dashboard are not answered yet. */
+  /** Also true if the figures were entered in another grid of the dashboard. */
   get hasUnsaved(): boolean {
     return !this.#queue.isEmpty;
   }
 
-  /** Whether the page is just processing the answer to a figure. */
+  /** True while the host page applies the answer to a figure. */
   get isUpdatingPage(): boolean {
     return this.#queue.answers.isUpdatingPage;
   }
 
   /**
-   * How often the grid has changed for other reasons than figures. If this has increased since a figure was
-   * sent, its answer may be outdated.
+   * How often the grid has changed for other reasons than figures. If this number has increased since a
+   * figure was sent, the answer to the figure may be outdated.
    */
   get changeCount(): number {
     return this.#pageChangeCount + this.#grid.pendingChanges.changeCount;
   }
 
-  /** Like `changes`, but also increases with each answer to a figure. */
+  /** Like `changeCountWithoutFigures`, but also increases with each answer to a figure. */
   get changeCountWithFigures(): number {
     return this.changeCount + this.#queue.answers.lastShown;
   }
 
-  /** Shows the answers to the figures of all grids until the returned function is called. */
+  /**
+   * Call when the grid is on the page. It then shows the answers to the figures of all grids, until the
+   * returned function is called.
+   */
   attach(): () => void {
     const leave = this.#queue.addGrid(this.#grid);
     const endHearing = onAnswerApplied(this.#grid.host.widgetRecord, ({ answer }) => {
@@ -72,8 +75,8 @@ export class SentFigures {
   }
 
   /**
-   * Until the returned function is called, a figure that the user is typing is also saved when the page is
-   * closed.
+   * When the page is closed, the figure that the user is typing is saved, too. The returned function ends
+   * this.
    */
   watchEntry(): () => void {
     return this.#queue.watchEntry(this.#grid.figureEntry);
@@ -93,9 +96,7 @@ export class SentFigures {
     return this.#queue.findPending(identifyFigure(this.#grid, place));
   }
 
-  /**
-   * Sends a figure. The answer contains everything that it has changed. `sid` is the handle of its dashboard.
-   */
+  /** Sends a figure to the server. `sid` is the handle of the dashboard in which the user entered it. */
   save(place: GridCell, value: number, sid = getSid()): Promise<void> {
     const applied = this.#pageChangeCount;
     return figureQueueOf(sid).send({
@@ -108,9 +109,9 @@ export class SentFigures {
   }
 
   /**
-   * Shows the answer to a figure. If the answer lacks the row, or is too old because the grid has changed
-   * since, the grid is loaded again. Until then, the row shows the entered figure. But if the page has
-   * changed the grid, for example to other dates, the figure doesn't belong there.
+   * Shows the answer to a figure. If the answer doesn't contain the row, writes the entered figure into the
+   * row until the grid is loaded again. But if the host page has changed the grid since, for example to other
+   * dates, the figure doesn't belong there.
    */
   #onSaved(follow: () => void, { line: { key }, def }: GridCell, value: number, applied: number) {
     const before = this.#grid.findLine(key)?.row;
@@ -134,16 +135,17 @@ export class SentFigures {
   }
 
   /**
-   * Call when the grid has applied an answer that may be outdated. If it may lack entered figures, loads the
-   * grid again. Other updates by the page need no request, because the page repeats them.
+   * Call when the grid has applied an answer that may be outdated. Loads the grid again if entered figures
+   * may be missing.
    */
   onOutdated(): void {
     if (this.#queue.answers.lastShown > this.#shownBeforeReload) void this.reloadGrid();
   }
 
   /**
-   * Returns the `describe` function of a request for the whole grid. Each figure may need this request, and
-   * answers take long. But one answer covers all figures before it, so the other requests are left out.
+   * Returns the `describe` function of a request that loads the whole grid again. Each entered figure may
+   * need such a request. But one answer covers all figures before it, so `describe` returns undefined for the
+   * other requests.
    */
   #makeReloadRequest(): PendingChange["describe"] {
     this.#wantedReloads += 1;
@@ -156,7 +158,6 @@ export class SentFigures {
     };
   }
 
-  /** Loads the grid again as the server has it now. */
   async reloadGrid({
     describe = this.#makeReloadRequest(),
     ...options

@@ -14,7 +14,10 @@ export function findTopmostElement(element: Element): Element | null {
   return document.elementFromPoint(left + width / 2, top + height / 2);
 }
 
-/** In the coordinates of pointer events. */
+/**
+ * Returns the position and size of an element in the coordinates of pointer events. If a page is zoomed, some
+ * browsers use others for `getBoundingClientRect`.
+ */
 function boxOf(element: Element): DOMRect {
   const { left, top, width, height } = element.getBoundingClientRect();
   const zoom = getIgnoredZoom(element);
@@ -30,8 +33,8 @@ export function isOnScrollbar(
 }
 
 /**
- * Returns the element of the grid that the user has clicked through a mask. Pages cover a widget with such a
- * mask while it is loading.
+ * Returns the element of the grid that the user has clicked through a mask. Host pages cover a widget with
+ * such a mask while it is loading.
  */
 export function findElementBelowMask(
   { clientX, clientY }: MouseEvent,
@@ -45,8 +48,8 @@ export function findElementBelowMask(
 }
 
 /**
- * Unlike a window over the grid, a mask contains nothing to click. Unlike the mask of a message, it doesn't
- * cover the whole page.
+ * Whether the element is the mask of a loading grid. Unlike a window over the grid, a mask contains nothing
+ * to click. Unlike the mask of a message, it doesn't cover the whole page.
  */
 function isMaskOf(mask: Element, grid: Element): boolean {
   const page = new DOMRect(0, 0, innerWidth, innerHeight);

@@ -8,7 +8,7 @@ import { selectMember } from "../members/selectMember.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
-/** Opens a grid for entering figures. Their answers wait until `letThrough` is called. */
+/** Opens a grid in which figures can be entered. The server's answers wait until `letThrough` is called. */
 async function start() {
   const started = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
   const { fetch } = globalThis;
@@ -63,7 +63,7 @@ function placeOf(grid: GridWidget, row: number): GridCell {
   return { line, def: column.def, isTotal: false };
 }
 
-test("who opens a member while a figure is saved finds it open, and its rows stay until they come anew", async () => {
+test("a row that is expanded while a figure is being saved stays expanded when the answers arrive", async () => {
   const { grid, enter, letThrough } = await start();
   const keys = () => grid.rows.lines.map(({ key }) => key);
   const figure = () => grid.rows.lines.find(({ row }) => row?.member === "France")?.row?.own_figure;
@@ -84,7 +84,7 @@ test("who opens a member while a figure is saved finds it open, and its rows sta
   expect(seen.filter((each) => each.join() !== before.join())).toEqual([]);
 });
 
-test("each of several figures for one cell counts, also the one that it still shows", async () => {
+test("the last of several figures for a cell is sent, even if the cell still shows the same figure", async () => {
   const { grid, enter, letThrough, values } = await start();
   enter(0, "50");
   await letThrough();
@@ -99,7 +99,7 @@ test("each of several figures for one cell counts, also the one that it still sh
   await vi.waitFor(() => expect(placeOf(grid, 0).line.row?.own_figure).toBe("50"));
 });
 
-test("a figure stays on show when the answer to the one before it comes later", async () => {
+test("a figure stays visible when the answer to an earlier figure arrives later", async () => {
   const { grid, enter, letThrough } = await start();
   const shown = () => [0, 1].map((row) => placeOf(grid, row).line.row?.own_figure);
   enter(0, "70");
@@ -115,9 +115,9 @@ test("a figure stays on show when the answer to the one before it comes later", 
 
 test.each([
   ["at once", (apply: () => void) => apply()],
-  ["later", (apply: () => void) => setTimeout(apply, 20)],
+  ["with a delay", (apply: () => void) => setTimeout(apply, 20)],
 ])(
-  "rows that are sorted by what is entered stay in their places meanwhile, shown %s",
+  "if the server sorts the rows by the entered figures, they stay in place when the page applies this %s",
   async (_, tell) => {
     const { grid, enter, letThrough } = await start();
     const names = () => grid.rows.lines.map(({ row }) => row?.member);
@@ -144,7 +144,7 @@ test.each([
   },
 );
 
-test("once all is typed, rows stand in the order that the server has told with it, and are not asked for again", async () => {
+test("when the user has finished, the rows move to the server's new order without another request", async () => {
   const { grid, enter, letThrough, sent } = await start();
   grid.toggleSort(placeOf(grid, 2).def);
   await vi.waitFor(() => expect(grid.isIdle).toBe(true));
@@ -158,7 +158,7 @@ test("once all is typed, rows stand in the order that the server has told with i
   expect(sent).toHaveLength(1);
 });
 
-test("a member that is selected after a figure stays marked, whatever its user does next", async () => {
+test("a member that is selected after entering a figure stays selected when the entry ends", async () => {
   const { grid, enter, letThrough } = await start();
   enter(0, "70");
   await letThrough();
@@ -172,7 +172,7 @@ test("a member that is selected after a figure stays marked, whatever its user d
   expect(grid.selection.line?.key).toBe(place.line.key);
 });
 
-test("who goes into a member after a figure sees those below it, also if they are as many", async () => {
+test("drilling into a member after entering a figure shows the members below it, even if they are as many", async () => {
   const { grid, enter, record } = await start();
   enter(0, "70");
   grid.figureEntry.continueInOtherRow();
@@ -182,7 +182,7 @@ test("who goes into a member after a figure sees those below it, also if they ar
   expect(grid.rows.lines.map(({ row }) => row?.member)).toEqual(records.map((_, index) => index));
 });
 
-test("rows of another filter come in their own order, also to somebody who enters figures", async () => {
+test("after a change of the filters, the rows have the server's order, even while figures are entered", async () => {
   const { grid, enter, record } = await start();
   const names = () => grid.rows.lines.map(({ row }) => row?.member);
   const before = names();
@@ -193,7 +193,7 @@ test("rows of another filter come in their own order, also to somebody who enter
   expect(names()).toEqual(before.slice(1).toReversed());
 });
 
-test("members of another filter are shown to whoever enters figures, also if they are as many", async () => {
+test("after a change of the filters, the new members are shown, even if they are as many as before", async () => {
   const { grid, enter, record } = await start();
   const names = () => grid.rows.lines.map(({ row }) => row?.member);
   enter(0, "70");
@@ -202,7 +202,7 @@ test("members of another filter are shown to whoever enters figures, also if the
   expect(names()).toEqual(records.map(({ member }) => member));
 });
 
-test("who types on as an answer comes keeps the figure, also if that writes the paths of members otherwise", async () => {
+test("an answer doesn't end the figure that is being typed, even if it formats the paths of members differently", async () => {
   const { grid, enter, type, letThrough, values } = await start();
   const { fetch } = globalThis;
   vi.stubGlobal("fetch", async (...asked: Parameters<typeof fetch>) => {
@@ -219,7 +219,7 @@ test("who types on as an answer comes keeps the figure, also if that writes the 
   await vi.waitFor(() => expect(values()).toEqual([70, 50]));
 });
 
-test("a figure is on show, also in sums, if its server tells nothing of what follows", async () => {
+test("if the server's answer is empty, the figure and its totals are still shown in all grids", async () => {
   const titles = ["Customers in Pages", "Customers without End"] as const;
   const { grid, addGrid } = await startGridPage("Grids on Large Screens", titles[0]);
   const { grid: other } = addGrid(titles[1]);
@@ -234,7 +234,7 @@ test("a figure is on show, also in sums, if its server tells nothing of what fol
   expect(other.listTotals("").find(({ rowId }) => rowId === "total")?.own_figure).toBe("70");
 });
 
-test("once a figure is answered, only grids that can show it are drawn anew", async () => {
+test("the answer to a figure only redraws grids that can contain the figure", async () => {
   const { grid, addGrid, enter, letThrough } = await start();
   const { rows } = addGrid("Measures as Rows").grid;
   const before = rows.lines;
@@ -244,7 +244,7 @@ test("once a figure is answered, only grids that can show it are drawn anew", as
   expect(rows.lines).toBe(before);
 });
 
-test("a figure that was refused can be entered again", async () => {
+test("a figure that the server has refused can be entered again", async () => {
   const { enter, letThrough, page, values } = await start();
   enter(0, "-1");
   await letThrough();
@@ -255,7 +255,7 @@ test("a figure that was refused can be entered again", async () => {
   await vi.waitFor(() => expect(values()).toEqual([-1, -1]));
 });
 
-test("who has pasted a whole sheet into one figure reads which one it was", async () => {
+test("if the user pastes a whole spreadsheet into a cell, the message shows only the start of the text", async () => {
   const { enter, grid, page } = await start();
   enter(0, Array.from({ length: 3000 }, (_, index) => index).join("\t"));
   grid.figureEntry.endEntry();
@@ -263,7 +263,7 @@ test("who has pasted a whole sheet into one figure reads which one it was", asyn
   expect(page.fireEvent).toHaveBeenCalledWith("error", { msg });
 });
 
-test("a figure whose answer was lost shows what the server has of it, and its user is told", async () => {
+test("if the answer to a figure is lost, the grid shows the server's figure, and the user gets a message", async () => {
   const { grid, page } = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
   const { fetch } = globalThis;
   const failures = [
@@ -286,7 +286,7 @@ test("a figure whose answer was lost shows what the server has of it, and its us
   expect(placeOf(grid, 3).line.row?.own_figure).not.toBe("80");
 });
 
-test("who has to sign in again reads before which figures are lost", async () => {
+test("if the session has expired, the user sees which figures are lost before the sign-in page opens", async () => {
   const { grid, page, sent } = await startGridPage("Grids on Large Screens", "Customers in Pages");
   const assign = vi.fn();
   vi.stubGlobal("location", { assign });
@@ -301,7 +301,7 @@ test("who has to sign in again reads before which figures are lost", async () =>
   expect([sent, assign.mock.calls]).toEqual([[], []]);
 });
 
-/** Opens a grid whose measures are rows. The user can enter figures in one of them. */
+/** Opens a grid with measures as rows. The user can enter figures in one of these rows. */
 async function startTurned() {
   const started = await startGridPage("Grids", "Regions (Swapped)");
   const { grid, record } = started;
@@ -323,7 +323,7 @@ async function startTurned() {
   return { ...started, id, find };
 }
 
-test("of a grid that is turned over, figures are entered in their row alone, and never as a sum", async () => {
+test("if measures are rows, figures can only be entered in the row of their measure, and not in totals", async () => {
   const { find, grid, id } = await startTurned();
   const canEdit = (row: string, column: string) =>
     grid.canEdit({ ...find(row, column), isTotal: false });
@@ -331,7 +331,7 @@ test("of a grid that is turned over, figures are entered in their row alone, and
   expect([canEdit(id, "Total"), canEdit("this_1", "France")]).toEqual([false, false]);
 });
 
-test("of a grid that is turned over, the message about a lost figure names the member, too", async () => {
+test("if measures are rows, the message about a lost figure names the member of the column", async () => {
   const { grid, id, find, page } = await startTurned();
   const { line, def } = find(id, "France");
   expect(grid.figureEntry.openMarkedCell(cursorAt(grid, { line, def }))).toBe(true);
@@ -343,19 +343,22 @@ test("of a grid that is turned over, the message about a lost figure names the m
 });
 
 test.each([
-  ["a date", "keyOrDimension", { dates: ["2026-05", "2025-05"] }, "2026-05"],
-  ["a line item", "lineItem", {}, "Invoice 5"],
-])("of a grid that is turned over, a figure for %s names it", async (_, byType, more, focusId) => {
-  const { grid, id, find, posted, record } = await startTurned();
-  const header = { dataIndex: "c", text: "Invoice 5", ...more };
-  const columns = { headerTrees: [{ id: "c" }], headerMap: { c: header } };
-  record.apply({ selectedBys: [{ byType, keyId: 1, drillOrder: 1 }], swapGrid: { columns } });
-  grid.actions.onEdited({ ...find(id, "Invoice 5"), isTotal: false }, 12);
-  await vi.waitFor(() => expect(posted).toHaveLength(1));
-  expect(posted[0]?.body).toMatchObject({ focusId, focusPath: [{ hostCode: focusId }] });
-});
+  ["date", "keyOrDimension", { dates: ["2026-05", "2025-05"] }, "2026-05"],
+  ["line item", "lineItem", {}, "Invoice 5"],
+])(
+  "if measures are rows, a figure is sent with the %s of its column",
+  async (_, byType, more, focusId) => {
+    const { grid, id, find, posted, record } = await startTurned();
+    const header = { dataIndex: "c", text: "Invoice 5", ...more };
+    const columns = { headerTrees: [{ id: "c" }], headerMap: { c: header } };
+    record.apply({ selectedBys: [{ byType, keyId: 1, drillOrder: 1 }], swapGrid: { columns } });
+    grid.actions.onEdited({ ...find(id, "Invoice 5"), isTotal: false }, 12);
+    await vi.waitFor(() => expect(posted).toHaveLength(1));
+    expect(posted[0]?.body).toMatchObject({ focusId, focusPath: [{ hostCode: focusId }] });
+  },
+);
 
-test("of a grid that is turned over, members stay in their columns until all is typed", async () => {
+test("if measures are rows, the members stay in their columns until the user has finished", async () => {
   const { grid, id, find, posted, record } = await startTurned();
   const names = () => grid.columns.shown.map(({ def }) => def.headerName);
   const before = names();
@@ -385,7 +388,7 @@ test("of a grid that is turned over, members stay in their columns until all is 
   expect(names()).not.toEqual(before);
 });
 
-test("of a grid that is turned over, members of another filter are shown to whoever enters figures", async () => {
+test("if measures are rows, the columns change with the filters, even while figures are entered", async () => {
   const { grid, id, find, record } = await startTurned();
   const names = () => grid.columns.shown.map(({ def }) => def.headerName);
   const before = names();
@@ -401,7 +404,7 @@ test("of a grid that is turned over, members of another filter are shown to whoe
   expect(names()).toEqual(before.filter((name) => name !== "Iberia"));
 });
 
-test("of a grid that is turned over, rows take the order that is chosen in the menu of one after a figure", async () => {
+test("if measures are rows, the user can reorder them after entering a figure", async () => {
   const { grid, id, find, record } = await startTurned();
   expect(grid.figureEntry.openMarkedCell(cursorAt(grid, find(id, "France")))).toBe(true);
   grid.figureEntry.continueInOtherRow();
@@ -414,7 +417,7 @@ test("of a grid that is turned over, rows take the order that is chosen in the m
   expect(grid.rows.lines[0]?.row?.rowId).toBe(records[0]?.rowId);
 });
 
-test("who types for a member that is gone is told, and no other one gets the rest", async () => {
+test("if the member of an unfinished figure disappears, a message appears, and no other member gets the rest", async () => {
   const { grid, page, record, type, values } = await start();
   type(3, "2");
   const records = grid.state.storedRows.filter((_, index) => index !== 3);
@@ -428,7 +431,7 @@ test("who types for a member that is gone is told, and no other one gets the res
   await vi.waitFor(() => expect(values()).toEqual([7]));
 });
 
-test("who scrolls while typing the morning after keeps the figure, and its row where it was", async () => {
+test("on the next day, scrolling doesn't end the figure that is being typed, or move its row", async () => {
   vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-31T17:00:00") });
   onTestFinished(() => void vi.useRealTimers());
   const { grid, server } = await startGridPage("Grids on Large Screens", "Customers without End");
@@ -448,7 +451,7 @@ test("who scrolls while typing the morning after keeps the figure, and its row w
   expect(grid.rows.lines[60]?.key).toBe(place.line.key);
 });
 
-test("who goes on to something else the morning after a figure sees the sums of today", async () => {
+test("on the next day, the totals are updated when the user stops entering figures", async () => {
   vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-31T17:00:00") });
   onTestFinished(() => void vi.useRealTimers());
   const { grid, server, enter, letThrough } = await start();
@@ -463,7 +466,7 @@ test("who goes on to something else the morning after a figure sees the sums of 
   await vi.waitFor(() => expect(sum()).not.toBe(before));
 });
 
-test("who enters a list far down in endless rows finds them there for the next figures", async () => {
+test("after the user has entered figures far down in an endless grid, no rows are missing", async () => {
   const { grid, posted, sent } = await startGridPage(
     "Grids on Large Screens",
     "Customers without End",
@@ -484,7 +487,7 @@ test("who enters a list far down in endless rows finds them there for the next f
   expect(grid.rows.lines.slice(0, 120).filter(({ row }) => !row)).toEqual([]);
 });
 
-test("a member that comes in further down for what was entered takes nobody's place in endless rows", async () => {
+test("in an endless grid, a new member doesn't replace the one whose figure is being typed", async () => {
   const { grid, record } = await startGridPage("Grids on Large Screens", "Customers without End");
   grid.rows.setVisible(50, 60);
   await vi.waitFor(() => expect(grid.rows.lines[50]?.row).toBeDefined());
@@ -495,7 +498,7 @@ test("a member that comes in further down for what was entered takes nobody's pl
   expect(grid.rows.lines[50]?.key).toBe(place.line.key);
 });
 
-test("in endless rows that figures put in another order, nobody else comes to stand below the last member", async () => {
+test("in an endless grid, rows whose order has changed are only loaded when the user has finished", async () => {
   const { grid } = await startGridPage("Grids on Large Screens", "Customers without End");
   grid.toggleSort(placeOf(grid, 0).def);
   await vi.waitFor(() => expect(grid.isIdle).toBe(true));
@@ -513,7 +516,7 @@ test("in endless rows that figures put in another order, nobody else comes to st
   expect(grid.rows.lines[0]?.key).not.toBe(key);
 });
 
-test("who enters figures faster than the server tells of them finds the next rows, which it tells before", async () => {
+test("in an endless grid, missing rows are loaded before the results of several figures", async () => {
   const { grid, sent } = await startGridPage("Grids on Large Screens", "Customers without End");
   for (let figure = 0; figure < 5; figure++) void grid.sentFigures.reloadGrid();
   grid.rows.setVisible(50, 60);
@@ -523,7 +526,7 @@ test("who enters figures faster than the server tells of them finds the next row
   expect(pages.slice(3)).not.toContain(undefined);
 });
 
-test("who enters a list on a later page stays there for the next figures", async () => {
+test("after entering figures on a later page, the user stays on this page", async () => {
   const { grid, posted, sent } = await startGridPage(
     "Grids on Large Screens",
     "Customers in Pages",
@@ -540,7 +543,7 @@ test("who enters a list on a later page stays there for the next figures", async
 });
 
 test.each(["-5", ".5", "(5)"])(
-  "of %s, typed over a cell, not the digit alone is saved",
+  "typing %s over a figure saves nothing, not even the digit alone",
   async (text) => {
     const { type, values } = await start();
     type(0, [...text, "Enter"]);
@@ -551,7 +554,7 @@ test.each(["-5", ".5", "(5)"])(
 );
 
 test.each(["1,2", "１，２", "١،٢"])(
-  "%s can't be understood, and stays to be put right",
+  "the invalid figure %s is not saved, and stays in the field for correction",
   async (text) => {
     const { enter, grid, values } = await start();
     enter(0, text);
@@ -560,7 +563,7 @@ test.each(["1,2", "１，２", "١،٢"])(
   },
 );
 
-test("who turns the page while a figure is saved finds it in the sums", async () => {
+test("if the user goes to the next page while a figure is being saved, the totals still include the figure", async () => {
   const started = await startGridPage("Grids on Large Screens", "Customers in Pages");
   const { grid } = started;
   const { fetch } = globalThis;
@@ -579,7 +582,7 @@ test("who turns the page while a figure is saved finds it in the sums", async ()
   await vi.waitFor(() => expect(sum()).toBe("500"));
 });
 
-test("a figure without its Enter is saved when keys of the page lead to another dashboard", async () => {
+test("an unfinished figure is saved when a shortcut of the page opens another dashboard", async () => {
   const { grid, type, values } = await start();
   const [endDrawing, end] = [grid.attach(), grid.attach()];
   type(0, "7");
@@ -590,7 +593,7 @@ test("a figure without its Enter is saved when keys of the page lead to another 
   await vi.waitFor(() => expect(values()).toEqual([7]));
 });
 
-test("a figure without its Enter is saved when its grid is gone, and not when that comes back", async () => {
+test("an unfinished figure is saved when the grid has been removed, unless the grid is soon shown again", async () => {
   const { grid, end, type, values } = await start();
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   end();

@@ -6,9 +6,9 @@ import { isFigureKey } from "./numericEdit.ts";
  * - `writes`: it changes the text in the field
  * - `ends`: it saves the figure, and the cell stays marked
  * - `leads`: it saves the figure, and marks the next cell in this direction
- * - `gives up`: it closes the figure without saving it
+ * - `gives up`: it closes the field without saving the figure
  * - `nothing`: it is ignored, because it can't be part of a figure
- * - `passes`: it is left to the page or the browser
+ * - `passes`: it is left to the host page or the browser
  */
 type Within = "writes" | "ends" | "leads" | "gives up" | "nothing" | "passes";
 
@@ -29,12 +29,7 @@ interface Meaning {
   readonly between: Between;
 }
 
-/**
- * Users type long lists of figures from paper, without looking at the screen. So each digit belongs to the
- * marked cell. A figure never replaces the previous one, unless the user has stayed in the cell with Enter,
- * or gone back to it. After the last cell, no cell is marked, and figures that are typed there are not
- * saved.
- */
+/** What each key does. The comment in `figureEntryRules.ts` gives the reasons. */
 const MEANINGS = {
   figure: { within: "writes", between: "writes" },
   Backspace: { within: "writes", between: "writes" },
@@ -46,20 +41,22 @@ const MEANINGS = {
   PageDown: { within: "leads", between: "leads" },
   ArrowLeft: { within: "writes", between: "leads" },
   ArrowRight: { within: "writes", between: "leads" },
-  /** The right arrow at the end of a new figure. In a figure that is being corrected, it moves the caret. */
+  /**
+   * The right arrow key at the end of a new figure. In a figure that is being corrected, it moves the caret.
+   */
   ArrowRightAtEnd: { within: "leads", between: "leads" },
   Escape: { within: "gives up", between: "leaves" },
   letter: { within: "nothing", between: "leaves" },
-  /** Figures don't contain these characters, but some are shortcuts of the page, such as "/" and "?". */
+  /** These characters are not part of figures. Some are shortcuts of the host page, such as "/" and "?". */
   otherSign: { within: "writes", between: "leaves" },
   shortcut: { within: "passes", between: "leaves" },
-  /** On some keyboards, digits need a modifier key. */
+  /** A modifier key alone does nothing, because some keyboards need it for digits. */
   modifier: { within: "passes", between: "passes" },
-  /** For example F2, Home, Delete and the space bar. */
+  /** All other keys, such as F2, Home, Delete and the space bar. */
   other: { within: "writes", between: "opens" },
 } as const satisfies Readonly<Record<string, Meaning>>;
 
-/** `isAtNewEnd` means that the figure is new, and that the caret has never left its end. */
+/** `isAppendOnly` means that the user has typed a new figure, and never moved the caret. */
 export function meaningOf(event: FigureKey, isAtNewEnd = false): Meaning {
   return MEANINGS[classifyKey(event, isAtNewEnd)];
 }
@@ -81,8 +78,8 @@ function classifyKey(event: FigureKey, isAtNewEnd: boolean): keyof typeof MEANIN
 }
 
 /**
- * Whether the page or the browser may have a shortcut with this key. In a grid, arrows do the same with and
- * without Ctrl.
+ * Whether the host page or the browser may have a shortcut with this key. In a grid, arrow keys do the same
+ * with and without Ctrl.
  */
 function isShortcut({ key, ctrlKey, metaKey, altKey }: FigureKey): boolean {
   const isCtrl = ctrlKey && !key.startsWith("Arrow");

@@ -6,7 +6,7 @@ afterEach(() => vi.unstubAllGlobals());
 /** The limit of browsers for all running requests with `keepalive` together. */
 const MOST_BYTES = 2 ** 16;
 
-test("a list of figures that no answer comes to is never refused for its length", () => {
+test("a long list of unanswered figures stays below the browsers' limit for `keepalive` requests", () => {
   let kept = 0;
   vi.stubGlobal("fetch", (_: string, { body, keepalive }: RequestInit) => {
     if (keepalive) kept += String(body).length;

@@ -67,8 +67,8 @@ class Typist {
   }
 
   /**
-   * Returns the keys for a figure of one to four digits, sometimes with a decimal sign, or with a key that is
-   * held too long.
+   * Returns the keys for a figure of one to four digits. Sometimes, it has decimals, or its last key is held
+   * too long.
    */
   #makeFigure(): string {
     const digits = String(1 + this.#choice(10 ** (1 + this.#choice(4))));
@@ -203,7 +203,7 @@ const walks = Array.from({ length: Number(WALKS) }, (_, index) => {
 });
 
 test.each(walks)(
-  "whoever types a list by heart enters each figure where the keys have led, and sees it there: $grid.title, $seed",
+  "with random keys, each figure is saved and shown in the cell that the keys lead to: $grid.title, $seed",
   async ({ seed, grid }) => {
     const page = await openFigures(grid);
     const typist = new Typist(seed, page);

@@ -22,7 +22,7 @@ const FATES: Readonly<Record<string, "refused" | "lost" | "answer lost">> = {
 
 const fateOf = (value: number) => FATES[String(value).at(-1) ?? ""];
 
-/** Whether the server receives and saves this figure. */
+/** Also true if only the answer is lost. */
 export function isTaken(value: number): boolean {
   const fate = fateOf(value);
   return fate === undefined || fate === "answer lost";
@@ -140,7 +140,7 @@ export async function openFigures(settings: Settings) {
   }, WAIT_MS);
 
   const { rows, columns } = grid;
-  /** Columns appear and disappear with the rows that have figures for them, so count them again each time. */
+  /** Columns without figures are hidden, so count the visible ones again each time. */
   const sheet = {
     totals: hasTotals ? 2 : 0,
     get members() {
@@ -166,7 +166,7 @@ export async function openFigures(settings: Settings) {
     get isResting() {
       return line.length === 0 && !grid.sentFigures.hasUnsaved && grid.isIdle;
     },
-    /** Whether everything has loaded except for the answers to figures. */
+    /** Whether everything has loaded, except for the answers to figures. */
     get hasOnlyFigures() {
       return grid.isIdle;
     },

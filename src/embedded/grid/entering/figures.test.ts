@@ -17,7 +17,7 @@ import {
   type,
 } from "./typistFixture.ts";
 
-/** The length of the sequences that are tried. `EVENTS=6` tries longer ones than usual. */
+/** The number of events in each sequence. `EVENTS=6` tries longer sequences than usual. */
 const TURNS = Number(process.env.EVENTS ?? 5);
 
 const START: Grid = { rows: ["1", "2", "3"], columns: ["A", "B"], sid: "", shown: "1" };
@@ -35,21 +35,21 @@ const toggle = (ids: readonly string[], id: string): readonly string[] =>
 
 const CHANGES: Readonly<Record<string, (grid: Grid) => Partial<Grid>>> = {
   "an answer": () => ({}),
-  "a refused figure, or that of somebody else": ({ shown }) => ({
+  "a refused figure, or one from another user": ({ shown }) => ({
     shown: shown === "1" ? "2" : "1",
   }),
   "another row": ({ rows }) => ({ rows: toggle(rows, "0") }),
-  "a row gone or back": ({ rows }) => ({ rows: toggle(rows, "1") }),
+  "a row removed or added again": ({ rows }) => ({ rows: toggle(rows, "1") }),
   "another page": ({ rows }) => ({ rows: rows.includes("4") ? START.rows : ["4", "5"] }),
-  "rows asked for anew": ({ rows: [first = "", ...others] }) => ({
+  "the other rows loading again": ({ rows: [first = "", ...others] }) => ({
     rows: [first, ...others.map((row) => `?${row}`)],
   }),
-  "a column gone or back": ({ columns }) => ({ columns: toggle(columns, "A") }),
-  "what was asked for": ({ rows, coming }) => ({ rows: coming ?? rows, coming: undefined }),
+  "a column removed or added again": ({ columns }) => ({ columns: toggle(columns, "A") }),
+  "the requested rows": ({ rows, coming }) => ({ rows: coming ?? rows, coming: undefined }),
   "another dashboard": ({ sid }) => ({ sid: sid ? "" : "next " }),
 };
 
-/** Other orders that the user has not requested. */
+/** Changes of the order that the user has not requested. */
 const ORDERS: typeof CHANGES = {
   "another order of rows": ({ rows }) => ({ rows: rows.toReversed() }),
   "another order of columns": ({ columns }) => ({ columns: columns.toReversed() }),
@@ -57,9 +57,9 @@ const ORDERS: typeof CHANGES = {
 
 /** What the user requests with a click on a header or on the paging toolbar. */
 const WISHES: typeof CHANGES = {
-  "another order of rows asked for": ({ rows }) => ({ coming: rows.toReversed() }),
-  "another page asked for": () => ({ coming: ["4", "5"] }),
-  "other columns put first": ({ columns }) => ({ columns: columns.toReversed() }),
+  "another order of rows requested": ({ rows }) => ({ coming: rows.toReversed() }),
+  "another page requested": () => ({ coming: ["4", "5"] }),
+  "another order of columns requested": ({ columns }) => ({ columns: columns.toReversed() }),
 };
 
 const EVENTS: readonly Event[] = [
@@ -72,8 +72,8 @@ const EVENTS: readonly Event[] = [
   ["a click where nothing can be entered", (typist) => click(typist, { row: 2, column: 1 })],
   ["a click through a mask", (typist) => clickThroughMask(typist, { row: 2, column: 0 })],
   ["a double click", (typist) => doubleClick(typist, { row: 1, column: 0 })],
-  ["a press elsewhere", pressElsewhere],
-  ["the keyboard on the screen closed", closeKeyboard],
+  ["a click outside of the grid", pressElsewhere],
+  ["the on-screen keyboard closed", closeKeyboard],
   ...Object.entries({ ...CHANGES, ...ORDERS }).map(
     ([name, change]): Event => [name, (typist) => answer(typist, change)],
   ),
@@ -116,7 +116,7 @@ function search(starts: readonly Typist[]): string | undefined {
   return undefined;
 }
 
-test("whatever happens meanwhile, each digit is for the cell that was marked, or for nobody", () => {
+test("in all sequences of events, each digit is saved in the cell that was marked, or in none", () => {
   const starts = [
     { row: 1, column: 0 },
     { row: 1, column: 1 },

@@ -14,7 +14,7 @@ import {
 } from "../members/cellMember.ts";
 import { findHeader } from "../state/findHeader.ts";
 
-/** Returns the member and the measure of a figure, as the server expects them. */
+/** Returns the member and the measure of a cell, as the server expects them with an entered figure. */
 export function identifyFigure(grid: GridWidget, place: GridCell) {
   const side = memberSideOf(grid, "dateTime");
   const focusPath = focusPathOf(grid, place, side);
@@ -27,22 +27,24 @@ export function identifyFigure(grid: GridWidget, place: GridCell) {
   };
 }
 
-/** No figure is longer than this, but users may paste all cells of a spreadsheet. */
+/** In characters. No figure is longer than this, but users may paste all cells of a spreadsheet. */
 const MAX_SHOWN_LENGTH = 30;
 
-/** Returns the message that a figure was not saved. */
+/** Returns a message such as "12 was not saved for France." */
 export function describeUnsavedFigure(grid: GridWidget, place: GridCell | undefined, text: string) {
   const name = place ? nameMember(place) : grid.host.widgetRecord.get("title");
   const start = text.length > MAX_SHOWN_LENGTH ? `${text.slice(0, MAX_SHOWN_LENGTH)}…` : text;
   return format(getResourceText("FIGURE_NOT_SAVED"), String(name ?? ""), start);
 }
 
-/** If the measures are rows, the members are columns. */
+/**
+ * Returns the name of the member in the row of the cell. If measures are rows, the member is in the column.
+ */
 function nameMember({ line, def }: GridCell): unknown {
   return isEditable(def) ? line.row?.member : def.headerName;
 }
 
-/** Returns the name of the variable that the figure belongs to. */
+/** Returns the server's name of the measure to which the cell belongs. */
 function findMeasureName({ state }: GridWidget, { def, line }: GridCell, side: "row" | "column") {
   const { columns, rows } = state.gridData;
   const isOfColumn = side === "row";
@@ -51,14 +53,17 @@ function findMeasureName({ state }: GridWidget, { def, line }: GridCell, side: "
   return findHeader(key, ...structures)?.userDefinedVariableName;
 }
 
-/** Whether the grid contains one of these variables, in its columns or rows. */
+/** Whether the grid contains one of these measures, in its columns or rows. */
 export function hasMeasure({ state }: GridWidget, names: ReadonlySet<unknown>): boolean {
   const { columns, rows } = state.gridData;
   const headers = [columns, rows].flatMap((side) => Object.values(side?.headerMap ?? {}));
   return headers.some(({ userDefinedVariableName }) => names.has(userDefinedVariableName));
 }
 
-/** Line items and dates are not members and have no path, but the server expects one. */
+/**
+ * Builds the path of a line item or a date. These are not members and have no path, but the server expects
+ * one.
+ */
 function focusWithoutPath(grid: GridWidget, { memberName, dates }: CellMember) {
   const selectedBy = findSelectedBy(grid, 1);
   const isLineItem = selectedBy?.byType === "lineItem";

@@ -1,4 +1,4 @@
-/** A cell. Counts from 0, without headers. */
+/** The position of a cell. Counts from 0, without headers. */
 export interface Place {
   readonly row: number;
   readonly column: number;
@@ -35,7 +35,8 @@ export class KnownKeys {
   readonly #sheet: Sheet;
   readonly #isTaken: (value: number) => boolean;
   /**
-   * The marked header or cell, or the place after the last one. Undefined if the focus has left the grid.
+   * The position of the marked header or cell, or the one after the last cell. Undefined if the focus has
+   * left the grid.
    */
   place: Place | undefined;
   /** Whether the user is entering figures, one after the other. */
@@ -46,7 +47,6 @@ export class KnownKeys {
   /** For each member, the last figure that was neither cancelled nor refused. */
   readonly wanted: Record<string, number> = {};
 
-  /** `isTaken` tells whether the server saves a figure. */
   constructor(sheet: Sheet, isTaken: (value: number) => boolean) {
     this.#sheet = sheet;
     this.#isTaken = isTaken;
@@ -58,7 +58,6 @@ export class KnownKeys {
     return isOwn && this.place ? this.#sheet.findMember(this.place.row) : undefined;
   }
 
-  /** Whether the key begins a figure. */
   isBeginning(key: string): boolean {
     return /^\d$/.test(key) && !this.#figure && !this.#isVain;
   }
@@ -70,7 +69,7 @@ export class KnownKeys {
   }
 
   press(key: string, isHeld = false): void {
-    // While these keys are held, the page ignores that they repeat.
+    // While these keys are held, the grid ignores their repeated presses.
     const isOnce = key === "Enter" || key === "Escape";
     if (!this.place || (isOnce && isHeld)) return;
     if (/^[\d.]$/.test(key)) this.#write(key);
@@ -129,7 +128,7 @@ export class KnownKeys {
     return true;
   }
 
-  /** An unclear text stays open, and the next figure replaces it. */
+  /** An invalid text stays in the field, and the next figure replaces it. */
   #end(): void {
     const figure = this.#figure;
     const value = Number(figure?.text);
@@ -162,8 +161,8 @@ export class KnownKeys {
   }
 
   /**
-   * Returns the next cell for figures, row by row. If there is none, returns a header or the place after the
-   * last row.
+   * Returns the next cell for figures, row by row. If there is none, returns the position of a header, or the
+   * one after the last row.
    */
   #findNext({ row, column }: Place, side: 1 | -1): Place {
     const { members, totals, own } = this.#sheet;

@@ -20,7 +20,7 @@ function middleOf(element: Element | undefined): readonly [number, number] {
   return [left + width / 2, top + height / 2];
 }
 
-test("what lies over a grid without figures to enter keeps its clicks, such as to select its words", async () => {
+test("a click on the loading mask doesn't focus the grid if no figures can be entered in it", async () => {
   const { element, scroller } = await openFigures({ title: "Products and What Scanners Read" });
   const place = middleOf(element.querySelector("[data-header-id=member]") ?? undefined);
   mask(element);
@@ -28,7 +28,7 @@ test("what lies over a grid without figures to enter keeps its clicks, such as t
   expect(scroller).not.toHaveFocus();
 });
 
-test("on a page that is zoomed in Safari, no other widget and no message is taken for the mask of a grid", () => {
+test("on a zoomed page in Safari, other widgets and messages don't count as the mask of the grid", () => {
   const add = (style: string) => {
     const element = document.createElement("div");
     element.style.cssText = `position:fixed;${style}`;
@@ -49,7 +49,7 @@ test("on a page that is zoomed in Safari, no other widget and no message is take
   expect(findElementBelowMask(press(50, 50), grid)).toBeUndefined();
 });
 
-test("who clicks from cell to cell enters each figure there, though a mask lies over the grid", async () => {
+test("the user can click cells through the loading mask, and enter a figure in each of them", async () => {
   const opened = await openFigures({ title: "Regions with a Forecast" });
   const { element, findCells, line, sheet } = opened;
   const places = (await findCells()).map(middleOf);
@@ -70,7 +70,7 @@ test("who clicks from cell to cell enters each figure there, though a mask lies 
   expect(line.saved).toEqual({ [first]: 11, [third]: 33, [fourth]: 44 });
 });
 
-test("who clicks through the mask of rows that are about to go enters nothing for these", async () => {
+test("a figure that is typed after a click through the mask is not saved if other rows are loading", async () => {
   const { element, findCells, line } = await openFigures({ title: "Regions with a Forecast" });
   const places = (await findCells()).map(middleOf);
   await hand.click(element.querySelector("[data-header-id=member]") as Element);

@@ -6,7 +6,7 @@ import {
 } from "../../../shared/core/numbers.ts";
 import { formatNumber } from "../../text/pageTexts.ts";
 
-/** The text with which the user begins to edit a cell. */
+/** The text in the input field when the user begins to edit a cell. */
 export interface EditStart {
   readonly text: string;
   readonly selection: "all" | "end";
@@ -14,13 +14,13 @@ export interface EditStart {
   readonly isAnew?: boolean;
 }
 
-/** Whether the key can be part of a figure. Letters can't. */
+/** Accepts digits and all other characters except letters and spaces. */
 export function isFigureKey(key: string): boolean {
   return /^[^\s\p{L}]$/u.test(key);
 }
 
 /**
- * Returns undefined if the key doesn't begin an edit. The first character must be a digit. Without a key, the
+ * Returns the text with which an edit begins, or undefined if the key can't begin one. Without a key, the
  * edit begins with a double click.
  */
 export function startEdit(
@@ -35,23 +35,20 @@ export function startEdit(
   return /^\d$/.test(toHalfWidth(key)) ? { text: key, selection: "end", isAnew: true } : undefined;
 }
 
-/** Writes a figure with the unit that its cell shows. */
+/** Formats a figure with the unit that its cell contains, such as "12 %". */
 export function formatFigureLike(shown: unknown, value: number, decimalSign: string): string {
   const { unit = "" } = parseShownFigure(shown, decimalSign) ?? {};
   return formatNumber(value, decimalSign) + unit;
 }
 
-/**
- * Whether it is clear which figure the text means. An empty text is clear, too: the figure stays as it was.
- */
+/** An empty text is also valid: the figure then stays as it was. */
 export function isUnambiguous(text: string, shown: unknown, decimalSign: string): boolean {
   return text.trim() === "" || parseTypedFigure(text, shown, decimalSign) !== undefined;
 }
 
 /**
- * Returns the entered figure, or undefined if the text is empty or the figure is the same as before. With
- * `isAnew`, the same figure counts as well: another user may have changed it since, and cells show rounded
- * figures.
+ * Returns undefined if the text is empty, or if the figure is the same as before. With `isReplacement`, the
+ * same figure is returned as well: another user may have changed it since, and cells show rounded figures.
  */
 export function parseChangedFigure(
   text: string,

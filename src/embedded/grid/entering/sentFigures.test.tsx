@@ -12,7 +12,7 @@ async function type(keys: string) {
   return { ...grid, read: () => cells.map((cell) => cell.textContent).slice(0, 2) };
 }
 
-test("a figure is on show from its entry on, and the one before again if it is refused", async () => {
+test("a figure is visible at once, and if the server refuses it, the previous one returns", async () => {
   const { line, read } = await type("1234{ArrowDown}70{Enter}");
   await expect.poll(read).toEqual(["1234", "70"]);
   const letThrough = () => {
@@ -35,7 +35,7 @@ async function listShown(cell: Element | undefined, grid: Awaited<ReturnType<typ
   return [...seen];
 }
 
-test("a figure stays on show where its answer tells only other rows", async () => {
+test("a figure stays visible if its answer contains only other rows", async () => {
   const grid = await openFigures({ title: "Customers without End" });
   const { line, scroller } = grid;
   // The grid loads the rows below the visible ones last. The answer to a figure contains only the rows that
@@ -49,7 +49,7 @@ test("a figure stays on show where its answer tells only other rows", async () =
   expect(await listShown(cell, grid)).toEqual(["1234", "1,234"]);
 });
 
-test("a figure stays on show where a member is ticked before it is answered", async () => {
+test("a figure stays visible if the user checks a member before the server answers", async () => {
   const grid = await openFigures({ title: "Regions with a Forecast" });
   const { line, element } = grid;
   const [cell] = await grid.findCells();
@@ -72,19 +72,19 @@ test("a figure stays on show where a member is ticked before it is answered", as
 
 test.each<[string, string, (element: Element) => unknown]>([
   [
-    "turns to another window",
+    "the user switches to another window",
     "11{ArrowDown}12{Enter}",
     () => document.dispatchEvent(new Event("visibilitychange")),
   ],
-  // The next request of the page may be for other dates.
-  ["presses elsewhere", "11{ArrowDown}12", () => hand.click(document.body)],
+  // The host page may now request other dates.
+  ["the user clicks outside of the grid", "11{ArrowDown}12", () => hand.click(document.body)],
   [
-    "corrects a figure and closes the page",
+    "the user corrects a figure and closes the page",
     "57{Enter}60{Enter}75",
     () => dispatchEvent(new PageTransitionEvent("pagehide")),
   ],
   [
-    "closes the page when that has just put the grid away",
+    "the user closes the page, which has just removed the grid",
     "57{ArrowDown}75",
     async (element) => {
       EmbeddedViews.unmount(element);
@@ -93,7 +93,7 @@ test.each<[string, string, (element: Element) => unknown]>([
       dispatchEvent(new PageTransitionEvent("pagehide"));
     },
   ],
-])("who %s leaves no figure behind", async (_, keys, leave) => {
+])("all entered figures are sent at once when %s", async (_, keys, leave) => {
   const { line, element } = await type(keys);
   // Two requests: the first figure, and the selection of the member by the click on its cell.
   await expect.poll(() => line.length).toBe(2);

@@ -20,7 +20,7 @@ async function sortByMember() {
   return { ...opened, before, listMembers, bringOrder };
 }
 
-test("who types while the rows are being sorted enters nothing for those of before, and goes on in their new order", async () => {
+test("while the rows are being sorted, typed figures are not saved. Afterwards, the user can continue", async () => {
   const { sheet, line, listMembers, bringOrder } = await sortByMember();
   await userEvent.keyboard(`${"{ArrowRight}".repeat(sheet.own)}{ArrowDown}`);
   await userEvent.keyboard("11{ArrowDown}12{ArrowDown}");
@@ -34,7 +34,7 @@ test("who types while the rows are being sorted enters nothing for those of befo
   await expect.poll(() => line.saved).toEqual({ [String(listMembers()[2])]: 13 });
 });
 
-test("who presses on a member while the rows are being sorted enters its figure", async () => {
+test("while the rows are being sorted, the user can click a member and enter its figure", async () => {
   const { before, findCells, line, bringOrder } = await sortByMember();
   const cells = await findCells();
   await hand.click(cells[3] as Element);
@@ -46,7 +46,7 @@ test("who presses on a member while the rows are being sorted enters its figure"
   await expect.poll(() => line.saved).toEqual({ [String(before[3])]: 12 });
 });
 
-test("rows that are sorted by what is entered stay for whoever clicks from one to the next, until a click elsewhere", async () => {
+test("rows that are sorted by the entered figures stay in place until the user clicks outside of them", async () => {
   const opened = await openFigures({ title: "Regions with a Forecast", isSorted: true });
   const { line, sheet, findCells } = opened;
   const listMembers = () =>

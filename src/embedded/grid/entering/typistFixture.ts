@@ -39,7 +39,7 @@ export interface Grid {
 interface Meant {
   /** The cell that was marked at the first digit, if it accepts figures. */
   readonly cell: string | undefined;
-  /** Each digit is used only once in a figure, so the test can find it wherever it ends up. */
+  /** The digits of the figure. Each digit is used only once, so the test can find it wherever it ends up. */
   readonly typed: string;
   /** The figure that the user has opened to correct it. They may leave it unchanged. */
   readonly opened?: string;
@@ -115,15 +115,15 @@ function judge({ saved, lost }: Step, { meant }: Typist): string | undefined {
   if (!meant) return undefined;
   const { cell, typed, opened } = meant;
   if (!saved && !lost && typed === opened) return undefined;
-  if (lost && !lost.cell && cell) return "it is for nobody";
+  if (lost && !lost.cell && cell) return "the figure belongs to no cell";
   const fault = compareDigits(typed, saved ? String(saved.value) : (lost?.text ?? ""));
   if (fault || !saved) return fault;
-  return nameOf(saved.cell) === cell ? undefined : "it went to another cell";
+  return nameOf(saved.cell) === cell ? undefined : "the figure was saved in another cell";
 }
 
 function compareDigits(typed: string, text: string): string | undefined {
   for (const digit of "123456789") {
-    if (typed.includes(digit) && !text.includes(digit)) return "a digit is gone";
+    if (typed.includes(digit) && !text.includes(digit)) return "a digit is missing";
     if (!typed.includes(digit) && text.includes(digit)) return "two figures became one";
   }
   return undefined;
@@ -142,7 +142,7 @@ function take(typist: Typist, { draft, isUnderWay, passed, ...ended }: Step): Ne
 const also = (next: Next, more: Partial<Typist>): Next =>
   typeof next === "object" ? { ...next, ...more } : next;
 
-/** Marks a place. `by` is `markAt` for the mouse, and `moveMark` for a key. */
+/** Marks a cell. `by` is `markAt` for the mouse, and `moveMark` for a key. */
 function lead(typist: Typist, to: Place, by = markAt) {
   const { grid, mark } = typist;
   const [column, row] = typist.marked;
@@ -170,7 +170,7 @@ function findCell(typist: Typist): FigureCell | undefined {
 function think(typist: Typist, key: string, isOpen: boolean): Meant | undefined {
   const { meant } = typist;
   if (!meant) return isOpen || /^.$/.test(key) ? begin(key, findOpen(typist)) : undefined;
-  // An unclear text stays open, as if the user had just typed it.
+  // An invalid text stays in the field, as if the user had just typed it.
   if (key === "Enter" && isOpen) return { ...meant, isCorrected: false };
   if (/^[\d-]$/.test(key)) return { ...meant, typed: meant.typed + key };
   if (key === "Backspace") return meant;
@@ -220,7 +220,7 @@ function writeIn(typist: Next, draft: Draft, key: string): Next {
 
 export function type(typist: Typist, key: FigureKey): Next {
   const { isFor, led, ...step } = pressKey(typist, key);
-  if (led && isNowhere(led, key)) return "it leads to no cell";
+  if (led && isNowhere(led, key)) return "the key leads to no cell";
   const isBack = led && (key.shiftKey || /Up|Left/.test(key.key));
   // If these keys open nothing, the user looks at the screen, and knows which figures are there.
   const isRefused = /^(Enter|F2)$/.test(key.key) && !typist.figures.draft && !step.draft;
@@ -257,7 +257,7 @@ function pressKey(typist: Typist, key: FigureKey) {
   return { ...step, led: isLed ? led : undefined };
 }
 
-/** Whether the place is between two cells, in the direction of the key. */
+/** Whether the position is between two cells, in the direction of the key. */
 const isNowhere = ({ row, column }: Place, { key }: FigureKey) =>
   !Number.isInteger(/Left|Right/.test(key) ? column : row);
 
@@ -290,7 +290,6 @@ export function doubleClick(typist: Typist, at: Place): Next {
   return typeof next === "object" ? { ...next, meant: begin("Enter", findCell(next)) } : next;
 }
 
-/** Closes the on-screen keyboard. */
 export function closeKeyboard(typist: Typist): Next {
   const step = finishFigure(typist.figures);
   return also(take(typist, step), { meant: step.draft && typist.meant });

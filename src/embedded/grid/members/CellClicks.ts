@@ -7,8 +7,8 @@ type Handle = (place: GridCell, event: MouseEvent) => void;
 const DOUBLE_CLICK_MS = 250;
 
 /**
- * Distinguishes clicks from double clicks. This is a part of the grid's state and not of a view, because the
- * grid may be drawn again between two clicks.
+ * Distinguishes clicks from double clicks. This belongs to the state of the grid and not to a view, because
+ * the view may be created again between two clicks.
  */
 export class CellClicks {
   readonly #onClick: Handle;
@@ -22,7 +22,8 @@ export class CellClicks {
 
   readonly click: Handle = (place, event) => {
     this.cancel();
-    // The second click of a double click. Clicks at two different places all have the `detail` 1.
+    // Ignore the second click of a double click. Two quick clicks on different cells both have the `detail`
+    // 1.
     if (event.detail > 1) return;
     const finish = onlyWhileDashboardOpen(() => this.#onClick(place, event));
     this.#timer = setTimeout(finish, DOUBLE_CLICK_MS);
@@ -33,7 +34,6 @@ export class CellClicks {
     this.#onDoubleClick(place, event);
   };
 
-  /** Forgets a click that is still waiting. */
   cancel(): void {
     clearTimeout(this.#timer);
     this.#timer = undefined;

@@ -3,8 +3,8 @@ import type { GridWidget } from "../GridWidget.ts";
 import type { GridLine } from "../rows/GridLine.ts";
 
 /**
- * Checks and unchecks members. The grid shows the total of the checked ones. The server stores which members
- * these are.
+ * Checks and unchecks members. The grid shows the total of the checked members, and the server stores which
+ * members are checked.
  */
 export class CheckedMembers {
   readonly #grid: GridWidget;
@@ -19,8 +19,8 @@ export class CheckedMembers {
   };
 
   /**
-   * Changes all rows between the selected one (by default, the first one) and this one. They are unchecked if
-   * this row was checked, and checked otherwise.
+   * Checks all rows from the selected one to this one, or unchecks them if this one was checked. Without a
+   * selected row, starts at the first one.
    */
   checkRange(line: GridLine): void {
     const { rows, selection } = this.#grid;
@@ -33,7 +33,7 @@ export class CheckedMembers {
     this.#setChecked(range.filter(canCheck), !line.isChecked);
   }
 
-  /** In endless grids, rows of a range may not have loaded yet, so they can't be checked. */
+  /** In an endless grid, some rows of a range may not have loaded yet, so ranges can't be checked. */
   get #canCheckRanges(): boolean {
     return !this.#grid.state.gridView.infiniteGridScrolling;
   }
@@ -62,7 +62,7 @@ export class CheckedMembers {
   }
 }
 
-/** Lists the members by their encoded host codes, as the server expects it. */
+/** Returns an object with the encoded host codes as keys, as the server expects it. */
 function describeMembers(lines: readonly GridLine[]): Record<string, object> {
   return Object.fromEntries(
     lines.map(({ row = {} }) => {

@@ -7,19 +7,19 @@ import type { SelectedMember, WidgetData } from "../state/GridStateValue.ts";
 import type { FocusStep } from "./cellMember.ts";
 
 /**
- * The selected member of a grid. By default, that is the selected member in the widget's record, until the
- * user clicks another one.
+ * The selected member of a grid. It is stored in the widget's record, but a click by the user takes
+ * precedence until the server has answered.
  */
 export class MemberSelection {
   readonly #grid: GridWidget;
-  /** Selections that the server has refused, each with the previous selection. */
+  /** The selections that the server has refused, each with the selection before it. */
   readonly #refused = new WeakMap<object, unknown>();
   /**
-   * The row that the user has selected instead of the member in the widget's record. If the user has removed
-   * the selection, `line` is undefined.
+   * The row that the user has clicked, if the widget's record doesn't contain this selection yet. `line` is
+   * undefined if the click has removed the selection.
    */
   chosen: { readonly line: GridLine | undefined } | undefined = undefined;
-  /** The selections that the server has not answered yet, from the first to the last. */
+  /** The requests that select a member and are not answered yet, in the order in which they were sent. */
   pendingRequests: readonly object[] = [];
 
   constructor(grid: GridWidget) {
@@ -43,8 +43,8 @@ export class MemberSelection {
   }
 
   /**
-   * The path of the selected member, if it is below another member. The first level may contain a member with
-   * the same code.
+   * The path of the selected member if it is below another member. A member of the first level may have the
+   * same host code.
    */
   get #nestedPath(): string | undefined {
     const path = toObjects(this.#grid.host.widgetRecord.get("selectedPath"));
@@ -54,8 +54,8 @@ export class MemberSelection {
   }
 
   /**
-   * Returns the index of the record's selected member among the rows of the first level. Undefined if the
-   * member is not on this page.
+   * Returns the index of the selected member in the widget's record, among the rows of the first level.
+   * Undefined if the member is not on the current page.
    */
   findIndex(): number | undefined {
     const { gridData, gridView, widgetData } = this.#grid.state;
@@ -66,14 +66,14 @@ export class MemberSelection {
     return Math.floor(index / pageSize) === currentPage - 1 ? index % pageSize : undefined;
   }
 
-  /** Shows only this row as selected, or no row. */
+  /** Marks this row as selected. Without a row, removes the selection. */
   choose(line: GridLine | undefined): void {
     this.chosen = { line: line?.row?.hostcode === undefined ? undefined : line };
   }
 
   /**
-   * Shows a member as selected before the server answers. If the member was already selected, the selection
-   * is removed. Returns a function that reverts this.
+   * Changes the selection before the server answers. If the row was already selected, removes the selection.
+   * The returned function reverts the change.
    */
   markSelected(line: GridLine | undefined, path: readonly FocusStep[] | undefined): () => void {
     const { widgetRecord } = this.#grid.host;
@@ -90,8 +90,8 @@ export class MemberSelection {
   }
 
   /**
-   * Returns the last selection that was not refused. The user may have selected several members before the
-   * first answer arrived.
+   * Returns the last selection that the server has not refused. The user may have selected several members
+   * before the first answer arrived.
    */
   #withoutRefused<Selected>(selected: Selected): Selected {
     const key = Object(selected);
@@ -100,15 +100,16 @@ export class MemberSelection {
   }
 
   /**
-   * Shows the record's selected member again, unless the server has not yet answered a selection by the user.
+   * Shows the selected member of the widget's record again. Does nothing while the server has not answered a
+   * click.
    */
   showRecordedMember(): void {
     if (this.pendingRequests.length === 0) this.chosen = undefined;
   }
 
   /**
-   * Shows what the server says about the member that was clicked. A second click removes the selection, but
-   * the answer to the first one may have been lost. So only the server knows whether the member is selected.
+   * Applies the answer to a click on a member. A second click removes the selection, but the answer to the
+   * first click may have been lost. So only the server knows whether the member is selected.
    */
   applyAnswer(line: GridLine, told: unknown): void {
     const { encodedHostCode, hostCode } = toObject(told);
@@ -119,8 +120,8 @@ export class MemberSelection {
   }
 
   /**
-   * Whether the record has another selected member than before. A member that was clicked in this grid
-   * doesn't count, because it is already visible.
+   * Whether the widget's record contains another selected member than before. A member that the user has
+   * clicked in this grid doesn't count, because it is already visible.
    */
   isOtherMember({ selectedMember }: WidgetData): boolean {
     const code = this.#grid.state.widgetData.selectedMember?.encodedHostCode;
@@ -129,13 +130,13 @@ export class MemberSelection {
   }
 
   /**
-   * Call when the selected member in the record may have changed, but not the rows. Returns whether it has
-   * changed.
+   * Call when the selected member in the widget's record may have changed, but not the rows. Returns whether
+   * the selection has changed.
    */
   updateFromRecord(before: WidgetData): boolean {
     const { selectedMember } = this.#grid.state.widgetData;
-    // Keep the row that the user has selected. For rows below others, the record doesn't tell which of them
-    // it is.
+    // Keep the row that the user has clicked. If it is below another row, the record alone doesn't identify
+    // it.
     const { hostcode } = this.chosen?.line?.row ?? {};
     if (hostcode !== undefined && hostcode === selectedMember?.hostCode) return false;
     if (isSameMember(selectedMember, before.selectedMember) || this.pendingRequests.length > 0)
@@ -146,7 +147,7 @@ export class MemberSelection {
 }
 
 /**
- * Compares only the codes. Servers send the selected member with each answer, and its index can change when
+ * Compares only the host codes. Servers send the selected member with each answer, and its index changes when
  * the rows are sorted.
  */
 function isSameMember(one: SelectedMember = {}, other: SelectedMember = {}): boolean {

@@ -11,14 +11,14 @@ export interface CellMember {
   readonly encodedHostcode?: string | undefined;
   readonly memberName?: string | undefined;
   readonly memberDescription?: string | undefined;
-  /** The index among the members beside it. */
+  /** The position among the members with the same parent, from 0. */
   readonly focusIndex?: number | undefined;
   readonly groupBy?: number | undefined;
   readonly leaf?: boolean | undefined;
   /** One date, or two that are compared. */
   readonly dates?: readonly string[] | undefined;
   readonly seriesId?: unknown;
-  /** The part of a scattergram that the cell represents. */
+  /** In a scattergram, the range of values that the cell represents. */
   readonly xMin?: unknown;
   readonly xMax?: unknown;
   readonly yMin?: unknown;
@@ -34,8 +34,8 @@ export interface FocusStep {
 type Side = "row" | "column";
 
 /**
- * Whether the members of this grid are its rows or its columns. `more` lists other groupings that the caller
- * treats like members, such as "dateTime".
+ * Whether the members of this grid are its rows or its columns. `otherGroupings` lists groupings that also
+ * count as members, such as "dateTime".
  */
 export function memberSideOf({ host }: GridWidget, ...more: readonly string[]): Side {
   const grouping = host.widgetRecord.getPath("properties.rowsGroupedBySansDefault");
@@ -84,7 +84,8 @@ export function memberOf(grid: GridWidget, { line, def }: GridCell, side: Side):
 }
 
 /**
- * The server may have removed the header while the user enters figures in its column. Then use the old one.
+ * While the user enters figures in a column, the server may have removed its header. Then use the previous
+ * header.
  */
 function headerOf({ state }: GridWidget, { colId, header }: ColumnDef): HeaderInfo | undefined {
   return findHeader(colId, state.gridData.columns) ?? header;

@@ -7,7 +7,7 @@ import { widgetTypeOf } from "../state/readGridState.ts";
 import type { SelectedBy } from "../state/swapGrid.ts";
 import { type CellMember, focusPathOf, memberOf, memberSideOf } from "./cellMember.ts";
 
-/** Drills into a member, or offers the dashboards that are linked to it. */
+/** Shows what is below a member, or opens a menu with the dashboards that are linked to the member. */
 export function drillIntoMember(grid: GridWidget, place: GridCell, { target }: MouseEvent): void {
   const { widgetId, widgetRecord } = grid.host;
   const member = memberOf(grid, place, memberSideOf(grid));
@@ -15,7 +15,7 @@ export function drillIntoMember(grid: GridWidget, place: GridCell, { target }: M
   const selectedBys = sortByLevel(grid.state.widgetData.selectedBys ?? []);
   if (openLinkMenu(grid, place, member, selectedBys, target as Element)) return;
 
-  // End the entry of figures. Otherwise, the present rows would stay in their places.
+  // End the entry of figures. Otherwise, the current rows would stay in their places.
   grid.figureEntry.endEntry();
   const { keyId, dimId, byType, collectionId } = toObject(
     widgetRecord.getPath("context.selectedFirstBy"),
@@ -33,7 +33,7 @@ export function drillIntoMember(grid: GridWidget, place: GridCell, { target }: M
   });
 }
 
-/** Returns a copy, because the list belongs to the page's record. */
+/** Returns a copy, because the original list belongs to the widget's record. */
 function sortByLevel(selectedBys: readonly SelectedBy[]): readonly SelectedBy[] {
   return selectedBys.toSorted((one, other) => (one.drillOrder ?? 0) - (other.drillOrder ?? 0));
 }
@@ -64,7 +64,10 @@ function buildDrillPath(
   return isDeepest ? path.slice(0, -1) : path;
 }
 
-/** Has the page offer the dashboards that are linked to the member. Returns false if there are none. */
+/**
+ * Makes the host page open a menu with the dashboards that are linked to the member. Returns false if there
+ * are none.
+ */
 function openLinkMenu(
   grid: GridWidget,
   place: GridCell,
@@ -94,8 +97,8 @@ interface LinkStep {
 }
 
 /**
- * Returns the members into which the user has drilled before, unless `steps` has a member of the same
- * dimension.
+ * Returns the members into which the user has drilled before. Leaves out members of the dimensions in
+ * `steps`.
  */
 function listBreadcrumbs(filters: unknown, steps: readonly LinkStep[]): readonly object[] {
   return toList<JsonObject>(filters)

@@ -14,7 +14,7 @@ const SELECTED_BYS = [
 ];
 const CLICK = { target: null, pageX: 5, pageY: 6 } as unknown as MouseEvent;
 
-/** Creates a grid on a simulated page. `page` records the page's calls. */
+/** Creates a grid on a simulated host page. `page` records the calls of the page's functions. */
 function start(fields: JsonObject, row: JsonObject, column = "sales") {
   const page = {
     updateWidgetContext: vi.fn(),
@@ -72,15 +72,15 @@ const rowAt = (...codes: string[]) => ({
 });
 
 test.each([
-  ["drilling goes down the path of the row", "comparative", rowAt("R-1"), [{ hostCode: "R-1" }]],
+  ["drilling into a member sends its path", "comparative", rowAt("R-1"), [{ hostCode: "R-1" }]],
   [
-    "below the last level there is nothing",
+    "drilling into a member of the last level sends the path of the level above",
     "comparative",
     rowAt("R-1", "D-1"),
     [{ hostCode: "R-1" }],
   ],
   [
-    "who drills into a count names it",
+    "drilling into a number of exceptions also sends its row and column",
     "dimensionException",
     rowAt("R-1", "D-1"),
     [{ hostCode: "R-1" }, { hostCode: "D-1", row: "r", column: "sales" }],
@@ -94,14 +94,14 @@ test.each([
   expect(widgetRecord.get("selectedBys")).toBe(SELECTED_BYS);
 });
 
-test("a double click drills where that is set for all that is selected", () => {
+test("if the widget has no action for cells, a double click performs the action for selections", () => {
   const context = { gridActions: { cell: null, selection: "drill" } };
   const { grid, place, page } = start({ context }, rowAt("R-1"));
   grid.actions.onCellDoubleClick(place, CLICK);
   expect(page.updateWidgetContext).toHaveBeenCalled();
 });
 
-test("a member without others below it leads to the dashboards that are linked to it", () => {
+test("drilling into a member of the last level opens a menu with the dashboards that are linked to it", () => {
   const widgetContent = { dashboardLinks: [{}], showInDrillPath: true };
   const filters = ["Region", "City"].map((dimName) => ({
     group: "breadcrumb",
@@ -113,14 +113,14 @@ test("a member without others below it leads to the dashboards that are linked t
   const { grid, place, page } = start({ properties: { widgetContent }, filters }, row);
   drillIntoMember(grid, place, CLICK);
   expect(page.updateWidgetContext).not.toHaveBeenCalled();
-  // For a dimension that both have, the member of the row counts, not that of the filter.
+  // Both contain a member of the dimension "Region". The one of the row takes precedence.
   expect(page.showLinks.mock.lastCall?.at(5)).toMatchObject([
     { hostCode: ["R-1"], keyDim: { dimensionName: "Region" } },
     { hostCode: ["City"], keyDim: { dimensionName: "City" } },
   ]);
 });
 
-test("a member that has a column leads to linked dashboards about itself, too", () => {
+test("the menu with linked dashboards also opens for a member in a column header", () => {
   const widgetContent = { dashboardLinks: [{}], showInDrillPath: true };
   const properties = { widgetContent, rowsGroupedBySansDefault: "measure" };
   const { grid, place, page } = start({ properties, columns: { hostcode: "R-1" } }, {});
@@ -135,13 +135,13 @@ test.each([
   [["Jan", null], "Jan"],
   [null, "January"],
   [undefined, "January"],
-])("a widget that is spawned for the dates %j begins at %s", (dates, startdate) => {
+])("a widget that is added for the dates %j starts at %s", (dates, startdate) => {
   const { grid, place, page } = start({ type: "trend", columns: { text: "January", dates } }, {});
   spawnWidgetForCell(grid, place, CLICK);
   expect(page.fireOnController.mock.lastCall?.[2]).toEqual({ x: 1, y: 2, startdate });
 });
 
-test("a click into a scattergram leads to the members of that part", () => {
+test("a double click in a scattergram adds a widget with the members of this part", () => {
   const part = { xMin: "1", xMax: "2", yMin: "3", yMax: "4" };
   const { xMin, xMax, ...ofRow } = part;
   const fields = { type: "scattergram", columns: { xMin, xMax } };
@@ -157,13 +157,13 @@ test("a click into a scattergram leads to the members of that part", () => {
   });
 });
 
-test("a row of totals adds no widget", () => {
+test("a double click on totals adds no widget", () => {
   const { grid, place, page } = start({ type: "trend", columns: { text: "January" } }, {});
   spawnWidgetForCell(grid, { ...place, isTotal: true }, CLICK);
   expect(page.fireOnController).not.toHaveBeenCalled();
 });
 
-test("a list of keys has no exceptions of its own to show", () => {
+test("a double click on a number of exceptions adds a widget that lists them, but not in a widget about a key", () => {
   const fields = { type: "exceptionTimeSeries", columns: { text: "May", seriesId: "x" } };
   const { grid, place, page } = start(fields, { seriesId: "failed" });
   spawnWidgetForCell(grid, place, CLICK);

@@ -21,8 +21,8 @@ import {
 } from "./cellMember.ts";
 
 /**
- * Selects a member, which also changes the widgets that are linked to this one. If it was already selected,
- * this removes the selection.
+ * Selects a member, or removes the selection if the member was already selected. This also changes the
+ * widgets that are linked to this one.
  */
 export async function selectMember(grid: GridWidget, place: GridCell): Promise<void> {
   const { host, selection, pendingChanges } = grid;
@@ -50,7 +50,7 @@ export async function selectMember(grid: GridWidget, place: GridCell): Promise<v
     const asked = request(addressOf(...path), { method: "POST", body });
     const answer = await answerIfDashboardOpen(asked, sid);
     const turn = selection.pendingRequests.indexOf(body);
-    // The answer to a later selection has already arrived. It takes precedence.
+    // Ignore this answer if the one to a later selection has already arrived.
     if (answer === undefined || turn < 0) return;
     selection.pendingRequests = selection.pendingRequests.slice(turn + 1);
     const own = applyAnswer(grid, answer, pendingChanges.changeCount !== changeCount);
@@ -66,7 +66,8 @@ export async function selectMember(grid: GridWidget, place: GridCell): Promise<v
 }
 
 /**
- * Returns the number of rows on the pages before this one. Without pages, `index` already counts all rows.
+ * Returns the number of rows on the previous pages. In grids without pages, the index of a row already counts
+ * all rows before it.
  */
 function countRowsBefore({ state }: GridWidget): number {
   const { pageSize, currentPage } = state.gridData.pageData ?? {};
@@ -75,9 +76,9 @@ function countRowsBefore({ state }: GridWidget): number {
 }
 
 /**
- * Passes the answer to the page, but without the rows of this grid, because some of them may be expanded. If
- * the grid has changed since the request (`isOutdated`), its settings are left out, too. Returns the rest of
- * the answer if it is about this grid.
+ * Passes the answer to the host page, but without the rows of this grid, because some of them may be
+ * expanded. If the grid has changed since the request (`isOutdated`), its settings are left out, too. Returns
+ * undefined if the answer is about another widget.
  */
 function applyAnswer(
   { host }: GridWidget,
@@ -93,7 +94,8 @@ function applyAnswer(
 }
 
 /**
- * The page may be showing what users have written about the selected member, so tell it which one that is.
+ * Tells the host page which member is selected, because it may be showing what users have written about this
+ * member.
  */
 function reportSelectedMember(
   grid: GridWidget,

@@ -9,7 +9,10 @@ import { type CellMember, memberOf, memberSideOf } from "./cellMember.ts";
 
 type Describe = (grid: GridWidget, place: GridCell) => object | undefined;
 
-/** For each type of widget, returns the settings of the new widget that a double click adds. */
+/**
+ * For each type of widget, returns the settings of the widget that a double click on a cell adds to the
+ * dashboard.
+ */
 const SPAWNED: Readonly<Record<string, Describe>> = {
   dimensionexception(grid, place) {
     const member = memberOf(grid, place, memberSideOf(grid));
@@ -35,7 +38,7 @@ const SPAWNED: Readonly<Record<string, Describe>> = {
   trend: (grid, place) => ({ startdate: nameDate(dateMemberOf(grid, place)) }),
 };
 
-/** Adds a widget about the clicked cell to the dashboard. */
+/** Adds a widget with details about the clicked cell to the dashboard. */
 export function spawnWidgetForCell(
   grid: GridWidget,
   place: GridCell,
@@ -55,7 +58,10 @@ export function spawnWidgetForCell(
   if (about) spawnWidget(widgetId, [pageX, pageY], tabWidgetId, about);
 }
 
-/** Adds a widget with the members that were counted at the date of the cell. */
+/**
+ * The cell contains the number of members with an exception at a certain date. Adds a widget that lists these
+ * members.
+ */
 function spawnExceptionWidget(
   grid: GridWidget,
   place: GridCell,

@@ -44,11 +44,11 @@ const read = (text: unknown) => Number(String(text).replace(/[,%]/g, ""));
 const figuresOf = (grid: GridWidget, id: string) =>
   grid.rows.lines.map(({ row }) => read(row?.[id]));
 type Figures = { readonly this_1: number; readonly last_1: number };
-/** The months in the date range of the columns: this year, up to now. */
+/** The number of months in the date range of the columns, which ends now. */
 const MONTHS = 12;
 const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
 
-test("who only looks at a dashboard is offered less than who edits it", async () => {
+test("users who only view a dashboard get fewer menu items than users who edit it", async () => {
   const offered: string[][] = [];
   for (const mode of ["edit", "view"]) {
     const { grid } = await startGridPage("Grids", "Stores (Regular)", mode);
@@ -60,7 +60,7 @@ test("who only looks at a dashboard is offered less than who edits it", async ()
   expect(forViewers).not.toContain("Remove");
 });
 
-test("a menu that offers nothing doesn't come up later, when its user edits the dashboard", async () => {
+test("a menu without items doesn't appear later, when the user starts to edit the dashboard", async () => {
   const { grid } = await startGridPage("Several Dates", "Regions, at Three Times", "view");
   const dates = grid.columns.defs.findLast(({ children }) => children);
   if (dates) grid.menu.openForColumn(dates, BUTTON);
@@ -72,7 +72,7 @@ test.each([
   ["Cross Tabs and Dates", "Stores by Quarter"],
   ["Own Choices of Members", "Sales by Store"],
   ["Grids on Large Screens", "Products and What Scanners Read"],
-])("%s, %s: what the sample server offers is known here", async (dashboard, title) => {
+])("%s, %s: all menu items from the sample server are known", async (dashboard, title) => {
   const { grid } = await startGridPage(dashboard, title);
   const { defs } = grid.columns;
   const unknown = [...defs, ...flattenColumns(defs)].flatMap((def) => {
@@ -85,7 +85,7 @@ test.each([
   expect(unknown).toEqual([]);
 });
 
-test("a column can be worked out from others, and be removed again", async () => {
+test("the user can add a column with the difference of two others, and remove it again", async () => {
   const { grid, isDone } = await startGridPage("Grids", "Stores (Regular)");
   const columns = () => flattenColumns(grid.columns.defs).map(({ colId }) => colId);
   const before = columns();
@@ -111,7 +111,7 @@ test.each([
   ["Show Last", "measureLast_this_1", ({ last_1 }: Figures) => last_1],
   ["Average", "average_this_1", ({ this_1 }: Figures) => this_1 / MONTHS],
   ["Mix", "mix_this_1", ({ this_1 }: Figures, total: number) => (100 * this_1) / total],
-])("%s adds a column with the right figures", async (item, id, compute) => {
+])("the menu item %s adds a column with the right figures", async (item, id, compute) => {
   const { grid, isDone } = await startGridPage("Grids", "Stores (Regular)");
   openColumn(grid, "this_1");
   choose(grid, item);
@@ -127,7 +127,7 @@ test.each([
   }
 });
 
-test("the last column of figures stays, and the user learns why", async () => {
+test("the last column of figures can't be removed", async () => {
   const { grid, isDone } = await startGridPage("Cross Tabs and Dates", "Customers, 100 a Page");
   for (const id of ["this_1", "this_5"]) {
     openColumn(grid, id);
@@ -143,23 +143,26 @@ test.each([
   ["Column", (figures: number[][]) => sum(figures.map(([own = 0]) => own))],
   ["Row", ([row = []]: number[][]) => sum(row)],
   ["Total", (figures: number[][]) => sum(figures.flat())],
-])("in a cross tab, Mix shows the parts of a %s", async (kind, readWhole) => {
-  const { grid, sent } = await startGridPage("Cross Tabs and Dates", "Departments by Region");
-  const ids = flattenColumns(grid.columns.defs).map(({ colId }) => colId);
-  const regions = ids.filter((id) => id.startsWith("R-"));
-  const figures = grid.rows.lines.map(({ row }) => regions.map((id) => read(row?.[id])));
-  const [first = ""] = regions;
-  const mix = openColumn(grid, first).find(({ text }) => text === "Mix");
-  expect(textsOf(mix?.items)).toEqual(["Column", "Row", "Total"]);
-  expect(mix?.act).toBeUndefined();
-  choose(grid, "Mix", kind);
-  await vi.waitFor(() => expect(sent).toHaveLength(1));
-  expect(sent[0]).toMatchObject({ addedColumnType: "mix", addedColumnSubType: `mix${kind}s` });
-  const id = `mix_${first}_mix${kind}s`;
-  await vi.waitFor(() => expect(figuresOf(grid, id)[0]).toBeGreaterThan(0));
-  const expected = (100 * (figures[0]?.[0] ?? 0)) / readWhole(figures);
-  expect(figuresOf(grid, id)[0]).toBeCloseTo(expected, 0);
-});
+])(
+  "in a cross tab, the menu item Mix can show each figure as a share of its %s",
+  async (kind, readWhole) => {
+    const { grid, sent } = await startGridPage("Cross Tabs and Dates", "Departments by Region");
+    const ids = flattenColumns(grid.columns.defs).map(({ colId }) => colId);
+    const regions = ids.filter((id) => id.startsWith("R-"));
+    const figures = grid.rows.lines.map(({ row }) => regions.map((id) => read(row?.[id])));
+    const [first = ""] = regions;
+    const mix = openColumn(grid, first).find(({ text }) => text === "Mix");
+    expect(textsOf(mix?.items)).toEqual(["Column", "Row", "Total"]);
+    expect(mix?.act).toBeUndefined();
+    choose(grid, "Mix", kind);
+    await vi.waitFor(() => expect(sent).toHaveLength(1));
+    expect(sent[0]).toMatchObject({ addedColumnType: "mix", addedColumnSubType: `mix${kind}s` });
+    const id = `mix_${first}_mix${kind}s`;
+    await vi.waitFor(() => expect(figuresOf(grid, id)[0]).toBeGreaterThan(0));
+    const expected = (100 * (figures[0]?.[0] ?? 0)) / readWhole(figures);
+    expect(figuresOf(grid, id)[0]).toBeCloseTo(expected, 0);
+  },
+);
 
 test.each([
   ["Sales Overview", "Best-Selling Products", openTotals, "Show Totals", "hideGridTotals", true],
@@ -175,23 +178,26 @@ test.each([
     (grid: GridWidget) => void openColumn(grid, "total"),
     ...(["Show Totals", "hideGridTotals", false] as const),
   ],
-])("%s, %s: the menu of sums switches them", async (dashboard, title, open, text, flag, stays) => {
-  const { grid, sent, server, isDone } = await startGridPage(dashboard, title);
-  const isTicked = () => itemsOf(grid.menu.entries).find((item) => item.text === text)?.isTicked;
-  open(grid);
-  expect(isTicked()).toBe(true);
-  server.fail("viewer/DataHandler.ashx", { status: 500 });
-  choose(grid, text);
-  if (stays) expect(isTicked()).toBe(false);
-  await vi.waitFor(() => expect(sent).toHaveLength(1));
-  expect(sent[0]?.properties).toBe(JSON.stringify({ [flag]: true }));
-  expect(grid.menu.opened !== undefined).toBe(stays);
-  await isDone();
-  open(grid);
-  await vi.waitFor(() => expect(isTicked()).toBe(true));
-  choose(grid, text);
-  await vi.waitFor(() => expect(grid.state.gridView[flag as "hideGridTotals"]).toBe(true));
-});
+])(
+  "%s, %s: the menu of totals hides them, and shows them again if the server refuses the change",
+  async (dashboard, title, open, text, flag, stays) => {
+    const { grid, sent, server, isDone } = await startGridPage(dashboard, title);
+    const isTicked = () => itemsOf(grid.menu.entries).find((item) => item.text === text)?.isTicked;
+    open(grid);
+    expect(isTicked()).toBe(true);
+    server.fail("viewer/DataHandler.ashx", { status: 500 });
+    choose(grid, text);
+    if (stays) expect(isTicked()).toBe(false);
+    await vi.waitFor(() => expect(sent).toHaveLength(1));
+    expect(sent[0]?.properties).toBe(JSON.stringify({ [flag]: true }));
+    expect(grid.menu.opened !== undefined).toBe(stays);
+    await isDone();
+    open(grid);
+    await vi.waitFor(() => expect(isTicked()).toBe(true));
+    choose(grid, text);
+    await vi.waitFor(() => expect(grid.state.gridView[flag as "hideGridTotals"]).toBe(true));
+  },
+);
 
 test.each([
   ["Cross Tabs and Dates", "Stores by Quarter", "member", ["hideGridAverages", "hideGridTotals"]],
@@ -200,22 +206,26 @@ test.each([
     ["hideGridSecondaryAverages", "hideGridSecondaryTotals"],
   ],
   ["Grids", "Regions (Swapped)", "member", ["hideGridAverages", "hideGridTotals"]],
-])("%s, %s: sums of which none is left come back by the names: %#", async (...given) => {
-  const [dashboard, title, column, flags] = given;
-  const { grid, record, isDone } = await startGridPage(dashboard, title);
-  const listSwitches = () => openColumn(grid, column).filter(({ text }) => text.startsWith("Show"));
-  const [average = "", total = ""] = flags;
-  record.apply({ properties: { [average]: true } });
-  expect(listSwitches()).toEqual([]);
-  record.apply({ properties: { [total]: true } });
-  const totals = listSwitches().at(-1)?.text ?? "";
-  choose(grid, totals);
-  await vi.waitFor(() => expect(grid.state.gridView[total as "hideGridTotals"]).toBe(false));
-  await isDone();
-  expect(listSwitches()).toEqual([]);
-});
+])(
+  "%s, %s: if all totals are hidden, the menu of the member column can show them again (%#)",
+  async (...given) => {
+    const [dashboard, title, column, flags] = given;
+    const { grid, record, isDone } = await startGridPage(dashboard, title);
+    const listSwitches = () =>
+      openColumn(grid, column).filter(({ text }) => text.startsWith("Show"));
+    const [average = "", total = ""] = flags;
+    record.apply({ properties: { [average]: true } });
+    expect(listSwitches()).toEqual([]);
+    record.apply({ properties: { [total]: true } });
+    const totals = listSwitches().at(-1)?.text ?? "";
+    choose(grid, totals);
+    await vi.waitFor(() => expect(grid.state.gridView[total as "hideGridTotals"]).toBe(false));
+    await isDone();
+    expect(listSwitches()).toEqual([]);
+  },
+);
 
-test("sums that are always to be seen can't be switched", async () => {
+test("totals that the widget must always show can't be hidden", async () => {
   const { grid } = await startGridPage("Grids", "Stores (Regular)");
   openTotals(grid);
   const switches = itemsOf(grid.menu.entries).filter(({ text }) => text.startsWith("Show"));
@@ -223,7 +233,7 @@ test("sums that are always to be seen can't be switched", async () => {
   for (const { act, isTicked } of switches) expect([act, isTicked]).toEqual([undefined, true]);
 });
 
-test("names are sorted by code when that is asked for, and not again", async () => {
+test("sorting by host code sends a request, but not if the rows already have this order", async () => {
   const { grid, sent, isDone } = await startGridPage("Grids", "Stores (Regular)");
   const codes = () => grid.rows.lines.map(({ row }) => row?.hostcode);
   for (const _ of [1, 2]) {
@@ -235,7 +245,7 @@ test("names are sorted by code when that is asked for, and not again", async () 
   expect(sent).toHaveLength(1);
 });
 
-test("all open rows close at once, and the server learns of them together", async () => {
+test("all expanded rows are collapsed at once, with a single request", async () => {
   const { grid, sent, isDone } = await startGridPage(
     "Grids",
     "Departments, Categories, Products (Expandable)",

@@ -12,9 +12,9 @@ import { TotalsSwitches } from "./TotalsSwitches.ts";
 
 interface Opened {
   readonly beside: Element;
-  /** Returns what the menu is about. Called again after each change of the grid. */
+  /** Returns the column or cell to which the menu belongs. Called again after each change of the grid. */
   readonly findTarget: () => MenuTarget;
-  /** Whether the dashboard in which the menu was opened is still open. */
+  /** Whether the dashboard in which the user opened the menu is still open. */
   readonly isOpen: () => boolean;
 }
 
@@ -40,7 +40,7 @@ export class GridMenu {
 
   #open(beside: Element, findTarget: Opened["findTarget"]): void {
     this.opened = { beside, findTarget, isOpen: dashboardOpenCheck() };
-    // An empty menu is not visible. But it would appear as soon as the user switches to editing.
+    // An empty menu is invisible, but it would appear as soon as the user starts to edit the dashboard.
     if (this.entries.length === 0) this.close();
   }
 
@@ -70,21 +70,25 @@ export class GridMenu {
     ]);
   }
 
-  /** Closes the menu, except for the menu of totals, in which the user may want to switch several. */
+  /**
+   * Performs the action of an item, and closes the menu. The menu of totals stays open, because the user may
+   * want to switch several items.
+   */
   choose({ act }: MenuItem): void {
     if (!this.opened?.isOpen()) {
       this.close();
       return;
     }
-    // While the user enters figures, the rows stay in their places. That would hide the result.
+    // While the user enters figures, the rows stay in their places. An item that sorts them would have no
+    // visible effect.
     this.#grid.figureEntry.endEntry();
     if (this.target?.place?.isTotal) {
       act?.();
       return;
     }
     this.close();
-    // Wait until the menu has closed and returned the focus. A dialog that opens now will later return the
-    // focus to the same element.
+    // Wait until the menu has closed and returned the focus. If the item opens a dialog, this can then return
+    // the focus to the same element.
     if (act) setTimeout(act);
   }
 
@@ -101,7 +105,7 @@ export class GridMenu {
   }
 }
 
-/** Removes separators that have no items between them, because these items are not offered. */
+/** Removes separators that have no items between them, because some items are not offered to the user. */
 function tidySeparators(entries: readonly MenuEntry[]): readonly MenuEntry[] {
   const kept = entries.filter((entry, index) => entry !== "line" || entries[index - 1] !== "line");
   return kept.slice(kept[0] === "line" ? 1 : 0, kept.at(-1) === "line" ? -1 : undefined);

@@ -13,7 +13,7 @@ export const GridMenuView = observer(function GridMenuView({ menu }: Props) {
     beside?.setAttribute("aria-expanded", "true");
     return () => beside?.removeAttribute("aria-expanded");
   }, [beside]);
-  // The page may remove the grid, and show it again later. The menu must not open again then.
+  // The host page may remove the grid, and show it again later. The menu must then be closed.
   useEffect(() => menu.close, [menu]);
   if (!beside || !target || entries.length === 0) return null;
   const { def, place } = target;
@@ -21,7 +21,7 @@ export const GridMenuView = observer(function GridMenuView({ menu }: Props) {
     <ContextMenu
       label={String(readCellValue(place?.line.row, def) ?? def.headerName)}
       entries={entries}
-      // Opens beside the whole header, so that the figures of the column stay visible.
+      // Open the menu beside the whole header, so that the figures of the column stay visible.
       beside={beside.closest(".widgetgrid-header-cell") ?? beside}
       onChoose={menu.choose}
       onClose={menu.close}

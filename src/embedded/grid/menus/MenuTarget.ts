@@ -5,10 +5,10 @@ import type { GridWidget } from "../GridWidget.ts";
 import { findHeader } from "../state/findHeader.ts";
 import type { HeaderInfo, ServerMenuItem } from "../state/swapGrid.ts";
 
-/** What a menu is about: a column, a group of columns, or a cell. */
+/** The column, group of columns or cell to which a menu belongs. */
 export interface MenuTarget {
   readonly def: ColumnDef;
-  /** Undefined if the menu belongs to a header. */
+  /** Undefined if the menu belongs to a column header. */
   readonly place: GridCell | undefined;
   /** The id of the column or row in requests. */
   readonly field: string;
@@ -19,7 +19,7 @@ export interface MenuTarget {
 export function columnMenuTarget({ state }: GridWidget, def: ColumnDef): MenuTarget {
   const { columns, rows } = state.gridData;
   const field = def.colId;
-  // The header in the state has the current tick of "Show on Graph". The one in `def` may be older.
+  // The header in the state knows whether "Show on Graph" is ticked. The one in `def` may be outdated.
   const header = findHeader(field, columns, rows) ?? def.header;
   const items = header.menuItems ?? def.menuItems ?? [];
   return { def, place: undefined, field, header, items };

@@ -34,7 +34,7 @@ export class TotalsSwitches {
     this.#grid = grid;
   }
 
-  /** Returns no items if the menu has nothing to do with totals. */
+  /** Returns no items if the menu belongs to neither totals nor the member column. */
   listItems({ place, header, def }: MenuTarget): readonly MenuItem[] {
     const isSecondary = header.headerSubType === "secondaryTotalData";
     const isForSums = place ? place.isTotal : isTotalsHeader(header);
@@ -43,7 +43,10 @@ export class TotalsSwitches {
     return isOfMembers ? this.#listItemsForHidden() : [];
   }
 
-  /** The items for totals in columns and in rows. In a swapped grid, their flags are exchanged. */
+  /**
+   * The menu items for totals in columns and in rows. If the user has swapped rows and columns, the flags of
+   * the two are swapped, too.
+   */
   get #sums(): Readonly<Record<Side, Sums>> {
     return isSwapped(this.#grid.host.widgetRecord)
       ? { columns: PRIMARY, rows: SECONDARY }
@@ -51,8 +54,8 @@ export class TotalsSwitches {
   }
 
   /**
-   * If no totals are visible, they have no menu. So the menu of the member column has the items that show
-   * them again.
+   * Hidden totals have no menu. So if all of them are hidden, the menu of the member column contains the
+   * items that show them again.
    */
   #listItemsForHidden(): readonly MenuItem[] {
     const { columns, listTotals } = this.#grid;
@@ -82,7 +85,7 @@ export class TotalsSwitches {
     }));
   }
 
-  /** Changes at once, and back if the server refuses the change. */
+  /** Also considers a change that the server has not answered yet. */
   #isHidden(flag: SumFlag): boolean {
     return this.#grid.pendingChanges.isHidden(flag) ?? this.#grid.state.gridView[flag];
   }

@@ -42,21 +42,18 @@ test.each([
       ...setup,
     },
   ],
-])(
-  "%o: a window of the page gets what it knows, by the names that it knows",
-  (open, place, about) => {
-    const addDialog = vi.fn();
-    const holder = (name: string) => ({
-      getEl: () => name,
-      addDialog: (...[configuration, ...beside]: unknown[]) =>
-        addDialog(configuration, name, ...beside),
-    });
-    vi.stubGlobal("References", {
-      getDashboardRecord: () => widgetDashboardRecord,
-      getMainPanel: () => holder("page"),
-      getComponentByWidgetId: () => holder("widget"),
-    });
-    open(call);
-    expect(addDialog).toHaveBeenCalledExactlyOnceWith({ widgetRecord, ...about }, ...place);
-  },
-);
+])("%o passes the fields to the host page that its dialog needs", (open, place, about) => {
+  const addDialog = vi.fn();
+  const holder = (name: string) => ({
+    getEl: () => name,
+    addDialog: (...[configuration, ...beside]: unknown[]) =>
+      addDialog(configuration, name, ...beside),
+  });
+  vi.stubGlobal("References", {
+    getDashboardRecord: () => widgetDashboardRecord,
+    getMainPanel: () => holder("page"),
+    getComponentByWidgetId: () => holder("widget"),
+  });
+  open(call);
+  expect(addDialog).toHaveBeenCalledExactlyOnceWith({ widgetRecord, ...about }, ...place);
+});

@@ -16,8 +16,8 @@ import type { MenuCall } from "./menuItems.ts";
 
 /*
  * The dialogs that the menus of a grid open. A new dialog must be a view of this project, opened with
- * `createDialog`. Dialogs with a `type` belong to the page. Pages depend on these types and on the names of
- * the other fields, so don't change or add any.
+ * `createDialog`. Dialogs with a `type` belong to the host page. It depends on these types and on the names
+ * of the other fields, so don't change or add any.
  */
 
 export function openHighlighting({ grid, target }: MenuCall): void {
@@ -59,7 +59,7 @@ export function openPrecision({ grid, target, beside }: MenuCall): void {
   dialog?.showBy(beside, "tl-tl?");
 }
 
-/** Opens the filters that apply to the figures of some dates only. */
+/** Opens the filters that only apply to the figures of certain dates. */
 export function openDateFilters({ grid, target }: MenuCall): void {
   const { widgetId, widgetRecord } = grid.host;
   const dashboard = dashboardRecord();
@@ -118,14 +118,14 @@ export function openHeaderCustomization({ grid, target }: MenuCall): void {
     };
     const options = { action: "setCustomDateHeader", explain };
     const isSaved = isOpen() && (await changeGrid(grid, fields, options));
-    // The dialog stays open, and shows this reason.
+    // This error keeps the dialog open, which then shows the reason.
     if (!isSaved) throwRefusal(isOpen() ? reason : getResourceText("DASHBOARD_LEFT"));
   };
   const dialog = createDialog(
     "HeaderCustomizationDialog",
     {
       hostContainer: { onCalloutCancel: () => dialog?.close() },
-      // Some pages have only one dialog for all widgets. By this id, they know which widget it is for.
+      // Some host pages have only one dialog for all widgets. This id tells them to which widget it belongs.
       widgetId,
       previousCustomHeaderConfig: toObject(setup).customHeaderConfiguration ?? null,
       dateSetupIndex,
@@ -133,7 +133,7 @@ export function openHeaderCustomization({ grid, target }: MenuCall): void {
       appliedFilters: widgetRecord.get("filters"),
       onSave: save,
     },
-    // `closesOnMask` is not set, because a click beside the dialog would delete what the user has typed.
+    // `closesOnMask` is not set, because a click beside the dialog would discard what the user has typed.
     { width: 300, height: 465, isResizable: true },
   );
   dialog?.showBy(widgetComponentOf(widgetId)?.getEl?.(), "tl-tl?");

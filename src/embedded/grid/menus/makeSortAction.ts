@@ -26,8 +26,8 @@ export function makeSortAction(direction: SortDirection, isHostCode: boolean) {
 }
 
 /**
- * Whether this sorts only the rows. Otherwise, the columns change as well, and the whole grid must be loaded
- * again.
+ * Whether this changes only the order of the rows. Otherwise, the columns change as well, and the whole grid
+ * must be loaded again.
  */
 function sortsOnlyRows(
   { host: { widgetRecord } }: GridWidget,

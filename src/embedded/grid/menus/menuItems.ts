@@ -19,7 +19,7 @@ import {
 import type { MenuTarget } from "./MenuTarget.ts";
 import { makeSortAction } from "./makeSortAction.ts";
 
-/** What the chosen item is applied to. */
+/** What a menu item is applied to. */
 export interface MenuCall {
   readonly grid: GridWidget;
   readonly target: MenuTarget;
@@ -29,11 +29,11 @@ export interface MenuCall {
 
 interface ItemKind {
   readonly label: keyof EmbeddedTexts;
-  /** Without this, the item is disabled. */
+  /** If this is missing, the item is disabled. */
   readonly act?: (call: MenuCall) => void;
 }
 
-/** All items that a server can offer, by the server's names for them. */
+/** All items that servers can offer, by the servers' names for them. */
 const KINDS: Readonly<Record<string, ItemKind>> = {
   remove: {
     label: "IDS_BTN_REMOVE_R",
@@ -87,7 +87,7 @@ const MIXES = {
   IDS_ST_TOTAL: "mixTotals",
 } as const;
 
-/** Returns undefined for unknown items, and if the user lacks the permission. */
+/** Returns undefined for unknown items, and for those that the user has no permission to use. */
 function kindOf({ name }: ServerMenuItem): ItemKind | undefined {
   const key = name.toLowerCase();
   return key === "showcomp" && !hasPermission("engineComparative")
@@ -96,7 +96,7 @@ function kindOf({ name }: ServerMenuItem): ItemKind | undefined {
 }
 
 /**
- * Returns the class of the button for a menu with these items, or undefined if the user can't choose any of
+ * Returns the CSS class of the button for a menu with these items, or undefined if the user can't use any of
  * them.
  */
 export function menuButtonClass(items: readonly ServerMenuItem[] = []): string | undefined {
@@ -116,7 +116,7 @@ export function makeMenuItem(item: ServerMenuItem, call: MenuCall): MenuItem | u
   return {
     text: getResourceText(label),
     act: act && (() => act(call)),
-    // Undefined for items without a tick.
+    // Undefined for items that can't be ticked.
     isTicked: item.checked,
     ...(name === "delta" && listDeltas(call)),
     ...(name === "mix" && hasMixTypes(call.grid) && listMixes(call)),
@@ -153,7 +153,7 @@ function makeColumnAction(action: string) {
     void changeGrid(grid, { dataIndex: target.field }, { action });
 }
 
-/** Shows or hides the figures from which a measure is calculated. */
+/** Shows or hides the columns from which a measure is calculated. */
 function toggleMeasureParts({ grid, target }: MenuCall): void {
   void changeGrid(grid, { expandedColumnDataIndex: target.field });
 }
@@ -169,7 +169,7 @@ function openSparkline({ grid: { host }, target: { field, header } }: MenuCall):
   host.invokeApi("spawnSparklineSetupDialog", widgetRecord, field, getSid(), ...options);
 }
 
-/** Adds a widget with the members at the date of this column or row. */
+/** Adds a widget that compares the members at the date of this column or row. */
 function spawnComparative({ grid: { host }, target: { def, place } }: MenuCall): void {
   const startDate = place ? readCellValue(place.line.row, def) : def.headerName;
   const { widgetId, widgetRecord } = host;

@@ -3,7 +3,7 @@ import { startGrid } from "../gridFixture.ts";
 import { formatCount } from "./formatCount.ts";
 import { GridPages } from "./GridPages.ts";
 
-test("pages that exist are asked for, and no others", async () => {
+test("the user can go to any existing page, and other page numbers send no request", async () => {
   const { grid, sent } = await startGrid("Grids on Large Screens", "Customers in Pages");
   const proxy = new GridPages(grid);
   const first = grid.rows.lines[0]?.row?.member;
@@ -19,7 +19,7 @@ test("pages that exist are asked for, and no others", async () => {
   expect(grid.rows.lines[0]?.row?.member).not.toBe(first);
 });
 
-test("each of several quick clicks turns a page", async () => {
+test("each of several quick clicks goes one page further", async () => {
   const { grid } = await startGrid("Grids on Large Screens", "Customers in Pages");
   const proxy = new GridPages(grid);
   for (const _ of [1, 2]) proxy.goToPage(proxy.getCurrentPage() + 1);
@@ -31,7 +31,7 @@ test("each of several quick clicks turns a page", async () => {
   expect(proxy.getCurrentPage()).toBe(2);
 });
 
-test("after a click on a header the next page is the second one, also before the order has come", async () => {
+test("after a click on a header, the next page is the second one, even if the sorted rows are still loading", async () => {
   const { grid } = await startGrid("Grids on Large Screens", "Customers in Pages");
   const proxy = new GridPages(grid);
   proxy.goToPage(4);
@@ -43,7 +43,7 @@ test("after a click on a header the next page is the second one, also before the
   expect(proxy.getCurrentPage()).toBe(1);
 });
 
-test("who turns an order back before it has come sees the first page", async () => {
+test("if the user restores the order of the rows before the new order has loaded, the first page is shown", async () => {
   const { grid } = await startGrid("Grids on Large Screens", "Customers in Pages");
   const proxy = new GridPages(grid);
   const { colId, direction } = grid.sort ?? {};
@@ -61,4 +61,4 @@ test.each([
   [1000, "1,000"],
   [1234567, "1,234,567"],
   [Number.NaN, ""],
-])("%s reads %s", (value, text) => expect(formatCount(value)).toBe(text));
+])('the count %s is shown as "%s"', (value, text) => expect(formatCount(value)).toBe(text));

@@ -1,6 +1,6 @@
 import type { GridWidget } from "../GridWidget.ts";
 
-/** The pages of a grid. They count from 0. */
+/** The pages of a grid. The first page is 0. */
 export class GridPages {
   readonly #grid: GridWidget;
 
@@ -25,10 +25,7 @@ export class GridPages {
     return this.#pageData?.totalPages ?? 0;
   }
 
-  /**
-   * Returns NaN if the server doesn't send the size. The toolbar then leaves it out. The same applies to the
-   * number of rows.
-   */
+  /** Returns NaN if the server doesn't send the size. The toolbar then shows no row numbers. */
   getPageSize(): number {
     return this.#pageData?.pageSize ?? Number.NaN;
   }

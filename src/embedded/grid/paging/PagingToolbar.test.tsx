@@ -33,13 +33,13 @@ async function showBar(paging: object) {
 test.each([
   [{ pageSize: 100, totalRecords: 450 }, "401 to 450 of 450"],
   [{ pageSize: 100 }, "401 to of"],
-])("the bar names the rows that are known from %j: %s", async (told, text) => {
+])('with the page data %j, the toolbar shows "%s"', async (told, text) => {
   await showBar({ currentPage: 5, totalPages: 5, ...told });
   const read = () => document.querySelector(".paging-rows")?.textContent.trim().replace(/ +/g, " ");
   await expect.poll(read).toBe(text);
 });
 
-test("one number after the other can be typed, and leads to its page with Enter alone", async () => {
+test("a page number opens its page after Enter, but not after Escape or Tab", async () => {
   const sent = await showBar({ currentPage: 1, totalPages: 6, pageSize: 100, totalRecords: 550 });
   const field = page.getByRole("textbox", { name: "Page" });
   await field.click();
@@ -54,7 +54,7 @@ test("one number after the other can be typed, and leads to its page with Enter 
   expect(sent.map(({ NewGridPage }) => NewGridPage)).toEqual([3, 5, 2]);
 });
 
-test("whoever has turned the page by keys comes back to its first member", async () => {
+test("after the user has opened a page with the keyboard, the first member of this page is marked", async () => {
   const columns = {
     headerTrees: [{ id: "member" }],
     headerMap: { member: { dataIndex: "member", text: "Store", width: 120 } },

@@ -13,7 +13,7 @@ import "./paging-toolbar.css";
 
 type Props = {
   grid: GridWidget;
-  /** Called when the user goes to another page, which must be shown from its top. */
+  /** Called when the user goes to another page. The grid must then scroll to its top. */
   onTurn: () => void;
 };
 
@@ -27,7 +27,7 @@ export const PagingToolbar = observer(function PagingToolbar(props: Props) {
 
 const Pages = observer(function Pages({ proxy, onTurn }: Props & { proxy: GridPages }) {
   const texts = useEmbeddedTexts();
-  // Keeps the focus in the toolbar when its button is disabled, such as "next" on the last page.
+  // If a button is disabled after a click, such as "next" on the last page, the focus stays in the toolbar.
   const panel = useRef<HTMLDivElement>(null);
   useFocusRecovery(panel);
   const { isLoading } = proxy;
@@ -39,7 +39,7 @@ const Pages = observer(function Pages({ proxy, onTurn }: Props & { proxy: GridPa
   const draw = (src: string, label: string, target: number, disabled: boolean) => (
     <IconButton src={src} label={label} disabled={disabled} onPress={() => turnTo(target)} />
   );
-  /** What the user is typing instead of the page number. */
+  /** The text in the page field, while the user is typing there. */
   const [typed, setTyped] = useState<string>();
   const turnTo = (target: number) => {
     setTyped(undefined);
@@ -47,7 +47,7 @@ const Pages = observer(function Pages({ proxy, onTurn }: Props & { proxy: GridPa
   };
   return (
     <div ref={panel} className="paging-panel">
-      {/* Screen readers announce the rows when they have loaded, not while they are loading. */}
+      {/* Screen readers announce the row numbers when the rows have loaded, not before. */}
       <span className="paging-rows" aria-live={isLoading ? "off" : "polite"} aria-atomic>
         <b>{formatCount(first)}</b> {texts.PAGING_TO} <b>{isLoading ? "?" : formatCount(last)}</b>{" "}
         {texts.PAGING_OF} <b>{formatCount(count)}</b>
@@ -72,23 +72,25 @@ const Pages = observer(function Pages({ proxy, onTurn }: Props & { proxy: GridPa
 
 type FieldProps = {
   page: number;
-  /** What the user is typing instead of `page`. */
   typed: string | undefined;
   onType: (text?: string) => void;
   onEnter: (page: number) => void;
 };
 
-/** Accepts only digits. Enter opens the page, and Escape restores the number of the current one. */
+/**
+ * An input field for the page number. It accepts only digits. Enter opens the page, and Escape restores the
+ * number of the current page.
+ */
 function PageField({ page, typed, onType, onEnter }: FieldProps) {
   const texts = useEmbeddedTexts();
   const text = typed ?? String(page);
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
     const isGivenUp = event.key === "Escape" && typed !== undefined;
     if (event.key !== "Enter" && !isGivenUp) return;
-    // Otherwise, Enter could also submit a form around the view, and Escape close a dialog.
+    // Otherwise, Enter could also submit a form around the grid, and Escape could close a dialog.
     event.preventDefault();
     flushSync(() => (isGivenUp ? onType() : onEnter(Number(toHalfWidth(text)))));
-    // Select the number, so that the next one replaces it.
+    // Select the number, so that typing replaces it.
     event.currentTarget.select();
   };
   return (
@@ -101,7 +103,7 @@ function PageField({ page, typed, onType, onEnter }: FieldProps) {
       onInput={({ currentTarget }) => onType(currentTarget.value.replace(/\P{Nd}/gu, ""))}
       onKeyDown={onKeyDown}
       // When the user leaves the field, it shows the current page again. But if they only switch to another
-      // window, they can continue to type.
+      // window, they can continue to type later.
       onBlur={() => document.hasFocus() && onType()}
     />
   );

@@ -8,12 +8,12 @@ interface PathStep {
   readonly description?: string;
 }
 
-/** One line of the grid: a row, or an empty line for a row that has not loaded yet. */
+/** One line of the grid. It is empty until its row has loaded. */
 export class GridLine {
   /** The position among the lines with the same parent, from 0. */
   readonly index: number;
   readonly parent: GridLine | undefined;
-  /** Whether the row may have changed at the server, and must be loaded again. */
+  /** The row may have changed at the server, so it is loaded again when it is visible. */
   isOutdated = false;
   readonly #pendingChanges: PendingChanges | undefined;
   #row: GridRecord | undefined;
@@ -27,25 +27,26 @@ export class GridLine {
     this.row = row;
   }
 
-  /** The row as the server has sent it, without changes that are not answered yet. */
+  /** The row as the server has sent it, without pending changes. */
   get row(): GridRecord | undefined {
     return this.#row;
   }
 
   /**
-   * Stores the key and the children separately, because each change needs them from all lines. Rows have so
-   * many fields that looking one up is slow.
+   * Stores the key and the children in fields, because each change needs them from all lines. Looking them up
+   * in the row would be slow, because rows have so many fields.
    */
   set row(row: GridRecord | undefined) {
     if (row === this.#row) return;
     this.#row = row;
     this.#key = rowKeyOf(row ?? {});
     if (row?.children) this.#children = this.#makeChildren(row.children, this.#children);
-    // If the field is empty, there are no rows below. If it is missing, an expanded row keeps the known ones.
+    // Without children, there are no rows below. But if the answer has left out the field, an expanded row
+    // keeps its known children.
     else if (!row?.expanded || "children" in row) this.#children = undefined;
   }
 
-  /** Updates the row, if there is a new one. The lines below it stay in their places. */
+  /** Updates the row, and the rows below without changing their order. */
   updateInPlace(row: GridRecord | undefined): void {
     if (row) this.row = this.#withChildrenInPlace(row);
   }
@@ -65,20 +66,23 @@ export class GridLine {
   }
 
   /**
-   * Undefined until the rows below have loaded. Servers may leave them out when they send the row again. The
-   * known ones then stay until they are loaded again.
+   * Undefined until the rows below have loaded. An answer may leave them out. The known ones then stay until
+   * they are loaded again.
    */
   get children(): readonly GridLine[] | undefined {
     return this.#children;
   }
 
-  /** Whether the figures are from before the last answer. They are then loaded again. */
+  /** Whether the figures are older than the last answer. They are being loaded again. */
   get isOld(): boolean {
     const { parent } = this;
     return this.isOutdated || (parent !== undefined && (parent.isOld || !parent.row?.children));
   }
 
-  /** Takes over the lines below an earlier line of the same member, if the answer has left them out. */
+  /**
+   * If the answer has left out the rows below this expanded one, copies them from an earlier line of the same
+   * member.
+   */
   keepChildrenOf({ children }: GridLine): void {
     if (!children || this.#children || !this.#row?.expanded) return;
     const rows = children.map(({ row = {} }) => row);
@@ -89,17 +93,16 @@ export class GridLine {
     return this.parent ? this.parent.level + 1 : 1;
   }
 
-  /** Whether the row can be expanded. */
   get isGroup(): boolean {
     return this.row !== undefined && !this.row.leaf;
   }
 
-  /** Whether the rows below are shown. False until they have loaded. */
+  /** Whether the rows below are visible. False while they are loading. */
   get isOpen(): boolean {
     return this.#children !== undefined && this.isMeantOpen;
   }
 
-  /** Whether the row should be expanded. The rows below may still be loading, or have failed to load. */
+  /** True even while the rows below are still loading, or after they have failed to load. */
   get isMeantOpen(): boolean {
     return this.#pendingChanges?.findMark(this.key, "expanded") ?? this.row?.expanded === true;
   }
@@ -112,7 +115,7 @@ export class GridLine {
       : (this.#pendingChanges?.findMark(this.key, "checked") ?? checked);
   }
 
-  /** The first-level line above this one, or this line itself. */
+  /** The first-level line that contains this one, or this line itself. */
   get root(): GridLine {
     return this.parent?.root ?? this;
   }
@@ -123,8 +126,8 @@ export class GridLine {
   }
 
   /**
-   * Creates the lines below this one. Members that stay in their places keep their lines, because the user
-   * may have selected one, or may be about to click it.
+   * Creates the lines below this one. Members whose position is unchanged keep their line, because the user
+   * may have selected it, or may be about to click on it.
    */
   #makeChildren(
     rows: readonly GridRecord[],

@@ -4,10 +4,10 @@ import type { GridWidget } from "../GridWidget.ts";
 import { readRecords } from "../state/readRecords.ts";
 import type { GridLine } from "./GridLine.ts";
 
-/** Sent in place of a host code when all rows are collapsed. */
+/** The host code in requests that collapse all rows. */
 const ALL_ROWS = "01";
 
-/** Expands and collapses the rows of a grid. The server stores which of them are expanded. */
+/** Expands and collapses rows. The server stores which rows are expanded. */
 export class RowExpansion {
   readonly #grid: GridWidget;
 
@@ -29,7 +29,7 @@ export class RowExpansion {
     if (!row || !this.canOpen(line) || line.isOpen) return;
     if (!row.children) await this.#loadChildren(line);
     else if (row.expanded === undefined) {
-      // The server has sent the rows below without a request, so it needn't be told that they are shown.
+      // The server has sent the rows below without a request, so it already counts this row as expanded.
       this.#grid.updateRows(new Set([key]), { expanded: true });
     } else {
       const paths = [line.pathList, ...(line.children ?? []).flatMap(listOpenPaths)];
@@ -41,7 +41,7 @@ export class RowExpansion {
     if (line.isOpen) void this.#saveExpanded([line], false, line.row?.hostcode, [line.pathList]);
   }
 
-  /** Collapses all expanded rows, even those below collapsed ones. */
+  /** Also collapses expanded rows that are below collapsed ones. */
   closeAll(): void {
     const open = this.#grid.rows.lines.filter(({ parent }) => !parent).flatMap(listOpenLines);
     const paths = open.map(({ pathList }) => pathList);
@@ -49,8 +49,8 @@ export class RowExpansion {
   }
 
   /**
-   * Call when rows have loaded. The server stores which of them are expanded, but may have left out the rows
-   * below. These are then loaded.
+   * Call when rows have loaded. If the answer contains expanded rows without the rows below them, loads
+   * these.
    */
   readonly loadMissingChildren = (lines: readonly GridLine[]): void => {
     for (const line of lines) {
@@ -60,7 +60,7 @@ export class RowExpansion {
     }
   };
 
-  /** Call when the grouping has changed below some level. Loads the rows below that level again. */
+  /** Call when the page has changed the grouping below some level. Reloads the rows below that level. */
   reloadRegrouped(): void {
     const level = (this.#grid.state.widgetData.drillOrderChangeStart ?? 0) - 1;
     const stale = this.#grid.rows.lines.filter(({ row }) => row?.groupBy === level);
@@ -68,7 +68,7 @@ export class RowExpansion {
     this.loadMissingChildren(stale);
   }
 
-  /** Makes the server store whether rows are expanded. */
+  /** Makes the server store whether these rows are expanded. */
   #saveExpanded(
     lines: readonly GridLine[],
     expanded: boolean,
@@ -84,7 +84,7 @@ export class RowExpansion {
         buildWidgetRequest(this.#grid.host, action, { hostcode, pathsToUpdateTrackingOn }),
       take: () => {
         this.#grid.updateRows(keys, { expanded });
-        // If the user has sorted the grid since, the rows below may be missing.
+        // If the user has sorted the grid during the request, the rows below may be missing.
         this.loadMissingChildren(this.#grid.rows.lines.filter(({ key }) => keys.has(key)));
       },
     });
@@ -92,7 +92,7 @@ export class RowExpansion {
     return isGranted;
   }
 
-  /** Loads the rows below a line, and the columns that they need. */
+  /** Loads the rows below a line, and the additional columns of these rows. */
   async #loadChildren(line: GridLine): Promise<void> {
     const { row, key } = line;
     const { pendingChanges } = this.#grid;
@@ -102,10 +102,10 @@ export class RowExpansion {
     const about = { hostcode, pathToExpand, requestExpansionRows: true };
     await pendingChanges.add({
       isQuiet: true,
-      // If the row is already expanded, the request changes nothing at the server.
+      // The server already counts the row as expanded, so the request changes nothing there.
       isReadOnly: row?.expanded === true,
       rows: { keys, expanded: true },
-      // If the filters have changed, the member may be gone.
+      // If the filters have changed, the member may no longer exist.
       describe: () =>
         this.#grid.findLine(key)
           ? buildWidgetRequest(this.#grid.host, "expandrow", about)
@@ -118,7 +118,7 @@ export class RowExpansion {
         this.loadMissingChildren(this.#grid.findLine(key)?.children ?? []);
         this.#grid.reloadIfNewDay();
       },
-      // If only outdated rows are known, remove them. The row is then shown as collapsed.
+      // If only outdated rows are known, remove them, so that the row is shown as collapsed.
       refuse: () => {
         const isTold = this.#grid.findLine(key)?.row?.children !== undefined;
         if (!isTold) this.#grid.rows.updateRows(keys, { children: undefined });
@@ -132,7 +132,7 @@ function listOpenLines(line: GridLine): readonly GridLine[] {
   return line.isMeantOpen ? [line, ...below] : below;
 }
 
-/** Returns the paths of this row and of all expanded rows below it. Empty if the row is collapsed. */
+/** Returns the paths of this row and of all expanded rows below it. Empty if this row is collapsed. */
 function listOpenPaths(line: GridLine): readonly GridLine["pathList"][] {
   if (!line.isOpen) return [];
   return [line.pathList, ...(line.children ?? []).flatMap(listOpenPaths)];

@@ -6,12 +6,11 @@ import type { PendingChange } from "../state/PendingChanges.ts";
 import { readSingleSort, type Sort, toSortInfo } from "../state/sort.ts";
 import type { RowBlock } from "./ServerRowStore.ts";
 
-/** Used if the server sends no page size. */
 const PAGE_SIZE = 100;
 
 const ACTION = "updateWidgetContext";
 
-/** Requests rows of the first level, and puts them in their places. */
+/** Loads rows of the first level: pages, blocks of an endless grid, and rows in another order. */
 export class RowSource {
   readonly #grid: GridWidget;
 
@@ -26,7 +25,10 @@ export class RowSource {
       : Number.POSITIVE_INFINITY;
   }
 
-  /** The rows that are stored in the state: the whole page, or one block of an endless grid. */
+  /**
+   * The rows that are stored in the state: the current page or, in an endless grid, the block that was loaded
+   * last.
+   */
   get loadedRows(): RowBlock {
     const { gridData, gridView } = this.#grid.state;
     const { records: rows, pageData } = gridData;
@@ -36,8 +38,8 @@ export class RowSource {
   }
 
   /**
-   * Makes the server sort the rows, and shows the first page. If the column and the direction are the same as
-   * before, the current page stays.
+   * Makes the server sort the rows, and shows the first page. If only the kind of sorting changes, for
+   * example from names to codes, the current page stays.
    */
   sort(sort: Sort): Promise<boolean> {
     const { sort: present, state, pendingChanges } = this.#grid;
@@ -70,7 +72,8 @@ export class RowSource {
   }
 
   /**
-   * Returns a request for visible rows that are missing or outdated. With `isUrgent`, only for missing ones.
+   * Returns a request for visible rows that are missing or outdated. With `skipsOutdated`, only for missing
+   * ones.
    */
   findBlockToLoad(isUrgent: boolean): PendingChange | undefined {
     const { figureEntry, rows } = this.#grid;
@@ -79,14 +82,14 @@ export class RowSource {
     return {
       isQuiet: true,
       describe: () => {
-        // Look again, because the user may have scrolled on, or the rows may have been replaced.
+        // Look again, because the user may have scrolled further, or an answer may have replaced the rows.
         first = rows.findMissingBlock();
         return first === undefined ? undefined : this.#buildBlockRequest(this.#pageOf(first));
       },
       take: ({ swapGrid, ...others }) => {
         if (first === undefined) return;
         const { records, paging } = this.#addPaging(swapGrid, this.#pageOf(first));
-        // Use only the rows. With other fields of the answer, the columns would jump while the user scrolls.
+        // Use only the rows of the answer. If it changed the columns, too, they would jump during scrolling.
         if (records) this.#grid.state.updateRecord({ records, paging });
         rows.addBlock(first, records ? this.loadedRows : undefined, figureEntry.holdsRows);
         this.#passToPage(others);
@@ -107,7 +110,10 @@ export class RowSource {
     return buildWidgetRequest(host, ACTION, { newGridPage, ...order });
   }
 
-  /** Returns a request for the whole grid in its known order. The answer may start with the first page. */
+  /**
+   * Requests the whole grid in its known order. The answer may contain the first page instead of the current
+   * one.
+   */
   buildFullRequest(): HandlerRequest {
     const sort = readSingleSort(this.#grid.state.gridData.sortInfo);
     if (!sort) return this.buildPageRequest();
@@ -115,25 +121,28 @@ export class RowSource {
     return { action: ACTION, widgetId: this.#grid.host.widgetId, sort: [order] };
   }
 
-  /** Like `buildFullRequest`, but if the user is on a later page, requests only the rows of that page. */
+  /**
+   * Requests the whole grid if the user is on the first page, and otherwise only the rows of the current
+   * page.
+   */
   buildFiguresRequest(): HandlerRequest {
     const { hasPages, state } = this.#grid;
     const isLater = hasPages && state.gridData.pageData?.currentPage !== 1;
     return isLater ? this.buildPageRequest() : this.buildFullRequest();
   }
 
-  /** Returns a request for the rows of the current page, in the server's order. */
+  /** Requests the rows of the current page, in the server's order. */
   buildPageRequest(): HandlerRequest {
     const { host, state } = this.#grid;
     const { currentPage = 1 } = state.gridData.pageData ?? {};
     return { action: ACTION, widgetId: host.widgetId, NewGridPage: currentPage };
   }
 
-  /** Applies the answer to a sort. It may contain no rows, although the server has sorted them. */
+  /** Applies the answer to a sort. Even without rows, it means that the server has sorted them. */
   #applySort({ swapGrid, ...others }: JsonObject, sort: Sort, page: number): void {
     const { state } = this.#grid;
     const { gridData, gridView } = state;
-    // An endless grid must not mix blocks of different orders, so remove all rows.
+    // An endless grid must not mix blocks with different orders, so remove all rows.
     const isInBlocks = gridView.infiniteGridScrolling && gridData.pageData !== undefined;
     state.updateRecord({
       sortInfo: toSortInfo(sort, gridData.sortInfo),
@@ -141,19 +150,18 @@ export class RowSource {
       ...this.#addPaging(swapGrid, page),
     });
     this.#grid.showLoadedRows();
-    // Scroll to the first row of the new order.
     this.#grid.indexToReveal ??= 0;
     this.#passToPage(others);
   }
 
-  /** Adds the page number of the request to the rows, unless the answer contains another one. */
+  /** If the answer contains rows but no page number, adds that of the request. */
   #addPaging(swapGrid: unknown, currentPage: number): JsonObject {
     const given = withoutNulls(toObject(swapGrid));
     const { pageData } = this.#grid.state.gridData;
     return given.records && pageData ? { paging: { ...pageData, currentPage }, ...given } : given;
   }
 
-  /** Passes the other fields of an answer to the page, which applies them. */
+  /** Makes the host page apply the other fields of an answer. */
   #passToPage(others: JsonObject): void {
     if (Object.keys(others).length === 0) return;
     this.#grid.host.invokeApi("handleWidgetResponse", others, null, {});

@@ -3,7 +3,7 @@ import { startGrid } from "../gridFixture.ts";
 
 const startEndless = () => startGrid("Grids on Large Screens", "Customers without End");
 
-test("rows come in blocks as they are looked at, each once", async () => {
+test("each block of rows is loaded once, when it becomes visible", async () => {
   const { grid, sent, isDone } = await startEndless();
   const { rows } = grid;
   expect(rows.lines).toHaveLength(5000);
@@ -23,7 +23,7 @@ test("rows come in blocks as they are looked at, each once", async () => {
   expect(sent).toHaveLength(1);
 });
 
-test("who goes on down by keys finds the next rows there, before old ones come anew", async () => {
+test("missing rows below the visible ones are loaded before outdated rows", async () => {
   const { grid, sent } = await startEndless();
   grid.rows.markOutdated();
   grid.rows.setVisible(25, 45);
@@ -32,7 +32,7 @@ test("who goes on down by keys finds the next rows there, before old ones come a
   expect(sent).toMatchObject([{ newGridPage: 2 }, { newGridPage: 1 }]);
 });
 
-test("a line stays that of its member, though another one comes into its place", async () => {
+test("a line keeps its member when another member moves to its position", async () => {
   const { rows } = (await startEndless()).grid;
   const [first] = rows.lines;
   const member = first?.row?.member;
@@ -42,7 +42,7 @@ test("a line stays that of its member, though another one comes into its place",
   expect(first?.row?.member).toBe(member);
 });
 
-test("several rows of one member are known each by itself", async () => {
+test("several rows of one member can be updated separately", async () => {
   const { rows } = (await startEndless()).grid;
   const [first = {}] = rows.lines.map(({ row }) => row);
   const records = ["sales", "units"].map((rowId) => ({ ...first, rowId }));
@@ -51,13 +51,13 @@ test("several rows of one member are known each by itself", async () => {
   expect(rows.lines.map(({ row }) => row?.this_1)).toEqual([first.this_1, "7"]);
 });
 
-test("a block that fails is told, comes when asked for again, and holds up no other", async () => {
+test("a block that failed to load can be retried, and doesn't delay the others", async () => {
   const { grid, sent, server } = await startEndless();
   const { rows } = grid;
   server.fail("viewer/DataHandler.ashx", { status: 500 });
   rows.setVisible(95, 120);
   await vi.waitFor(() => expect(rows.lines[100]?.row).toBeDefined());
-  // The first of the two blocks has failed, and is not requested again and again.
+  // The first of the two blocks has failed, and is not requested again automatically.
   expect(rows.lines[95]?.row).toBeUndefined();
   expect(rows.hasFailed).toBe(true);
   expect(sent).toHaveLength(2);
@@ -66,7 +66,7 @@ test("a block that fails is told, comes when asked for again, and holds up no ot
   expect(rows.hasFailed).toBe(false);
 });
 
-test("what an answer leaves out below an open row stays, as old, until it comes again", async () => {
+test("if an answer leaves out the rows below an expanded one, they stay visible until they are reloaded", async () => {
   const { grid, record, server } = await startGrid("Grids on Large Screens", "Customers in Pages");
   const [first] = grid.rows.lines;
   if (!first) throw new Error("The grid has no rows.");

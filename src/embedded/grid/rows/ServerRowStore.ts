@@ -7,8 +7,8 @@ import { changeRows, rowKeyOf } from "./changeRows.ts";
 import { GridLine } from "./GridLine.ts";
 
 /**
- * Consecutive rows of the first level. `first` is the index of the first one, and `count` the number of all
- * rows at the server.
+ * Consecutive rows of the first level. `first` is the index of the first one, and `totalCount` the number of
+ * all first-level rows at the server.
  */
 export interface RowBlock {
   readonly first: number;
@@ -16,42 +16,44 @@ export interface RowBlock {
   readonly count: number;
 }
 
-/** Rows are only loaded if they are still visible after this time. */
+/**
+ * Rows are loaded if they are still visible after this time. This leaves out rows that the user only scrolls
+ * past.
+ */
 const LOAD_DELAY_MS = 100;
 
 /**
- * The rows of a grid as one list, in which each expanded row is followed by the rows below it. Endless grids
- * load the rows of the first level in blocks when they become visible.
+ * The rows of a grid as one list, in which the rows below an expanded one follow it. Endless grids load the
+ * rows of the first level in blocks when these become visible.
  */
 export class ServerRowStore {
   readonly #pendingChanges: PendingChanges;
   readonly #onLoaded: (lines: readonly GridLine[]) => void;
   #topLevel: readonly GridLine[] = [];
   #blockSize = Number.POSITIVE_INFINITY;
-  /** The day on which the rows were last replaced or marked as outdated, from `getFiguresVersion`. */
+  /** The day of the current rows, from `getFiguresVersion`. */
   #day = getFiguresVersion();
   #timer: ReturnType<typeof setTimeout> | undefined;
   /**
-   * Whether the rows keep their places while the user enters figures, although the server may have moved or
+   * While the user is entering figures, the rows keep their order, although the server may have moved or
    * removed some.
    */
   keepsPlaces = false;
   /**
-   * Whether the server has put new members between the known ones while `isHolding` is set. It is then
-   * unknown which rows follow the known ones.
+   * While the order is frozen, the server has put new members between the known ones. It is therefore unknown
+   * which rows follow the known ones.
    */
   #isReordered = false;
   /**
-   * The blocks that could not be loaded, by the index of their first row. They are only requested again when
+   * The blocks that have failed to load, by the index of their first row. They are only requested again when
    * the user retries.
    */
   failed: ReadonlySet<number> = new Set();
-  /** Each change assigns a new list. */
   lines: readonly GridLine[] = [];
-  /** The visible lines. `end` is the index after the last one. */
+  /** The indexes of the visible lines in `lines`. `end` is the index after the last one. */
   visible = { first: 0, end: 0 };
 
-  /** `onLoaded` is called with the lines of new rows. */
+  /** `onLoaded` is called with the lines whose rows have just loaded. */
   constructor(pendingChanges: PendingChanges, onLoaded: (lines: readonly GridLine[]) => void) {
     this.#pendingChanges = pendingChanges;
     this.#onLoaded = onLoaded;
@@ -59,8 +61,8 @@ export class ServerRowStore {
   }
 
   /**
-   * Replaces the rows. Those that are not in the block are loaded when they become visible. With `isInOrder`,
-   * the old ones are shown until then.
+   * Replaces all rows. Those that are not in the block are loaded when they become visible. With `isInOrder`,
+   * the order has not changed, so the previous rows stay visible until then.
    */
   reset(
     { first, rows, count }: RowBlock,
@@ -90,7 +92,7 @@ export class ServerRowStore {
     this.#onLoaded(this.#topLevel.slice(first, first + rows.length));
   }
 
-  /** Updates the rows without moving them. New members are not shown until the next `start`. */
+  /** Updates the known rows without moving them. New members are not shown until `replaceRows` is called. */
   updateInPlace({ first, rows }: Pick<RowBlock, "first" | "rows">): void {
     this.keepsPlaces = true;
     const told = new Map(rows.map((row) => [rowKeyOf(row), row]));
@@ -104,19 +106,19 @@ export class ServerRowStore {
     this.#onLoaded(this.#topLevel.filter(({ key }) => told.has(key)));
   }
 
-  /** Whether some of the visible rows could not be loaded, and wait until the user retries. */
+  /** Whether any visible row has failed to load. */
   get hasFailed(): boolean {
     const { failed, lines, visible } = this;
     const isFailed = ({ row, index }: GridLine) => !row && failed.has(this.#blockStartOf(index));
     return failed.size > 0 && lines.slice(visible.first, visible.end).some(isFailed);
   }
 
-  /** Whether the rows are from an earlier day, so that newly loaded ones don't match them. */
+  /** Whether the rows are from an earlier day, so that newly loaded rows don't match them. */
   get isOfAnotherDay(): boolean {
     return this.#day !== getFiguresVersion();
   }
 
-  /** Call when other lines have become visible. Loads those that are missing after a short delay. */
+  /** Call when the user has scrolled. After a short delay, loads the visible lines that are missing. */
   setVisible(first: number, end: number): void {
     this.visible = { first, end };
     if (this.#blockSize === Number.POSITIVE_INFINITY) return;
@@ -130,8 +132,8 @@ export class ServerRowStore {
   }
 
   /**
-   * Marks the rows of an endless grid as outdated, so that they are loaded again when they become visible.
-   * Other grids always get all their rows at once.
+   * Marks the rows of an endless grid as outdated, so that they are reloaded when they become visible. Other
+   * grids always get all their rows at once.
    */
   markOutdated(): void {
     this.#day = getFiguresVersion();
@@ -144,7 +146,7 @@ export class ServerRowStore {
     clearTimeout(this.#timer);
   }
 
-  /** Changes fields of the rows with these keys. */
+  /** Changes fields of the rows with these keys, on all levels. */
   updateRows(keys: ReadonlySet<string>, fields: JsonObject): void {
     for (const line of this.#topLevel) {
       const { row, key, children } = line;
@@ -156,7 +158,7 @@ export class ServerRowStore {
     this.rebuildLines();
   }
 
-  /** Call when single lines have changed. Creates the list of lines again. */
+  /** Call when lines were added, removed, expanded or collapsed. Creates a new list of lines. */
   rebuildLines(): void {
     const lines: GridLine[] = [];
     const add = (line: GridLine) => {
@@ -168,9 +170,9 @@ export class ServerRowStore {
   }
 
   /**
-   * Adds a block of rows that was requested from the index `asked` on. Without `block`, the request has
-   * failed. With `holds`, known rows keep their places. If new members have appeared between them, it is
-   * unknown which rows come next. The missing rows then stay empty, and the block counts as failed.
+   * Adds the block of rows that was requested from the index `requestedFirst` on. Without `block`, the
+   * request has failed. With `keepsOrder`, known rows stay in their positions. If it is then unknown which
+   * rows follow them, the missing rows stay empty, and the block counts as failed.
    */
   addBlock(asked: number, block: RowBlock | undefined, holds = false): void {
     const { first, rows, count } = block ?? { first: 0, rows: [], count: this.#topLevel.length };
@@ -193,9 +195,9 @@ export class ServerRowStore {
   }
 
   /**
-   * Returns the index of the first row of the next block to load. This includes the rows one screen further
-   * down, for users who move down with the keyboard. Missing rows come before outdated ones. With `isUrgent`,
-   * outdated ones are ignored.
+   * Returns the index of the first row of the next block to load. This includes one screen of rows below the
+   * visible ones, for users who move down with the keyboard. Missing rows come before outdated ones, which
+   * `skipsOutdated` leaves out.
    */
   findMissingBlock(isUrgent = false): number | undefined {
     const { first, end } = this.visible;
@@ -208,8 +210,8 @@ export class ServerRowStore {
   }
 
   /**
-   * Updates a line. If it now belongs to another member, creates a new one instead. Otherwise, an action that
-   * the user has just begun could affect the wrong member.
+   * Updates a line. If the row belongs to another member, creates a new line instead. Otherwise, an action
+   * that the user has just started could affect the wrong member.
    */
   #updateLine(line: GridLine, row: GridRecord): GridLine {
     if (line.row && line.key !== rowKeyOf(row)) return this.#makeLine(line.index, row);

@@ -3,9 +3,9 @@ import { type JsonObject, parseJson, toList, toObjects } from "../../../shared/c
 const madeKeys = new WeakMap<JsonObject, string>();
 
 /**
- * Returns the key of a row, which stays the same when the row moves. It contains the row's id, because
- * several rows can have the path of the same member. Of the path, it contains only the host codes, because
- * the next answer may write the rest differently.
+ * Returns a key that stays the same when the row moves. It contains the row's id, because several rows can
+ * have the path of the same member. From the path, it contains only the host codes, because the other parts
+ * may differ in the next answer.
  */
 export function rowKeyOf(row: JsonObject): string {
   const { path, rowId = "" } = row;
@@ -29,7 +29,7 @@ export function changeRows<Row extends JsonObject>(
     const before = toList<JsonObject>(row.children);
     const children = changeRows(before, keys, fields);
     if (!isMeant && children === before) return row;
-    // If the fields contain new children, these replace the old ones.
+    // If `fields` contains new children, they replace the previous ones.
     return { ...row, ...(children !== before && { children }), ...(isMeant && fields) };
   });
   return changed.some((row, index) => row !== rows[index]) ? changed : rows;

@@ -3,7 +3,7 @@ import type { GridState } from "../state/GridState.ts";
 import { isSwapped } from "../state/readGridState.ts";
 import type { GridRecord } from "../state/swapGrid.ts";
 
-/** A row of totals. The last one may have an icon that shows the hidden totals of the checked members. */
+/** `showSubtotalIcon` adds an icon with which the user can show the hidden totals of the checked members. */
 export interface TotalsRow extends GridRecord {
   readonly showSubtotalIcon?: boolean;
 }
@@ -11,8 +11,8 @@ export interface TotalsRow extends GridRecord {
 type Source = Pick<GridState, "gridData" | "gridView">;
 
 /**
- * Returns the totals that are not hidden. `pendingText` replaces the totals of the checked members while the
- * server calculates them.
+ * Returns the rows of totals that are not hidden. While the server is calculating the totals of the checked
+ * members, `pendingText` replaces them.
  */
 export function listTotals(
   { gridData, gridView }: Source,
@@ -37,7 +37,10 @@ export function listTotals(
   );
 }
 
-/** If the user has just checked the first member, there is no row for these totals yet, so one is added. */
+/**
+ * Shows this text instead of the totals of the checked members. If the user has just checked the first
+ * member, there is no row for these totals yet, so one is added.
+ */
 function markPending(rows: readonly GridRecord[], member: string): readonly GridRecord[] {
   const isOfChecked = ({ rowId = "" }: GridRecord) => rowId.includes("selected");
   if (!rows.some(isOfChecked)) return [{ rowId: "selected", member }, ...rows];

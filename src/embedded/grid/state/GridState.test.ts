@@ -29,7 +29,7 @@ function start(fields: object = {}) {
   return { record, state, changes, leave };
 }
 
-test("what an answer has not changed stays the same object", () => {
+test("parts of the state that an answer doesn't change stay the same objects", () => {
   const { record, state, changes } = start();
   const before = state.value;
   record.apply({ title: "Other" });
@@ -47,7 +47,7 @@ test("what an answer has not changed stays the same object", () => {
   expect(state.value.dataColumnDefs[0]).toBe(columnDefs[0]);
 });
 
-test("rows stay after an answer about other things, also where the page tells nothing of it", () => {
+test("rows stay the same objects, even if the page doesn't report which fields an answer has changed", () => {
   const record = new ViewerRecord({ id: 1, type: "comparative", swapGrid: GRID });
   const { apply } = record;
   record.apply = (answer: object) => {
@@ -64,7 +64,7 @@ test("rows stay after an answer about other things, also where the page tells no
   expect(state.gridData.records).toEqual([]);
 });
 
-test("what the grid has asked for itself stands in the page's record, and columns stay", () => {
+test("changes by the grid are written into the page's record, and the columns stay the same objects", () => {
   const { state, record } = start();
   const { gridRecord, gridData } = state.value;
   state.updateRecord({ records: [], paging: { ...GRID.paging, currentPage: 4 }, sortInfo: null });
@@ -75,7 +75,7 @@ test("what the grid has asked for itself stands in the page's record, and column
   expect(state.gridData.columnDefs).toBe(gridData.columnDefs);
 });
 
-test("menus tick what stands on the chart", () => {
+test("the menus tick the measures that are shown on the chart", () => {
   const { record, state, leave } = start();
   const marked = { ...GRID, graphIndicators: { sales: false, none: true } };
   record.apply({ swapGrid: marked });
@@ -92,7 +92,7 @@ test("menus tick what stands on the chart", () => {
   expect(readSales()).toEqual([{ name: "showGraph", checked: false }]);
 });
 
-test("a grid whose sums are switched off has the headers of rows that it would have begun with", () => {
+test("after totals are hidden, rows have the same headers as in a grid that was created without totals", () => {
   const total = { ...header("total"), headerSubType: "totalData" };
   const rows = {
     renderHeaders: true,
@@ -108,9 +108,12 @@ test("a grid whose sums are switched off has the headers of rows that it would h
 });
 
 test.each([
-  ["those of members are off the grid", { hideGridTotals: true }],
-  ["all are wanted", { hideGridSecondaryTotals: true, displayAnyGridSummaryRow: true }],
-])("a sum of rows keeps its name while %s", (_, properties) => {
+  ["the totals of members are hidden", { hideGridTotals: true }],
+  [
+    "the widget always shows all totals",
+    { hideGridSecondaryTotals: true, displayAnyGridSummaryRow: true },
+  ],
+])("the total of the rows has its name if %s", (_, properties) => {
   const total = { ...header("total"), headerSubType: "totalData" };
   const rows = { renderHeaders: true, headerTrees: [{ id: "total" }], headerMap: { total } };
   const { state } = start({
@@ -121,14 +124,14 @@ test.each([
   expect(state.gridData.rowTotals).toMatchObject([{ rowId: "total", member: "total" }]);
 });
 
-test("cross tabs can't be sorted, whatever their headers say", () => {
+test("cross tabs can't be sorted, even if their headers say so", () => {
   const sortable = ({ state }: ReturnType<typeof start>) =>
     state.gridData.columnDefs.map((def) => def.sortable);
   expect(sortable(start())).toEqual([true, true]);
   expect(sortable(start({ type: "crossTab" }))).toEqual([false, false]);
 });
 
-test("a widget without a grid, or with a torn one, has no columns", () => {
+test("a widget without a grid, or with incomplete data, has no columns", () => {
   for (const swapGrid of [null, {}, { columns: null, records: null, rows: [] }]) {
     expect(start({ swapGrid }).state.gridData.columnDefs).toEqual([]);
   }
@@ -137,7 +140,7 @@ test("a widget without a grid, or with a torn one, has no columns", () => {
   expect([records, rowTotals]).toEqual([[{ rowId: "1" }], []]);
 });
 
-test("figures that a server writes as texts are figures", () => {
+test("numbers that the server sends as texts are read as numbers", () => {
   const member = { ...header("member"), width: "120", userWidth: "0", rowIndex: "3" };
   const { gridData, widgetData } = start({
     selectedBys: [{ keyId: 1, drillOrder: "1" }],
@@ -161,14 +164,17 @@ const by = (keyId: unknown, dimId: unknown, drillOrder: number) => ({
 const [A, B, C] = [by(1, 1, 1), by(2, 2, 2), by(3, 3, 3)];
 
 test.each([
-  ["the same", [A, B, C], [A, B, C], undefined, false],
-  ["the same, with texts as ids", [A, B], [by("1", "1", 1), by("2", "2", 2)], undefined, false],
-  ["without the last", [A, B, C], [A, B], 3, true],
-  ["another one in the middle", [A, B, C], [A, by(9, 2, 2), C], 2, true],
-  ["without any before", undefined, [A], undefined, false],
-])("levels that are %s", (_, before, now, drillOrderChangeStart, drillOrderChanged) => {
-  expect(compareDrillOrders(before, now)).toMatchObject({
-    drillOrderChangeStart,
-    drillOrderChanged,
-  });
-});
+  ["no change", [A, B, C], [A, B, C], undefined, false],
+  ["only other types of the ids", [A, B], [by("1", "1", 1), by("2", "2", 2)], undefined, false],
+  ["the last level removed", [A, B, C], [A, B], 3, true],
+  ["a level in the middle replaced", [A, B, C], [A, by(9, 2, 2), C], 2, true],
+  ["no previous levels", undefined, [A], undefined, false],
+])(
+  "compareDrillOrders finds the first changed level: %s",
+  (_, before, now, drillOrderChangeStart, drillOrderChanged) => {
+    expect(compareDrillOrders(before, now)).toMatchObject({
+      drillOrderChangeStart,
+      drillOrderChanged,
+    });
+  },
+);

@@ -13,14 +13,14 @@ import { readCheckedCount, readGridRecord, readSelectedBys } from "./readGridSta
 import { readHeaders } from "./readHeaders.ts";
 import type { HeaderInfo } from "./swapGrid.ts";
 
-/** The state of a grid as the server has described it. All of it is read from the page's record. */
+/** The server's data about a grid, read from the page's record. */
 export class GridState {
   readonly #record: WidgetRecord;
   readonly #onApplied: (before: GridStateValue) => void;
   #wasDetached = false;
   value: GridStateValue;
 
-  /** `onApplied` is called with the previous state after each change that comes from the page. */
+  /** `onApplied` is called with the previous state after each change by the host page. */
   constructor(record: WidgetRecord, onApplied: (before: GridStateValue) => void) {
     this.#record = record;
     this.#onApplied = onApplied;
@@ -28,7 +28,7 @@ export class GridState {
     observeFields(this);
   }
 
-  /** Updates the state when the record changes, until the returned function is called. */
+  /** Updates the state whenever the page's record changes, until the returned function is called. */
   attach(): () => void {
     // The record may have changed while the grid was not on the page.
     if (this.#wasDetached || readGridRecord(this.#record) !== this.value.gridRecord) {
@@ -57,8 +57,8 @@ export class GridState {
   }
 
   /**
-   * Writes fields into the page's record. Missing ones stay as they are. Unlike a change by the page, this
-   * doesn't call `onApplied`.
+   * Changes fields of the grid in the page's record. Undefined ones stay as they are. Unlike a change by the
+   * page, this doesn't call `onApplied`.
    */
   updateRecord(swapGrid: JsonObject): void {
     const given = Object.entries(swapGrid).filter(([, value]) => value !== undefined);
@@ -70,8 +70,8 @@ export class GridState {
   }
 
   /**
-   * Adds the columns that expanded rows need. Known columns stay the same objects, because otherwise all
-   * cells would be redrawn.
+   * Adds the columns that expanded rows need. If these are known already, the state stays the same object,
+   * because otherwise all cells would be redrawn.
    */
   addColumns({ headers, widths }: NeededColumns): void {
     const before = this.value.needed;
@@ -84,12 +84,12 @@ export class GridState {
     this.value = nextGridState({ ...this.value, needed }, this.#record, changed);
   }
 
-  /** The rows as they are stored in the page's record. */
+  /** The rows in the page's record. */
   get storedRows(): readonly JsonObject[] {
     return toList(readGridRecord(this.#record)?.get("records"));
   }
 
-  /** Changes some fields of the header with this id, which may belong to a column or a row. */
+  /** Changes fields of the header with this id, which may belong to a column or a row. */
   updateHeader(id: string, fields: HeaderInfo): void {
     for (const side of ["columns", "rows"] as const) {
       const structure = readHeaders(readGridRecord(this.#record)?.get(side));
@@ -102,7 +102,10 @@ export class GridState {
     }
   }
 
-  /** The grid shows either a message or rows. Servers that send rows need not clear an old message. */
+  /**
+   * The grid shows either a message or rows. But servers that send rows don't always clear an earlier
+   * message.
+   */
   #dropOldMessage({ swapGrid }: JsonObject): void {
     const { message, records } = toObject(swapGrid);
     if (this.gridData.message && !message && toList(records).length > 0)

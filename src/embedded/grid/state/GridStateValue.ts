@@ -5,22 +5,22 @@ import type { ColumnGroupOrder } from "./columnGroupOrder.ts";
 import type { DrillOrderChange } from "./drillOrder.ts";
 import type { GridRecord, HeaderStructure, PageData, SelectedBy, SortInfo } from "./swapGrid.ts";
 
-/** The page's record of the grid. Its `apply` takes over the fields of an answer. */
+/** The part of the page's record that describes the grid. `apply` updates it with the fields of an answer. */
 export type SwapGridRecord = Pick<WidgetRecord, "get" | "getPath" | "apply">;
 
 export interface GridData {
   readonly columns: HeaderStructure | undefined;
   readonly rows: HeaderStructure | undefined;
   readonly pageData: PageData | undefined;
-  /** The rows of the current page. In an endless grid, those of the block that was loaded last. */
+  /** The rows of the current page or, in an endless grid, of the block that was loaded last. */
   readonly records: readonly GridRecord[];
   readonly rowTotals: readonly GridRecord[] | undefined;
   readonly sortInfo: SortInfo | undefined;
-  /** For each `dataIndex`, whether the measure is shown on the chart. */
+  /** For the `dataIndex` of each measure, whether it is shown on the chart. */
   readonly graphIndicators: unknown;
   /** The text above the last column of row headers. */
   readonly byName: string | undefined;
-  /** Shown instead of the grid. */
+  /** The grid shows this text instead of rows. */
   readonly message: string | undefined;
   readonly numCheckedMembers: number;
   readonly columnDefs: readonly ColumnDef[];
@@ -39,7 +39,7 @@ export interface GridViewFlags {
   readonly infiniteGridScrolling: boolean;
 }
 
-/** A flag that hides totals or averages of one kind. The widget's properties have the same names. */
+/** The flags that hide one kind of totals or averages. The widget's properties have the same names. */
 export type SumFlag = Extract<keyof GridViewFlags, `hide${string}`>;
 
 export type HiddenSums = Partial<Readonly<Record<SumFlag, boolean>>>;
@@ -64,9 +64,9 @@ export interface GridStateValue {
   readonly gridData: GridData;
   readonly gridView: GridViewFlags;
   readonly widgetData: WidgetData;
-  /** The columns and widths that expanded rows need, in addition to those of the grid. */
+  /** Additional columns and widths that expanded rows need. */
   readonly needed: NeededColumns;
-  /** `gridData.columnDefs` consists of these two lists. */
+  /** The columns of row headers. `gridData.columnDefs` consists of these and `dataColumnDefs`. */
   readonly rowColumnDefs: readonly ColumnDef[];
   readonly dataColumnDefs: readonly ColumnDef[];
 }

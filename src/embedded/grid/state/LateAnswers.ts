@@ -4,20 +4,24 @@ import type { GridHost } from "../GridHost.ts";
 import { rowKeyOf } from "../rows/changeRows.ts";
 import { readGridRecord } from "./readGridState.ts";
 
-/** Servers may send these fields only once, when they change. Rows are sent whenever they are requested. */
+/**
+ * Fields that servers may send only when they change, and therefore only once. Rows are sent whenever they
+ * are requested.
+ */
 const LASTING = ["columns", "rows", "graphIndicators", "rowTotals"] as const;
 
 /**
- * Collects answers to a request during which the page has changed the grid. Their rows may be outdated, so
- * the request is repeated. Their other fields are still valid, unless the page has received newer ones.
+ * Collects the answers to a request if the page has changed the grid in the meantime. The rows of these
+ * answers may be outdated, so the request is repeated. But their other fields are still needed, unless the
+ * page has received newer ones.
  */
 export class LateAnswers {
-  /** The fields as the page had them before the request. */
+  /** The values of `FIELDS_SENT_ONCE` before the request. */
   readonly #before: JsonObject;
   #properties: JsonObject = {};
   #context: JsonObject = {};
   #grid: JsonObject = {};
-  /** Whether the server has done what was requested. */
+  /** Whether the server has done what was requested, although its answer was outdated. */
   isDone = false;
 
   constructor({ widgetRecord }: GridHost) {
@@ -26,8 +30,8 @@ export class LateAnswers {
   }
 
   /**
-   * `answer` is undefined if the request failed. `since` contains what the page has shown since the request
-   * was sent.
+   * `answer` is undefined if the request has failed. `pageAnswers` are those that the page has applied since
+   * the request was sent.
    */
   add(answer: JsonObject | undefined, since: readonly AppliedAnswer[]): void {
     this.isDone ||= answer !== undefined;
@@ -43,7 +47,7 @@ export class LateAnswers {
     this.#context = { ...this.#context, ...toObject(answer?.context) };
   }
 
-  /** Adds the collected fields to the last answer, because servers need not send them again. */
+  /** Adds the collected fields to the last answer, because the server may not send them again. */
   complete(answer: JsonObject): JsonObject {
     const late = { properties: this.#properties, context: this.#context, swapGrid: this.#grid };
     const completed = Object.entries(late).map(([name, fields]) => {
@@ -54,9 +58,8 @@ export class LateAnswers {
   }
 
   /**
-   * Whether the page's fields are newer than those of the collected answers. Answers have no timestamp, and
-   * no request makes a server send the whole grid again. If both have changed the same fields, the newer one
-   * contains both changes, or has reverted those of the other. After an undone change, the result can be
+   * Whether the page's fields are newer than the collected ones. Answers have no timestamp, so the fields
+   * with more changes since the request count as the newer ones. If the user has undone a change, this can be
    * wrong until the next answer.
    */
   #isNewer(shown: JsonObject, late: JsonObject): boolean {
@@ -69,8 +72,8 @@ export class LateAnswers {
 }
 
 /**
- * Whether a field was changed and changed back. Servers that send only changes have no other reason to repeat
- * a value that the page already has.
+ * Whether a field was changed and changed back. Servers that send only changed fields have no other reason to
+ * send a value that the page already has.
  */
 function isReverted({ answer, changed: { swapGrid } }: AppliedAnswer, name: string): boolean {
   const isTold = readSwapGrid(answer)[name] !== undefined;
@@ -87,10 +90,7 @@ function countChanges(before: unknown, after: unknown): number {
   return Object.keys({ ...old, ...now }).filter(isOther).length;
 }
 
-/**
- * Splits a field into parts that can be compared one by one: headers and marks by their ids, the order of the
- * headers, and the totals by row and column.
- */
+/** Splits a field into parts, such as single headers or figures, so that `countChanges` can compare them. */
 function listParts(value: unknown): JsonObject {
   if (!Array.isArray(value)) {
     const { headerMap, ...others } = toObject(value);

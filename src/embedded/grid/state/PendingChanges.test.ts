@@ -4,7 +4,7 @@ import { PendingChanges } from "./PendingChanges.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
-test("nothing is asked of a dashboard that has opened since it was wanted", async () => {
+test("a change is not sent if another dashboard has been opened since", async () => {
   let sid = "7";
   vi.stubGlobal("RuntimeConfig", { getSID: () => sid });
   const asked: string[] = [];

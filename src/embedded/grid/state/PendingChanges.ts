@@ -9,8 +9,8 @@ import { LateAnswers } from "./LateAnswers.ts";
 import type { Sort } from "./sort.ts";
 
 /**
- * Whether the user has checked or expanded some rows. The rows are identified by their keys, because answers
- * can replace their lines.
+ * Rows that the user has checked, unchecked, expanded or collapsed. They are identified by their keys,
+ * because answers can replace their lines.
  */
 interface RowMarks {
   readonly keys: ReadonlySet<string>;
@@ -26,15 +26,15 @@ export interface PendingChange extends RequestOptions {
   readonly isOrder?: boolean;
   readonly rows?: RowMarks;
   readonly hidden?: HiddenSums;
-  /** Whether the request only loads data, and changes nothing at the server. */
+  /** The request only loads data, and changes nothing at the server. */
   readonly isReadOnly?: boolean;
   /**
-   * Returns the request right before it is sent, or undefined if it is no longer needed. If the page changes
-   * the grid before the answer arrives, the answer is outdated. This is then called again with `isRepeated`.
+   * Called right before the request is sent. Returns undefined if it is no longer needed. If the page changes
+   * the grid before the answer arrives, the answer is outdated, and this is called again with `isRepeated`.
    */
   describe(isRepeated: boolean): HandlerRequest | undefined;
   /**
-   * Whether an answer is still valid if the page has changed the grid since the request. By default, it
+   * Whether the answer is valid even if the page has changed the grid since the request. By default, it
    * isn't.
    */
   isAlwaysValid?(answer: JsonObject): boolean;
@@ -43,31 +43,33 @@ export interface PendingChange extends RequestOptions {
 }
 
 interface Entry extends PendingChange {
-  /** Whether the dashboard in which the request was made is still open. */
+  /** Whether the dashboard in which the user made the change is still open. */
   readonly isOpen: () => boolean;
   settle(isGranted: boolean): void;
 }
 
-/** The functions of the grid that `Wishes` calls. */
+/** The functions of the grid that `PendingChanges` calls. */
 interface Around {
   /**
-   * Returns a request for visible rows that are missing. Called when no change is waiting. With `isUrgent`,
-   * other data is waiting to be loaded, so outdated rows don't count as missing.
+   * Returns a request for visible rows that must be loaded. With `isUrgent`, other requests are waiting, so
+   * it leaves out rows that are only outdated.
    */
   findMore(isUrgent: boolean): PendingChange | undefined;
-  /** Called when a change of rows has failed, and the rows look as before again. */
+  /** Called when the server has refused to check or expand rows. They must then be shown as before. */
   onUnmarked(): void;
-  /** Called when the grid shows an answer that may be older than what the page has shown before. */
+  /** Called when the grid has applied an answer that may be older than its previous data. */
   onOutdated(): void;
-  /** Called when the grid at the server may differ from the one on the page. */
+  /**
+   * Called when the grid at the server may differ from the one on the page, for example after a lost answer.
+   */
   onUnsure(): void;
   /** Called when all requests are answered. */
   onRest(): void;
 }
 
 /**
- * Whether the answer to a request may be outdated, because the page has shown something else since. A new
- * title or hidden totals don't matter.
+ * Whether an answer that the page has applied since the request makes the answer to the request outdated.
+ * Changes of other things, such as the title, don't.
  */
 function mayOutdate({ answer: shown }: AppliedAnswer, answer: JsonObject | undefined): boolean {
   const { swapGrid, properties } = toObject(shown);
@@ -75,26 +77,26 @@ function mayOutdate({ answer: shown }: AppliedAnswer, answer: JsonObject | undef
   return Boolean(swapGrid) || Object.keys(toObject(properties)).some((name) => name in told);
 }
 
-/**
- * The maximum number of attempts. Some pages show new figures all the time, so a request could otherwise be
- * repeated forever.
- */
+/** Some pages change the grid all the time. Without a limit, a request would then be repeated forever. */
 const MAX_ATTEMPTS = 4;
 
 /**
- * The changes of a grid that the server has not answered yet. They are shown at once, and take precedence
- * over the page's record. They are sent one after the other. If the server refuses a change, it is no longer
- * shown.
+ * The changes of a grid that the server has not answered yet. The grid shows them at once, instead of the
+ * values in the page's record. They are sent one after the other. If the server refuses a change, the grid
+ * shows the previous value again.
  */
 export class PendingChanges {
   readonly #host: GridHost;
   readonly #around: Around;
   #isAsking = false;
-  /** Whether the server may have made a change that has failed here. */
+  /** Whether the server may have made a change whose request has failed. */
   #isUnsure = false;
-  /** How many changes the server has made. Answers to requests from before the last one may be outdated. */
+  /**
+   * How many changes the server has made. If this has increased since a request was sent, its answer may be
+   * outdated.
+   */
   changeCount = 0;
-  /** In the order in which they were added. */
+  /** From the first change to the last. */
   list: readonly Entry[] = [];
 
   constructor(host: GridHost, around: Around) {
@@ -104,8 +106,8 @@ export class PendingChanges {
   }
 
   /**
-   * Resolves to true if the request was successful. Otherwise, the user has been told, or the request is no
-   * longer needed.
+   * Resolves to true if the request was successful. If it failed, the user has seen a message. It also
+   * resolves to false if the request was no longer needed.
    */
   add(wish: PendingChange): Promise<boolean> {
     return new Promise((settle) => {
@@ -114,12 +116,12 @@ export class PendingChanges {
     });
   }
 
-  /** Returns the latest sort order or page that is not answered yet. */
+  /** Returns the last sort order or page that the user has requested, until the server answers. */
   find<Name extends "sort" | "page">(name: Name): PendingChange[Name] | undefined {
     return this.list.findLast((wish) => wish[name] !== undefined)?.[name];
   }
 
-  /** Whether other rows are loading, or the same ones in another order. */
+  /** Whether other rows are loading, or the same rows in another order. */
   get areRowsLoading(): boolean {
     return this.list.some(({ sort, page, isOrder }) => sort || page !== undefined || isOrder);
   }
@@ -133,7 +135,7 @@ export class PendingChanges {
       ?.rows?.[name];
   }
 
-  /** Sends all requests one after the other, because each depends on those before it. */
+  /** Sends all requests one after the other, because each of them depends on the previous ones. */
   async sendAll(): Promise<void> {
     if (this.#isAsking) return;
     this.#isAsking = true;
@@ -148,8 +150,8 @@ export class PendingChanges {
       if (first && answer && !first.isReadOnly) this.changeCount += 1;
       this.#settle(wish, answer);
       first?.settle(answer !== undefined);
-      // When no more changes are waiting, load the grid once to see which changes the server has made. If
-      // this fails, too, it is repeated after the next change.
+      // After the last change, reload the grid once to see which changes the server has made. If this fails,
+      // too, it is repeated after the next change.
       const isLast = this.list.every(({ isReadOnly }) => isReadOnly);
       if (this.#isUnsure && isLast && first?.isOpen() && !first.isReadOnly) {
         this.#isUnsure = false;
@@ -173,7 +175,6 @@ export class PendingChanges {
     this.#isUnsure = true;
   }
 
-  /** Whether all requests are answered. */
   get isIdle(): boolean {
     return !this.#isAsking && this.list.length === 0;
   }
@@ -186,8 +187,8 @@ export class PendingChanges {
       const { answer, since } = await this.#request(request, wish);
       if (answer && since.length === 0) return late.complete(answer);
       late.add(answer, since);
-      // Give up if no attempt was successful. Otherwise, the server has done the work, and only an up-to-date
-      // answer is missing.
+      // If no attempt was successful, give up. Otherwise, the server has made the change, and only an
+      // up-to-date answer is missing.
       if (!late.isDone) return undefined;
       if (answer && wish.isAlwaysValid?.(answer)) return late.complete({});
       if (answer && turn === MAX_ATTEMPTS) {
@@ -198,7 +199,10 @@ export class PendingChanges {
     return undefined;
   }
 
-  /** Also returns what the page has shown since the request was sent, if this makes the answer outdated. */
+  /**
+   * Sends a request. `since` contains the answers that the page has applied in the meantime, if they make the
+   * answer outdated.
+   */
   async #request(request: HandlerRequest, { isQuiet, explain }: PendingChange) {
     const { widgetRecord, getDataHandlerData } = this.#host;
     const since: AppliedAnswer[] = [];

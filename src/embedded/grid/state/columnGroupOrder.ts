@@ -12,7 +12,10 @@ export interface ColumnGroupOrder {
   readonly map: ReadonlyMap<string, GroupNode>;
 }
 
-/** `given` lists the columns and groups in each group, by the group's id. The id of the whole grid is "". */
+/**
+ * `data` lists the ids of the columns and groups in each group, by the id of that group. The whole grid has
+ * the id "".
+ */
 export function buildColumnGroupOrder(given: unknown): ColumnGroupOrder {
   const lists = toObject(given);
   const map = new Map<string, GroupNode>();

@@ -40,7 +40,7 @@ export function createGridStateValue(
   };
 }
 
-/** Builds the columns for the headers of rows, and writes the texts of these headers into the rows. */
+/** Returns the columns that contain the headers of rows, and the rows with the texts of these headers. */
 function buildRowHeaders(
   gridData: GridData,
   gridView: GridViewFlags,
@@ -50,7 +50,7 @@ function buildRowHeaders(
   if (!gridView.renderHeaders) return { records, rowTotals, rowColumnDefs: [] };
   const ofRows = gridView.displayAnyGridSummaryRow
     ? { ...gridView, hideGridAverages: false, hideGridTotals: false }
-    : // If members are columns, the secondary flags hide totals in rows. `false` selects these flags.
+    : // If members are columns, other flags hide the totals in rows. `renderHeaders: false` makes `buildGridColumnDefs` use them.
       { ...gridView, renderHeaders: !isSwapped(record) };
   const rowDefs = buildGridColumnDefs(gridData.rows, { gridView: ofRows, isUnsortable: true });
   const depth = headerTreeDepth(rowDefs);

@@ -31,17 +31,14 @@ export function compareDrillOrders(
   };
 }
 
-/**
- * Whether all rows must be collapsed, because the changed level can no longer be reached by expanding them.
- */
+/** Whether all rows must be collapsed, because expanding them no longer leads to the changed level. */
 export function mustCollapseRows(change: DrillOrderChange): boolean {
   const { drillOrderChanged, drillOrderChangeStart = 0, lastExpandableDrillOrder = 0 } = change;
   return drillOrderChanged && drillOrderChangeStart - 1 > lastExpandableDrillOrder;
 }
 
 /**
- * Whether the rows of the first level belong to another dimension, for example after drilling into one of
- * them.
+ * Whether the first level now has another dimension, for example after the user has drilled into a member.
  */
 export function hasOtherMembers(
   before: readonly SelectedBy[] = [],
@@ -68,7 +65,10 @@ function findChangeStart(
   return undefined;
 }
 
-/** Returns the last level whose rows can be expanded: the one above the last level that has a dimension. */
+/**
+ * Returns the last level whose rows can be expanded. This is the level above the last one that has a
+ * dimension.
+ */
 function findLastExpandable(entries: readonly SelectedBy[]): number {
   const found = entries.findLastIndex(({ dimId }) => readNumber(dimId) !== undefined);
   return entries[(found < 0 ? 1 : found) - 1]?.drillOrder ?? 0;

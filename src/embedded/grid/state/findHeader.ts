@@ -1,6 +1,9 @@
 import type { HeaderInfo, HeaderStructure } from "./swapGrid.ts";
 
-/** Finds the header of a column or row by its id or `dataIndex`, in the first structure that has it. */
+/**
+ * Finds the header of a column or row by its id or `dataIndex`. If several structures contain it, the first
+ * one counts.
+ */
 export function findHeader(
   id: string,
   ...structures: readonly (HeaderStructure | undefined)[]

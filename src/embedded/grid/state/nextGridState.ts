@@ -4,7 +4,7 @@ import type { DrillOrderChange } from "./drillOrder.ts";
 import type { GridStateValue } from "./GridStateValue.ts";
 import { VIEW_PROPERTIES } from "./readGridState.ts";
 
-/** Whether an answer has changed a property of the widget that decides which parts of the grid are shown. */
+/** Whether an answer has changed which parts of the grid are visible, such as totals or the toolbar. */
 export function changesView({ properties }: ChangedFields): boolean {
   if (!properties) return false;
   const names = [...VIEW_PROPERTIES, "infiniteGridScrolling"];
@@ -12,8 +12,8 @@ export function changesView({ properties }: ChangedFields): boolean {
 }
 
 /**
- * Returns the state after an answer. `changed` tells what was new in it. Unchanged parts stay the same
- * objects.
+ * Returns the state after an answer. `changed` lists the fields that the answer has changed. Unchanged parts
+ * stay the same objects.
  */
 export function nextGridState(
   before: GridStateValue,
@@ -25,7 +25,7 @@ export function nextGridState(
   const { swapGrid } = changed;
   const hasOtherView = changesView(changed);
   const hasRowHeaders = now.gridView.renderHeaders || before.gridView.renderHeaders;
-  // The texts of row headers are stored in the rows. If other headers are shown, the rows must be read again.
+  // The rows contain the texts of their headers. If other headers are shown, the rows must be read again.
   const isReadAnew = Boolean(swapGrid) || (hasOtherView && hasRowHeaders);
   const hasOtherColumns = hasOtherView || swapGrid === true || Boolean(swapGrid?.columns);
   const { gridRecord, gridData } = isReadAnew ? now : before;

@@ -41,7 +41,9 @@ function usesInfiniteScrolling(record: HostRecord): boolean {
   );
 }
 
-/** Whether the rows are something other than members. Such grids receive all rows at once. */
+/**
+ * Whether the rows are something other than members, such as measures. Such grids receive all rows at once.
+ */
 export function hasNonMemberRows(record: HostRecord): boolean {
   return isSwapped(record) || Boolean(record.getPath("gridProperties.isScorecardGrid"));
 }
@@ -58,7 +60,7 @@ export function readGridRecord(record: WidgetRecord): SwapGridRecord | undefined
   return (record.get("swapGrid") as SwapGridRecord | null) ?? undefined;
 }
 
-/** Includes the columns that expanded rows need. */
+/** Also contains the additional columns that expanded rows need. */
 export function readGridData(record: WidgetRecord, needed: NeededColumns): GridData {
   const read = (field: string) => record.getPath(`swapGrid.${field}`);
   const graphIndicators = read("graphIndicators");
@@ -82,8 +84,8 @@ export function readGridData(record: WidgetRecord, needed: NeededColumns): GridD
 }
 
 /**
- * Updates the ticks of "Show on Graph" in the menus. When these change, servers send only the indicators, so
- * the headers in the page's record still have the old ticks.
+ * Updates the ticks of "Show on Graph" in the menus. When a tick changes, servers send only
+ * `graphIndicators`, so the headers in the page's record still have the old tick.
  */
 function updateGraphTicks(
   structure: HeaderStructure | undefined,

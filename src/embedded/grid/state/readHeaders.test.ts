@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { readHeaders, readPaging, readSortInfo } from "./readHeaders.ts";
 
-test("odd fields of headers count as not sent", () => {
+test("fields of headers with an unexpected type are ignored", () => {
   const item = { name: "sort", viewer: true, checked: null };
   const given = {
     headerTrees: [null, { id: 7 }, { id: "sales", children: [{ id: null }, { id: "plan" }] }],

@@ -34,7 +34,7 @@ const readHeader = readLooseObject<Pick<HeaderInfo, CheckedField>>({
   ),
 });
 
-/** Reads the headers of columns or rows. Leaves out headers without an id and menu items without a name. */
+/** Leaves out headers without an id, and menu items without a name. */
 export function readHeaders(given: unknown): HeaderStructure | undefined {
   if (!isObject(given)) return undefined;
   const headers = isObject(given.headerMap) ? Object.entries(given.headerMap) : [];

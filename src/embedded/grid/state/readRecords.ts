@@ -3,11 +3,12 @@ import { readList, readNumber, readText } from "../../../shared/core/readers.ts"
 import type { GridRecord } from "./swapGrid.ts";
 
 /**
- * The results for rows that were read before. After most answers, the page's record still has the same rows.
+ * Rows that were read before, by the server's objects. After most answers, the page's record still contains
+ * the same objects.
  */
 const known = new WeakMap<JsonObject, GridRecord>();
 
-/** Includes the `children` of the rows. */
+/** Also reads the `children` of the rows. */
 export function readRecords(given: unknown): readonly GridRecord[] {
   return toObjects(given).map((row) => {
     const read = known.get(row) ?? readRecord(row);
@@ -22,7 +23,7 @@ function readRecord(given: JsonObject): GridRecord {
   const row: GridRecord = withoutNulls(given);
   const { children, dates, expanded } = row;
   const groupBy = readNumber(row.groupBy);
-  // Without a level, it is unknown whether the rows below this one are still valid. So collapse it.
+  // Without a level, the grid can't tell when the rows below become outdated. So collapse this row.
   const isClosed = expanded && !Number.isInteger(groupBy);
   if (!children && !dates && !isClosed && groupBy === row.groupBy) return row;
   return {

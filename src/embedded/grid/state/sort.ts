@@ -8,7 +8,7 @@ export interface Sort {
   readonly direction: SortDirection;
   /** Sorts by the members' host codes instead of the displayed text. */
   readonly isHostCode: boolean;
-  /** Whether the user has chosen this order. Otherwise, the dashboard has set it. */
+  /** Whether the user has chosen this order. Otherwise, it is that of the dashboard. */
   readonly isUserSet: boolean;
 }
 
@@ -20,12 +20,12 @@ export function readSort(info: SortInfo | undefined): Sort | undefined {
   return { colId, direction, isHostCode, isUserSet: isUserSet === true };
 }
 
-/** Returns undefined if the rows are sorted by several columns. A `Sort` has only one. */
+/** Returns undefined if the rows are sorted by several columns, because a `Sort` can't describe this. */
 export function readSingleSort(info: SortInfo | undefined): Sort | undefined {
   return (info?.sorts?.length ?? 0) > 1 ? undefined : readSort(info);
 }
 
-/** Whether both sort the rows in the same way. It doesn't matter who has chosen the order. */
+/** Whether both sort the rows in the same way, regardless of who has chosen the order. */
 export function isSameOrder(info: SortInfo | undefined, other: SortInfo | undefined): boolean {
   return compareStructural(listOrder(info), listOrder(other));
 }
@@ -37,7 +37,7 @@ function listOrder(info: SortInfo | undefined): readonly unknown[] {
   return [colId, direction, isHostCode];
 }
 
-/** Describes an order in the way of a server that sorts the rows by this column only. */
+/** Returns the `sortInfo` that a server would send after sorting by this column only. */
 export function toSortInfo(
   { colId, direction, isHostCode, isUserSet }: Sort,
   before: SortInfo | undefined,

@@ -1,6 +1,6 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
 
-/** A header and the headers below it. `id` is its key in `headerMap`. */
+/** A header and the headers below it. `id` is the header's key in `headerMap`. */
 export interface HeaderNode {
   readonly id: string;
   readonly children?: readonly HeaderNode[];
@@ -8,9 +8,9 @@ export interface HeaderNode {
 
 export interface ServerMenuItem {
   readonly name: string;
-  /** Offered while the dashboard is being edited. */
+  /** Offered while the user is editing the dashboard. */
   readonly editor?: boolean;
-  /** Offered while the dashboard is only viewed. */
+  /** Offered while the user is only viewing the dashboard. */
   readonly viewer?: boolean;
   readonly checked?: boolean;
 }
@@ -20,7 +20,7 @@ export interface SparklineLook {
   readonly fillColor?: string;
   readonly strokeColor?: string;
   readonly strokeWidth?: number | string;
-  /** The minimum and maximum of the value axis. If one of them is null, the data decides. */
+  /** The minimum and maximum of the value axis. Null means that the figures determine it. */
   readonly valueAxisDomain?: readonly (number | null)[];
   readonly labelOptions?: {
     readonly enabled?: boolean;
@@ -36,9 +36,9 @@ interface ColoredRanges {
   readonly [name: string]: unknown;
 }
 
-/** The server's description of a header. */
+/** A header of a column or row, as the server describes it. */
 export interface HeaderInfo {
-  /** The id of the column, and the field of the rows that it shows. */
+  /** The id of the column, and the name of the field in the rows that contains its cells. */
   readonly dataIndex?: string;
   readonly text?: string;
   readonly color?: string;
@@ -54,18 +54,18 @@ export interface HeaderInfo {
   readonly align?: string;
   readonly tooltip?: string;
   readonly isExpanded?: boolean;
-  /** Keeps a column of totals at the right edge. */
+  /** The column stays at the right edge. Only for totals. */
   readonly locked?: boolean;
-  /** The columns with which this one can be compared. `item1` is the name, `item2` the id. */
+  /** The columns with which this one can be compared. `item1` is the name, and `item2` the id. */
   readonly deltaIds?: readonly { readonly item1: string; readonly item2: string }[];
   readonly coloredRanges?: ColoredRanges;
   readonly hasFilter?: boolean;
   readonly hasSparkChart?: boolean;
   readonly sparkLineOptions?: SparklineLook;
   readonly isShowBarcode?: boolean;
-  /** The level of the members whose names the column shows. */
+  /** If the column shows the names of members: their level. */
   readonly groupBy?: number;
-  /** This field and the next three describe the member of the column, if members are columns. */
+  /** If members are columns, `hostcode` and the next three fields describe the member of this column. */
   readonly hostcode?: string;
   readonly encodedHostcode?: string;
   readonly name?: string;
@@ -81,33 +81,33 @@ export type HeaderMap = Readonly<Record<string, HeaderInfo>>;
 export interface HeaderStructure {
   readonly headerTrees?: readonly HeaderNode[] | null;
   readonly headerMap?: HeaderMap | null;
-  /** Only for rows: their headers are shown in separate columns. */
+  /** Shows the headers of rows in separate columns. Only for rows. */
   readonly renderHeaders?: boolean;
 }
 
 /** A row as the server sends it. The texts of its cells have the `dataIndex` of their columns as keys. */
 export interface GridRecord {
   readonly rowId?: string;
-  /** JSON with the members from the first level down to that of this row. */
+  /** JSON with the members from the first level down to the member of this row. */
   readonly path?: string;
   readonly hostcode?: string;
   readonly encodedHostcode?: string;
   readonly member?: string;
   readonly memberDescription?: string;
-  /** The level of the row. The first level is 1. */
+  /** The level of the row, starting with 1. */
   readonly groupBy?: number;
   readonly leaf?: boolean;
   readonly expanded?: boolean;
   readonly children?: readonly GridRecord[];
-  /** Undefined if the row can't be checked. */
+  /** Undefined if the row has no checkbox. */
   readonly checked?: boolean;
-  /** The dates of the row, if the rows are dates. */
+  /** If the rows are dates: one date, or two that are compared. */
   readonly dates?: readonly string[];
   readonly [field: string]: unknown;
 }
 
 export interface PageData {
-  /** The first page is 1. */
+  /** Starts with 1. */
   readonly currentPage: number;
   readonly totalPages?: number;
   readonly pageSize?: number;
@@ -117,7 +117,7 @@ export interface PageData {
 export interface SortInfo {
   readonly field?: string;
   readonly direction?: string;
-  /** For each column, "hostCode" or another way to sort. */
+  /** By the id of the column. "hostCode" sorts by the members' codes, anything else by the displayed text. */
   readonly memberSortTypes?: Readonly<Record<string, string>>;
   readonly isUserSet?: boolean;
   readonly sorts?: readonly JsonObject[];

@@ -7,7 +7,7 @@ import { ImageManagerRenameView } from "./ImageManagerRenameView.tsx";
 
 const texts = await loadEmbeddedTexts("english");
 
-test("a new name is typed on while the page draws the dialog anew, and keeps its ending", async () => {
+test("if the page redraws the dialog while the user types a name, neither the text nor the file extension is lost", async () => {
   const draw = () => (
     <EmbeddedTextsProvider texts={texts}>
       <ImageManagerRenameView

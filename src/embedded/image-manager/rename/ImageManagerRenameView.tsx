@@ -25,7 +25,7 @@ export const ImageManagerRenameView = observer(function ImageManagerRenameView(p
   const { name } = imageNode;
   // Select only the name without the file extension, so that typing doesn't replace the extension.
   useEffect(() => field.current?.setSelectionRange(0, name.lastIndexOf(".")), [name]);
-  // The page may close the window in any way. The server must not keep the upload forever.
+  // The page may close the window without "Cancel". Otherwise, the server would store the upload forever.
   useUnmount(state.leave);
   return (
     <EditDialog

@@ -6,7 +6,7 @@ import { throwRefusal } from "../../host/request.ts";
 import { Exchange } from "../../window/Exchange.ts";
 import { ImageManagerState, type WaitingUpload } from "../ImageManagerState.ts";
 
-/** The result for an upload whose name was already used. */
+/** The new image, or the reason why the upload has no new name. */
 export interface RenameAnswer {
   readonly success?: boolean;
   readonly imageNode?: object;

@@ -11,7 +11,7 @@ import { findTarget } from "./find.ts";
 import { type Layout, layOutPlot } from "./layout.ts";
 import { findScrollbarArea } from "./marks/scrollbar.ts";
 
-/** Leaves room below the plot for the colour scale. */
+/** Leaves room below the plot for the colour bar. */
 function plotInput(input: ChartInput, view: MemberView | undefined): PlotInput {
   const scale = colorScaleOf(input.options);
   const height = input.height - colorBarHeight(input, scale);
@@ -24,7 +24,7 @@ export class PlotScene implements Scene {
   readonly view: MemberView | undefined;
   readonly shapes: readonly Shape[];
   readonly scrollbarArea: Box | undefined;
-  /** The visible members. Undefined if all are visible. */
+  /** Undefined if all members are visible. */
   readonly window: MainAxis["window"];
   readonly startWheelDrag: Scene["startWheelDrag"];
   #layout: Layout | undefined;
@@ -42,15 +42,14 @@ export class PlotScene implements Scene {
   }
 
   /**
-   * Calculated again when it is first needed, which is when the user touches the chart. If all charts stored
-   * their layouts, these would take more memory than the drawings.
+   * Calculated when the user first touches the chart. If all charts of a page stored their layouts, these
+   * would take more memory than the drawings.
    */
   get layout(): Layout {
     this.#layout ??= layOutPlot(plotInput(this.input, this.view));
     return this.#layout;
   }
 
-  /** The positions of all points and labels. */
   get places(): PlotPositions {
     this.#places ??= placePoints(this.layout);
     return this.#places;
@@ -69,7 +68,7 @@ export class PlotScene implements Scene {
     return new PlotScene(this.input, view);
   }
 
-  /** Returns the same chart with a selected area, for as long as the user drags. */
+  /** Returns the same chart with a highlighted area. It is shown while the user drags. */
   withSelection(box: Box): Scene {
     const marked = { kind: "path", d: boxPath(box), fill: theme.selection } as const;
     return {
@@ -88,7 +87,7 @@ function hasSameMembers({ options: one }: ChartInput, { options: other }: ChartI
   );
 }
 
-/** Keeps the scroll position until the list of members changes, or another member has the focus. */
+/** Keeps the scroll position, unless the chart has other members now, or must show another `focus`. */
 function viewFor(input: ChartInput, before: PlotScene | undefined): MemberView | undefined {
   const { focus = 0, width, height } = input;
   if (!before || !hasSameMembers(before.input, input)) {
@@ -97,8 +96,8 @@ function viewFor(input: ChartInput, before: PlotScene | undefined): MemberView |
   const { view, window: shown } = before;
   if (shown && (before.input.focus ?? 0) !== focus) return { member: focus, from: shown };
   const isResized = before.input.width !== width || before.input.height !== height;
-  // After a change of the size, the first visible member stays visible. It is remembered for further changes,
-  // because a larger chart may start before it.
+  // If the size changes, the first visible member stays visible. It is remembered for the next change,
+  // because a larger chart may start with an earlier member.
   const isScrolled = view && !("member" in view);
   return isResized && isScrolled ? { member: Math.round(view.min), from: view } : view;
 }

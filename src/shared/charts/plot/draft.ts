@@ -22,13 +22,12 @@ export interface PlotInput extends ChartInput {
   readonly scale?: ColorScale | undefined;
 }
 
-/** Everything in a chart that doesn't depend on the positions of its axes. */
+/** Everything that is known about a chart before its axes have positions. */
 export interface Draft {
   readonly options: ChartOptions;
   readonly width: number;
   readonly height: number;
   readonly font: Font;
-  /** The font for the labels of the main axis. */
   readonly mainFont: Font;
   readonly measure: MeasureText;
   readonly locale: string;

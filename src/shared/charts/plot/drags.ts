@@ -7,7 +7,7 @@ import { isOnScrollbar } from "./marks/scrollbar.ts";
 import { mainScaling, type Scaling, valueScaling } from "./place.ts";
 
 /**
- * Scrolls the members. If the drag started in the plot, they move with the finger. If it started on the
+ * Scrolls the members. If the user drags the plot, the members move with the finger. If the user drags the
  * scrollbar, they move the other way.
  */
 function dragMembers(scene: PlotScene, from: Position, isPlot: boolean) {
@@ -40,7 +40,6 @@ function rangeBetween({ valueAt }: Scaling, ...pixels: readonly [number, number]
   return { min: Math.min(...values), max: Math.max(...values) };
 }
 
-/** Selects a range of the main axis. */
 function dragSelection(scene: PlotScene, from: Position): SceneDrag {
   const { layout } = scene;
   const { plot, isInverted } = layout;
@@ -115,7 +114,7 @@ export function startDrag(scene: PlotScene, from: Position, to: Position): Scene
     : undefined;
 }
 
-/** Scrolls the members. Returns undefined at the end of the list, so that the page scrolls instead. */
+/** Returns undefined if the first or last member is already visible, so that the page scrolls instead. */
 export function startWheelDrag(scene: PlotScene, by: Position): SceneDrag | undefined {
   if (isMostlyVertical(by) !== scene.layout.isInverted) return undefined;
   const drag = dragMembers(scene, { x: 0, y: 0 }, true);

@@ -49,7 +49,7 @@ function zeroOf({ layout: { plot, values } }: Plot, axis: number): number {
 }
 
 describe("value axes", () => {
-  test("with different values have zero at one height", () => {
+  test("have their zeros at the same height, even if their ranges differ", () => {
     const scene = draw({
       yAxis: [{}, { opposite: true }],
       series: [
@@ -63,11 +63,17 @@ describe("value axes", () => {
 
   const fixedRange = { min: 0, max: 5000, autoMin: false, autoMax: false };
   test.each([
-    ["starts at zero", [900, 4200], { min: 0, autoMin: false }, [-8, 6], [-8, -4, 0, 4, 8]],
-    ["ends at 5000", [900, 4200], { max: 5000, autoMax: false }, [-8, 6], [-8, -4, 0, 4, 8]],
-    ["is fixed at both ends", [900, 4200], fixedRange, [-8, -2], [-8, -6, -4, -2, 0]],
-    ["reaches below zero", [900, 4200], { ...fixedRange, min: -5000 }, [-8, 6], [-8, -4, 0, 4, 8]],
-  ])("beside one that %s show all of their own values", (_, data, axis, others, expected) => {
+    ["has a fixed start", [900, 4200], { min: 0, autoMin: false }, [-8, 6], [-8, -4, 0, 4, 8]],
+    ["has a fixed end", [900, 4200], { max: 5000, autoMax: false }, [-8, 6], [-8, -4, 0, 4, 8]],
+    ["has two fixed ends", [900, 4200], fixedRange, [-8, -2], [-8, -6, -4, -2, 0]],
+    [
+      "has fixed ends on both sides of zero",
+      [900, 4200],
+      { ...fixedRange, min: -5000 },
+      [-8, 6],
+      [-8, -4, 0, 4, 8],
+    ],
+  ])("show all of their values beside an axis that %s", (_, data, axis, others, expected) => {
     const { layout } = draw({
       yAxis: [axis, { opposite: true }],
       series: [
@@ -78,7 +84,7 @@ describe("value axes", () => {
     expect(layout.values[1]?.positions).toEqual(expected);
   });
 
-  test("count in tens where there is room for more numbers than anyone reads", () => {
+  test("have at most eleven ticks, even in a very large chart", () => {
     const series = [{ type: "column", data: [99] }];
     const { layout } = draw({ chart: { inverted: true }, series }, { width: 1600 });
     expect(layout.values[0]?.positions).toEqual([0, 10, 20, 30, 40, 50, 60, 70, 80, 90, 100]);
@@ -97,7 +103,7 @@ describe("value axes", () => {
     ],
     [[-25, 122], { max: 110, autoMax: false }, [-50, 0, 50, 110]],
     [[10, 20], { minPadding: -0.6, maxPadding: -0.6, scaleAtZero: false }, [14, 15, 16]],
-  ])("have round ticks for %j with %o", (data, axis, expected) => {
+  ])("have round ticks for the data %j with the options %j", (data, axis, expected) => {
     const scene = draw({ yAxis: [axis], series: [{ type: "line", data }] });
     expect(scene.layout.values[0]?.positions).toEqual(expected);
   });
@@ -115,12 +121,12 @@ describe("value axes", () => {
       [12040000, 22090000],
       ["10M", "12.5M", "15M", "17.5M", "20M", "22.5M"],
     ],
-  ])("name each tick between %j by its value", (data, expected) => {
+  ])("label each tick with its exact value if the data are %j", (data, expected) => {
     const scene = draw({ yAxis: [{ scaleAtZero: false }], series: [{ type: "line", data }] });
     expect(scene.layout.values[0]?.texts).toEqual(expected);
   });
 
-  test("fit the members in sight, also where one more would fit beside other labels", () => {
+  test("show the values of all visible members, for any width of the chart", () => {
     const data = [13_500, 1000, 3800, 1300, 3100, 9500, 3000, 1000, 1300, 2_000_000, 13_000, 1100];
     const options = { ...windowed(data.length), series: [{ type: "column", data }] };
     const widths = Array.from({ length: 60 }, (_, index) => 300 + index);
@@ -137,7 +143,7 @@ describe("value axes", () => {
     [[37.7234], ["37.72"]],
     // The same price twice. The second one has a rounding error from the server's calculation.
     [[19.99, 19.989999999999952], ["19.99"]],
-  ])("show an only value of %j as %j", (data, expected) => {
+  ])("label the data %j with %j", (data, expected) => {
     const { layout } = draw({ yAxis: [{ scaleAtZero: false }], series: [{ type: "line", data }] });
     expect(layout.values[0]?.texts).toEqual(expected);
   });
@@ -146,7 +152,7 @@ describe("value axes", () => {
     [{ tickInterval: 1 }, [0, 30_000_000]],
     [{ tickInterval: 2.5e-7 }, [0, 30_000_000]],
     [{ tickInterval: 100, min: 0, max: 1_000_000, autoMin: false, autoMax: false }, [0, 1_000_000]],
-  ])("show only their ends where %o is too fine for the data", (axis, expected) => {
+  ])("label only their ends if the interval is too small for the data: %j", (axis, expected) => {
     const yAxis = [{ ...axis, autoTickInterval: false }];
     const { layout } = draw({
       yAxis,
@@ -155,7 +161,7 @@ describe("value axes", () => {
     expect(layout.values[0]?.positions).toEqual(expected);
   });
 
-  test("hold their bands and lines, unless somebody fixed their range", () => {
+  test("include plot bands and lines, unless the options fix their range", () => {
     const axis = { plotBands: [{ from: -30, to: 130 }], plotLines: [{ value: 150 }] };
     const endsOf = (more: ValueAxisOptions) => {
       const [one] = draw({ yAxis: [{ ...axis, ...more }], series: [{ data: [20, 100] }] }).layout
@@ -167,7 +173,7 @@ describe("value axes", () => {
     expect(endsOf({ tickPositions: [0, 90, 180] })).toEqual([0, 180]);
   });
 
-  test("fit the points that are left once others are switched off", () => {
+  test("ignore the values of hidden points", () => {
     const data = [20, { x: 1, y: 9000, description: "9 K" }];
     const series = [{ type: "column", data, dataLabels: { enabled: true } }];
     const { layout, labels } = draw({ series }, { hidden: new Map([[0, new Set([1])]]) });
@@ -175,7 +181,7 @@ describe("value axes", () => {
     expect(labels).toHaveLength(1);
   });
 
-  test("without a visible series take no room, and come back as they were", () => {
+  test("take no space while their series are hidden", () => {
     const options: ChartOptions = {
       yAxis: [{ plotLines: [{ value: 0 }] }, { opposite: true }],
       series: [
@@ -199,7 +205,7 @@ describe("value axes", () => {
 });
 
 describe("members", () => {
-  test("twelve on 300 px show ten, with their names on two lines", () => {
+  test("have their names in two rows if more of them then fit", () => {
     // The value axis takes the rest of the width.
     const scene = draw(windowed(12), { width: 323 });
     expect(scene.layout.plot.width).toBe(300);
@@ -207,7 +213,7 @@ describe("members", () => {
     expect(new Set(scene.layout.main.labels.map(({ row }) => row))).toEqual(new Set([0, 1]));
   });
 
-  test("forty on 600 px show the one that is looked for, in bold", () => {
+  test("scroll to the selected one, whose name is bold", () => {
     const categories = members(40);
     const selectedMember = { index: 30, name: categories[30] ?? "" };
     const view = { member: 30, from: { min: 0, max: 39 } };
@@ -220,7 +226,7 @@ describe("members", () => {
     expect(strong.map(({ text }) => text)).toEqual([categories[30]]);
   });
 
-  test("at the end are there again once a turned device is turned back", () => {
+  test("show the same part of the list after a phone was rotated and rotated back", () => {
     const options = windowed(20);
     const drawIn = (width: number, before?: PlotScene) =>
       composePlot({ options, width, height: 300, measure }, before) as PlotScene;
@@ -231,7 +237,7 @@ describe("members", () => {
   });
 
   test.each(["area", "column"])(
-    "of whom there are thousands cost no more to scroll than hundreds: %s",
+    "are drawn only if they are near the visible ones, so that long lists scroll quickly: %s",
     (type) => {
       const drawnOf = (count: number) => {
         const options = windowed(count);
@@ -246,7 +252,7 @@ describe("members", () => {
     },
   );
 
-  test("are bold by host code where there is one, never by a part of their name", () => {
+  test("have a bold name if they are selected by name, host code or path", () => {
     const categories = ["North", "North-West", "South"];
     const series = [{ data: [1, 2, 3] }];
     const strongOf = (axis: MemberAxisOptions) =>
@@ -262,7 +268,7 @@ describe("members", () => {
     expect(strongOf({ categoryMemberPaths, selectedPath: ["N", "W"] })).toEqual(["North-West"]);
   });
 
-  test("with long names take the room that short ones leave", () => {
+  test("can have a long name if their neighbours have short ones", () => {
     const namesOf = (categories: readonly string[]) =>
       textsOf(draw({ ...windowed(6), xAxis: [{ categories }] }, { width: 280 })).map(
         ({ text }) => text,
@@ -273,7 +279,7 @@ describe("members", () => {
     expect(namesOf(all)).not.toContain(all[0]);
   });
 
-  test("without a scrollbar have names that leave each other room, also next to a long one", () => {
+  test("without a scrollbar have names that don't overlap, even next to a long name", () => {
     const categories = ["A very long first name", ...members(39, 3)];
     const series = [{ type: "column", data: categories.map(() => 1) }];
     const { layout } = draw({ xAxis: [{ categories }], series }, { width: 280 });
@@ -288,7 +294,7 @@ describe("members", () => {
   });
 
   test.each(["Store ", "東京都中央区銀座"])(
-    "that are alike but for their end keep it, also where a name is cut: %s",
+    "keep the different endings of similar names when these are shortened: %s",
     (start) => {
       const categories = Array.from({ length: 40 }, (_, index) => `${start}${1000 + index}`);
       const series = [{ type: "column", data: categories.map((_, index) => index) }];
@@ -303,7 +309,7 @@ describe("members", () => {
   );
 
   test.each([false, true])(
-    "in groups share the names of their groups, reversed: %s",
+    "are shown with the names of their groups (reversed: %s)",
     (reversed) => {
       const groups = ["North", "South"].map((name) => ({ name, categories: ["Old", "New"] }));
       const scene = draw({
@@ -315,7 +321,7 @@ describe("members", () => {
     },
   );
 
-  test("beside a bar chart take at most their share of its width", () => {
+  test("have names that leave enough room for the bars beside them", () => {
     const categories = ["A name that goes on and on over very many words and never ends", "B"];
     const axis = { categories, forceAxisLabelWidthCapPercentage: 0.6 };
     const series = [{ type: "column", data: [1, 2] }];
@@ -336,34 +342,31 @@ test("long names of members and groups beside bars leave room for the data", () 
   expect(layout.plot.width).toBeGreaterThan(200);
 });
 
-test("where no member is left, none seems to be called 0 or 1", () => {
+test("an axis without members has no labels", () => {
   const series = [{ type: "column", data: [] }];
   expect(draw({ xAxis: [{ categories: [] }], series }).layout.main.labels).toEqual([]);
   expect(draw({ xAxis: [{}], series: [{ data: [3] }] }).layout.main.labels).not.toEqual([]);
 });
 
-test.each(["line", "column"])(
-  "a %s stands on the same axis in whatever order its dates come",
-  (type) => {
-    const dates = Array.from({ length: 30 }, (_, day) => [day * DAY, day] as const);
-    const axisOf = (data: typeof dates) =>
-      draw({ xAxis: [{ type: "datetime" }], series: [{ type, data }] }).layout.main;
-    const byValue = dates.toSorted(([, one], [, other]) => ((one * 7) % 30) - ((other * 7) % 30));
-    expect(axisOf(byValue)).toEqual(axisOf(dates));
-    expect(axisOf(dates.toReversed())).toEqual(axisOf(dates));
-  },
-);
+test.each(["line", "column"])("the order of the dates doesn't change the axis of a %s", (type) => {
+  const dates = Array.from({ length: 30 }, (_, day) => [day * DAY, day] as const);
+  const axisOf = (data: typeof dates) =>
+    draw({ xAxis: [{ type: "datetime" }], series: [{ type, data }] }).layout.main;
+  const byValue = dates.toSorted(([, one], [, other]) => ((one * 7) % 30) - ((other * 7) % 30));
+  expect(axisOf(byValue)).toEqual(axisOf(dates));
+  expect(axisOf(dates.toReversed())).toEqual(axisOf(dates));
+});
 
 test.each([
-  ["beside each other", { categories: [7, 8, 2026] }],
+  ["without groups", { categories: [7, 8, 2026] }],
   ["in groups", { groupedCategories: { categories: [{ name: 1, categories: [7, 8, 2026] }] } }],
-])("members that a page names by numbers stand %s", (_, axis) => {
+])("members %s can have numbers as names", (_, axis) => {
   const xAxis = [axis as unknown as MemberAxisOptions];
   const { layout } = draw({ xAxis, series: [{ type: "column", data: [1, 2, 3] }] });
   expect(layout.main.labels.map(({ lines }) => lines[0])).toEqual(["7", "8", "2026"]);
 });
 
-test("dates have labels that neither overlap nor leave the chart", () => {
+test("the labels of dates don't overlap, and are inside the chart", () => {
   const data = Array.from({ length: 30 }, (_, day) => [day * DAY, day + 1] as const);
   const dateTimeLabelFormats = { day: "%e %b %y" };
   const scene = draw({
@@ -382,38 +385,44 @@ test("dates have labels that neither overlap nor leave the chart", () => {
   }
 });
 
-test.each(["column", "bar"])("each %s stands on zero, also where lines need not", (type) => {
-  const { boxes } = draw({ series: [{ type, threshold: null, data: [-4, 6] }] });
-  const [[below, above] = []] = boxes.values();
-  expect(below && above && below.top === bottom(above)).toBe(true);
-});
+test.each(["column", "bar"])(
+  "each %s starts at zero, even if the option threshold is null",
+  (type) => {
+    const { boxes } = draw({ series: [{ type, threshold: null, data: [-4, 6] }] });
+    const [[below, above] = []] = boxes.values();
+    expect(below && above && below.top === bottom(above)).toBe(true);
+  },
+);
 
 test.each([
   [100, false],
   [0, false],
   [100, true],
-])("lines next to each other keep their words apart, from %d on, lying: %s", (value, inverted) => {
-  const plotLines = [
-    { value: value + 2, label: { text: "Last year" } },
-    { value, label: { text: "Target" } },
-  ];
-  for (const lines of [plotLines, plotLines.toReversed()]) {
-    const scene = draw({
-      chart: { inverted },
-      yAxis: [{ plotLines: lines }],
-      series: [{ type: "column", data: [110] }],
-    });
-    const [one = Number.NaN, other = Number.NaN] = plotLines.map(
-      ({ label }) => textsOf(scene).find(({ text }) => text === label.text)?.y,
-    );
-    expect(Math.abs(other - one)).toBeGreaterThan(11);
-    // The text of the upper line is above that of the lower line, and neither covers the names of members.
-    if (!inverted) expect(one).toBeLessThan(other);
-    expect(Math.max(one, other)).toBeLessThanOrEqual(bottom(scene.layout.plot));
-  }
-});
+])(
+  "the texts of neighbouring plot lines don't overlap (value: %d, inverted: %s)",
+  (value, inverted) => {
+    const plotLines = [
+      { value: value + 2, label: { text: "Last year" } },
+      { value, label: { text: "Target" } },
+    ];
+    for (const lines of [plotLines, plotLines.toReversed()]) {
+      const scene = draw({
+        chart: { inverted },
+        yAxis: [{ plotLines: lines }],
+        series: [{ type: "column", data: [110] }],
+      });
+      const [one = Number.NaN, other = Number.NaN] = plotLines.map(
+        ({ label }) => textsOf(scene).find(({ text }) => text === label.text)?.y,
+      );
+      expect(Math.abs(other - one)).toBeGreaterThan(11);
+      // The text of the upper line is above that of the lower line, and neither covers the names of members.
+      if (!inverted) expect(one).toBeLessThan(other);
+      expect(Math.max(one, other)).toBeLessThanOrEqual(bottom(scene.layout.plot));
+    }
+  },
+);
 
-test("the words of a line lie as it does between others, and those of a band in it", () => {
+test("the texts of plot lines have the same order as the lines, and the texts of bands don't move", () => {
   const names = ["Very good", "Good", "Fair", "Poor"];
   for (let step = 0.5; step < 8; step += 0.5) {
     const labelled = names.map((text, index) => ({ value: 99 - step * index, label: { text } }));
@@ -440,18 +449,18 @@ describe("stacks", () => {
     draw({ yAxis: [axis], series: data.map((one) => ({ type: "column", stacking, data: one })) });
   const endsOf = ({ layout }: Plot) => layout.series.map(({ stack }) => stack?.to[0]);
 
-  test("pile up from the last series to the first, or the other way", () => {
+  test("start with the last series, or with the first one if reversedStacks is false", () => {
     expect(endsOf(stacked("normal", [[1], [2], [4]]))).toEqual([7, 6, 4]);
     expect(endsOf(stacked("normal", [[1], [2], [4]], { reversedStacks: false }))).toEqual([
       1, 3, 7,
     ]);
   });
 
-  test("keep values below zero apart", () => {
+  test("have negative values below zero", () => {
     expect(endsOf(stacked("normal", [[1], [-2], [4], [-8]]))).toEqual([5, -10, 4, -8]);
   });
 
-  test("of shares add up to 100", () => {
+  test("end at 100 percent if they show shares, and their axis has percent signs", () => {
     const scene = stacked("percent", [
       [1, 0],
       [3, 0],
@@ -473,56 +482,65 @@ describe("stacks", () => {
     ["percent", "column", null, [100, none, 100]],
     // The column has no height, but the user can still tap it.
     ["percent", "column", 0, [100, 0, 100]],
-  ])("fall to zero only where there is one: %s, %s of %o", (stacking, type, nothing, expected) => {
-    const all = [
-      [1, nothing, 1],
-      [4, null, 4],
-    ];
-    const dataLabels = { enabled: true };
-    // With a fixed start of the axis, zeros have labels as well.
-    const yAxis = [{ min: 0, autoMin: false }];
-    const series = all.map((data) => ({ type, stacking, data, dataLabels }));
-    const { layout } = draw({ yAxis, series });
-    const [first] = layout.series;
-    expect(first?.stack?.to ?? first?.ys).toEqual(expected);
-    expect(layout.values[0]?.max).toBeGreaterThan(0);
-  });
+  ])(
+    "have gaps only if there is nothing to show (stacking: %s, type: %s, value: %j)",
+    (stacking, type, nothing, expected) => {
+      const all = [
+        [1, nothing, 1],
+        [4, null, 4],
+      ];
+      const dataLabels = { enabled: true };
+      // With a fixed start of the axis, zeros have labels as well.
+      const yAxis = [{ min: 0, autoMin: false }];
+      const series = all.map((data) => ({ type, stacking, data, dataLabels }));
+      const { layout } = draw({ yAxis, series });
+      const [first] = layout.series;
+      expect(first?.stack?.to ?? first?.ys).toEqual(expected);
+      expect(layout.values[0]?.max).toBeGreaterThan(0);
+    },
+  );
 
-  test.each(["line", "area", "column"])("of nothing but zeros lie at zero: %s", (type) => {
-    const data = [0, 0];
-    const { layout, series } = draw({ series: [{ type, stacking: "percent", data }] });
-    expect(layout.values[0]?.texts).toEqual(["0%"]);
-    expect(series[0]?.across.some(Number.isNaN)).toBe(false);
-  });
+  test.each(["line", "area", "column"])(
+    "are drawn at zero if they contain only zeros: %s",
+    (type) => {
+      const data = [0, 0];
+      const { layout, series } = draw({ series: [{ type, stacking: "percent", data }] });
+      expect(layout.values[0]?.texts).toEqual(["0%"]);
+      expect(series[0]?.across.some(Number.isNaN)).toBe(false);
+    },
+  );
 
   test.each([
     ["normal", [10, 30, 20]],
     ["percent", [25, 75, 100]],
-  ])("hold no lines, which nobody sees standing on others: %s", (stacking, expected) => {
-    const types = ["line", "line", "column"];
-    const series = types.map((type, index) => ({
-      type,
-      stacking,
-      data: [[10, 30, 20][index] ?? 0],
-      dataLabels: { enabled: true },
-    }));
-    const { layout, series: placed } = draw({ series });
-    expect(layout.labels.map(({ text }) => text)).toEqual(["10", "30", "20"]);
-    const [axis] = layout.values;
-    const { top, height } = layout.plot;
-    const valueAt = (y = 0) => ((top + height - y) / height) * (axis?.max ?? 0);
-    const ends = placed.toSorted((one, other) => one.series.index - other.series.index);
-    expect(ends.map(({ across }) => Math.round(valueAt(across[0])))).toEqual(expected);
-  });
+  ])(
+    "don't contain lines, because stacked lines would look like others (stacking: %s)",
+    (stacking, expected) => {
+      const types = ["line", "line", "column"];
+      const series = types.map((type, index) => ({
+        type,
+        stacking,
+        data: [[10, 30, 20][index] ?? 0],
+        dataLabels: { enabled: true },
+      }));
+      const { layout, series: placed } = draw({ series });
+      expect(layout.labels.map(({ text }) => text)).toEqual(["10", "30", "20"]);
+      const [axis] = layout.values;
+      const { top, height } = layout.plot;
+      const valueAt = (y = 0) => ((top + height - y) / height) * (axis?.max ?? 0);
+      const ends = placed.toSorted((one, other) => one.series.index - other.series.index);
+      expect(ends.map(({ across }) => Math.round(valueAt(across[0])))).toEqual(expected);
+    },
+  );
 });
 
-test("a waterfall's steps start where the one before ended, and its sum at zero", () => {
+test("a step of a waterfall starts at the end of the previous one, and a sum starts at zero", () => {
   const data = [{ y: 5 }, { y: 3 }, { y: -6 }, { isSum: true }];
   const { layout } = draw({ series: [{ type: "waterfall", data }] });
   expect(layout.series[0]?.stack).toEqual({ from: [0, 5, 8, 0], to: [5, 8, 2, 2] });
 });
 
-test("small steps between huge totals are drawn at once", () => {
+test("a waterfall with small steps between huge totals is drawn quickly", () => {
   const total = 12_765_432_170;
   const data = [total, 300, -200, { y: total + 100, isSum: true }];
   const start = performance.now();
@@ -549,11 +567,11 @@ describe("data labels", () => {
       ["0 of ", "5 of ", "-3 of "],
     ],
     [{ enabled: false }, {}, []],
-  ])("%o on an axis with %o", (dataLabels, axis, expected) => {
+  ])("with the options %j on an axis with %j show %j", (dataLabels, axis, expected) => {
     expect(labelsOf(dataLabels, axis)).toEqual(expected);
   });
 
-  test("points without a text say what their axis would", () => {
+  test("have the number format of the axis if points have no description", () => {
     const data = [0.1 + 0.2, 1_250_000, -7, 12_345, { y: 20_000, uncappedY: 23_456 }];
     const labelsIn = (locale: string) =>
       draw(
@@ -572,13 +590,13 @@ describe("data labels", () => {
   test.each([
     [{ format: "{point.y:,.0f} €" }, ["240 €", "80 €"]],
     [{ filter: { property: "y", operator: ">", value: 100 } }, ["240"]],
-  ])("with %o are about the value of a column, where its axis ends before that", (more, texts) => {
+  ])("show the real value of a column that was shortened to fit its axis: %j", (more, texts) => {
     const data = [{ y: 100, uncappedY: 240 }, { y: 80 }];
     const series = { type: "column", data, dataLabels: { enabled: true, ...more } };
     expect(draw({ series: [series] }).labels.map(({ label }) => label.text)).toEqual(texts);
   });
 
-  test("pieces of shares say their values, without the percent sign of their axis", () => {
+  test("show the values in stacks of shares, without the percent sign of the axis", () => {
     const data = [{ y: 40 }];
     const series = { type: "column", stacking: "percent", data, dataLabels: { enabled: true } };
     const labelWith = (format: string) =>
@@ -590,7 +608,7 @@ describe("data labels", () => {
     [390, 190, [3_000_000, 2_800_000, 40_000]],
     [195, 190, [3_000_000, -1_234_500, 40_000]],
     [360, 600, [12_345_678, 11_345_678, 9_999_999]],
-  ])("beside bars on %d by %d px cover neither names nor the scrollbar", (width, height, ys) => {
+  ])("cover neither names nor the scrollbar beside bars on %d x %d pixels", (width, height, ys) => {
     const data = Array.from({ length: 30 }, (_, index) => {
       const y = ys[index % ys.length] ?? 0;
       return { y, description: y.toLocaleString("en") };
@@ -620,7 +638,7 @@ describe("data labels", () => {
     expect(covered).toEqual([]);
   });
 
-  test.each(["area", "column"])("leave the names beside a lying %s in view", (type) => {
+  test.each(["area", "column"])("don't cover the names beside a horizontal %s", (type) => {
     const data = [5, -9].map((y) => ({ y, description: "€-7,383,863,000,000" }));
     const series = [{ type, data, dataLabels: { enabled: true, overflow: "none" } }];
     const categories = members(2);
@@ -635,32 +653,35 @@ describe("data labels", () => {
   const inside = { isInside: true, rotation: 0 };
   const upright = { isInside: true, rotation: -90 };
   test.each([
-    ["with room", 300, [40, 40], [80, 80], [beyond, beyond]],
-    ["one near its plan", 300, [40, 40], [41, 80], [inside, inside]],
-    ["one of them low", 300, [40, 1], [41, 80], [inside, beyond]],
-    ["thin, with room", 130, [40, 40], [80, 80], [beyond, beyond]],
-    ["thin, one near its plan", 130, [40, 40], [41, 80], [upright, upright]],
-    ["thin, one of them low", 130, [40, 1], [41, 80], [upright, beyond]],
-    ["too near to each other", 100, [40, 40], [80, 80], [upright, upright]],
+    ["wide columns", 300, [40, 40], [80, 80], [beyond, beyond]],
+    ["wide columns, with a marker above one of them", 300, [40, 40], [41, 80], [inside, inside]],
+    ["wide columns, one of them too low for its label", 300, [40, 1], [41, 80], [inside, beyond]],
+    ["thin columns", 130, [40, 40], [80, 80], [beyond, beyond]],
+    ["thin columns, with a marker above one of them", 130, [40, 40], [41, 80], [upright, upright]],
+    ["thin columns, one of them too low for its label", 130, [40, 1], [41, 80], [upright, beyond]],
+    ["columns close to each other", 100, [40, 40], [80, 80], [upright, upright]],
     [
-      "too near, one of them low",
+      "columns close to each other, one of them too low for its label",
       100,
       [40, 1],
       [80, 80],
       [upright, { ...upright, isInside: false }],
     ],
-  ])("stand all beyond their columns or all in them: %s", (_, width, ys, plans, expected) => {
-    const marker = { enabled: true, radius: 4 };
-    const data = ys.map((y) => ({ y, description: "€1,234.5" }));
-    const series = [
-      { type: "column", data, dataLabels: { enabled: true } },
-      { type: "line", lineWidth: 0, marker, data: plans },
-    ];
-    const places = draw({ series }, { width }).labels;
-    expect(places).toEqual(expected.map((place) => expect.objectContaining(place)));
-  });
+  ])(
+    "are all beyond their columns, or inside all columns that are high enough: %s",
+    (_, width, ys, plans, expected) => {
+      const marker = { enabled: true, radius: 4 };
+      const data = ys.map((y) => ({ y, description: "€1,234.5" }));
+      const series = [
+        { type: "column", data, dataLabels: { enabled: true } },
+        { type: "line", lineWidth: 0, marker, data: plans },
+      ];
+      const places = draw({ series }, { width }).labels;
+      expect(places).toEqual(expected.map((place) => expect.objectContaining(place)));
+    },
+  );
 
-  test("stay in the middle of their columns where somebody wants them there", () => {
+  test("are in the middle of their columns if the options say so", () => {
     const marker = { enabled: true, radius: 4 };
     const series = [
       { type: "column", data: [40, 40], dataLabels: { enabled: true, inside: true } },
@@ -672,7 +693,7 @@ describe("data labels", () => {
     expect(middles[0]).toBeCloseTo(middles[1] ?? 0);
   });
 
-  test("stand upright in columns that have no room for them side by side", () => {
+  test("are rotated if they have no room beside each other", () => {
     const draws = (count: number) => {
       const data = Array.from({ length: count }, () => ({ y: 9, description: "€32.54M" }));
       const dataLabels = { enabled: true, overflow: "none" };
@@ -685,27 +706,33 @@ describe("data labels", () => {
     expect(new Set(beyondThin.map(String))).toEqual(new Set(["-90,false"]));
   });
 
-  test.each([400, 500, 600, 800])("stand at both of two like columns on %d px", (width) => {
-    const series = [32.54, 32.28].map((y) => ({
-      type: "column",
-      data: Array.from({ length: 6 }, () => ({ y, description: `€${y}M` })),
-      dataLabels: { enabled: true, overflow: "none" },
-    }));
-    expect(draw({ series }, { width }).labels).toHaveLength(12);
-  });
+  test.each([400, 500, 600, 800])(
+    "are shown at both series of similar columns on %d pixels",
+    (width) => {
+      const series = [32.54, 32.28].map((y) => ({
+        type: "column",
+        data: Array.from({ length: 6 }, () => ({ y, description: `€${y}M` })),
+        dataLabels: { enabled: true, overflow: "none" },
+      }));
+      expect(draw({ series }, { width }).labels).toHaveLength(12);
+    },
+  );
 
-  test.each([false, true])("stand at all columns as broad as letters, lying: %s", (inverted) => {
-    const data = Array(10).fill({ y: 9.43, description: "€9.43M" });
-    const series = [1, 2].map(() => ({ type: "column", data, dataLabels: { enabled: true } }));
-    const lengths = Array.from({ length: 60 }, (_, index) => 340 + index);
-    const countOn = (length: number) => {
-      const size = inverted ? { width: 300, height: length } : { width: length };
-      return draw({ chart: { inverted }, series }, size).labels.length;
-    };
-    expect(new Set(lengths.map(countOn))).toEqual(new Set([20]));
-  });
+  test.each([false, true])(
+    "are shown at all columns that are as broad as a text is high (inverted: %s)",
+    (inverted) => {
+      const data = Array(10).fill({ y: 9.43, description: "€9.43M" });
+      const series = [1, 2].map(() => ({ type: "column", data, dataLabels: { enabled: true } }));
+      const lengths = Array.from({ length: 60 }, (_, index) => 340 + index);
+      const countOn = (length: number) => {
+        const size = inverted ? { width: 300, height: length } : { width: length };
+        return draw({ chart: { inverted }, series }, size).labels.length;
+      };
+      expect(new Set(lengths.map(countOn))).toEqual(new Set([20]));
+    },
+  );
 
-  test("stand at each of twelve like columns, however wide the chart is", () => {
+  test("are shown at all twelve equal columns, for any width of the chart", () => {
     const data = Array(12).fill({ y: 635, description: "€635K" });
     const series = [{ type: "column", data, dataLabels: { enabled: true } }];
     const widths = Array.from({ length: 100 }, (_, index) => 350 + index);
@@ -715,7 +742,7 @@ describe("data labels", () => {
     expect(lacking).toEqual([]);
   });
 
-  test("stand upright beyond low columns only where they cover neither these nor the names", () => {
+  test("cover neither low columns nor the names of members", () => {
     const series = [1, -1].map((sign) => ({
       type: "column",
       data: Array.from({ length: 10 }, (_, y) => ({ y: y * sign, description: "1,000,000" })),
@@ -741,35 +768,38 @@ describe("data labels", () => {
     [150, false, 1, 400],
     [600, false, -1, 0],
     [600, true, -1, 0],
-  ])("hide no marker: %d px, lying: %s, sign %d, up to %d", (width, inverted, sign, max) => {
-    const numbers = [40, 41, 42, 43, 44, 45];
-    const toPoint = (y: number) => ({ y: sign * y, description: "40.5K" });
-    const dataLabels = { enabled: true, overflow: "none" };
-    const marker = { enabled: true, radius: 4 };
-    const plan = numbers.map((y, index) => toPoint(y + 2 * index));
-    const lastYear = numbers.map((y, index) => toPoint(y - index));
-    const { labels, series } = draw(
-      {
-        chart: { inverted },
-        yAxis: [{ softMax: max }],
-        series: [
-          { type: "column", data: numbers.map(toPoint), dataLabels },
-          { type: "line", lineWidth: 0, marker, data: plan },
-          { type: "line", lineWidth: 0, marker, data: lastYear },
-        ],
-      },
-      { width },
-    );
-    expect(labels).toHaveLength(numbers.length);
-    const markers = series.filter(({ series: { type } }) => !type.hasColumns);
-    const hidden = markers.flatMap(({ along, across }) =>
-      along.filter((main, index) => {
-        const [x, y] = inverted ? [across[index] ?? 0, main] : [main, across[index] ?? 0];
-        return labels.some(({ box }) => contains(box, x, y));
-      }),
-    );
-    expect(hidden).toEqual([]);
-  });
+  ])(
+    "cover no markers (width: %d, inverted: %s, sign: %d, end of the axis: %d)",
+    (width, inverted, sign, max) => {
+      const numbers = [40, 41, 42, 43, 44, 45];
+      const toPoint = (y: number) => ({ y: sign * y, description: "40.5K" });
+      const dataLabels = { enabled: true, overflow: "none" };
+      const marker = { enabled: true, radius: 4 };
+      const plan = numbers.map((y, index) => toPoint(y + 2 * index));
+      const lastYear = numbers.map((y, index) => toPoint(y - index));
+      const { labels, series } = draw(
+        {
+          chart: { inverted },
+          yAxis: [{ softMax: max }],
+          series: [
+            { type: "column", data: numbers.map(toPoint), dataLabels },
+            { type: "line", lineWidth: 0, marker, data: plan },
+            { type: "line", lineWidth: 0, marker, data: lastYear },
+          ],
+        },
+        { width },
+      );
+      expect(labels).toHaveLength(numbers.length);
+      const markers = series.filter(({ series: { type } }) => !type.hasColumns);
+      const hidden = markers.flatMap(({ along, across }) =>
+        along.filter((main, index) => {
+          const [x, y] = inverted ? [across[index] ?? 0, main] : [main, across[index] ?? 0];
+          return labels.some(({ box }) => contains(box, x, y));
+        }),
+      );
+      expect(hidden).toEqual([]);
+    },
+  );
 
   test.each([
     [false, 1, [41, 20]],
@@ -778,22 +808,25 @@ describe("data labels", () => {
     [true, -1, [41, 20]],
     [false, 1, [39, 39]],
     [true, 1, [39, 39]],
-  ])("stand at a column and at its plan, lying: %s, sign %d, plans %j", (inverted, sign, plans) => {
-    const marker = { enabled: true, radius: 4 };
-    const dataLabels = { enabled: true };
-    const series = [
-      { type: "column", data: [40 * sign, 40 * sign], dataLabels },
-      { type: "line", lineWidth: 0, marker, data: plans.map((y) => y * sign), dataLabels },
-    ];
-    const { labels } = draw({ chart: { inverted }, series });
-    expect(labels).toHaveLength(4);
-    // Both labels must be inside. If only one column had its label above it, that label could be mistaken for
-    // another plan.
-    const ofColumns = labels.filter(({ label }) => label.series.type.hasColumns);
-    expect(ofColumns.map(({ isInside }) => isInside)).toEqual([true, true]);
-  });
+  ])(
+    "are shown for a column and for the marker of its plan (inverted: %s, sign: %d, plans: %j)",
+    (inverted, sign, plans) => {
+      const marker = { enabled: true, radius: 4 };
+      const dataLabels = { enabled: true };
+      const series = [
+        { type: "column", data: [40 * sign, 40 * sign], dataLabels },
+        { type: "line", lineWidth: 0, marker, data: plans.map((y) => y * sign), dataLabels },
+      ];
+      const { labels } = draw({ chart: { inverted }, series });
+      expect(labels).toHaveLength(4);
+      // Both labels must be inside. If only one column had its label above it, that label could be mistaken for
+      // another plan.
+      const ofColumns = labels.filter(({ label }) => label.series.type.hasColumns);
+      expect(ofColumns.map(({ isInside }) => isInside)).toEqual([true, true]);
+    },
+  );
 
-  test("of low, narrow columns stand beyond their plans, at whatever fraction of a pixel", () => {
+  test("are beyond the markers of plans if columns are low and narrow, at any fraction of a pixel", () => {
     const marker = { enabled: true, radius: 4 };
     const data = [90, 10, 11, 12, 13, 14, 15, 16].map((y) => ({ y, description: "€6,055" }));
     const plans = data.map(({ y }) => y + 5);
@@ -805,7 +838,7 @@ describe("data labels", () => {
     expect(draw({ series }, size).labels).toHaveLength(data.length);
   });
 
-  test("of columns too thin to hold them stand at these, and not beyond the figures of a line", () => {
+  test("are next to columns that are too thin for them, even if a line has labels, too", () => {
     const data = Array.from({ length: 30 }, (_, day) => ({
       y: 40 + (day % 7),
       description: "€646K",
@@ -821,7 +854,7 @@ describe("data labels", () => {
     expect(Math.max(...gaps)).toBeLessThan(5);
   });
 
-  test("stand in each narrow column, also where a line has figures", () => {
+  test("are rotated inside narrow columns, even if a line has labels, too", () => {
     const series = [37, 40].map((y, index) => ({
       type: index ? "column" : "line",
       data: Array(6).fill({ y, description: "€1,234,567" }),
@@ -834,25 +867,28 @@ describe("data labels", () => {
   test.each([
     { inverted: false, width: 200, height: 300, turned: -90 },
     { inverted: true, width: 300, height: 90, turned: 0 },
-  ])("stand along long, but thin pieces of columns: $inverted", ({ inverted, turned, ...size }) => {
-    const data = [90, 10, 90, 10].map((y) => ({ y, description: "€1,234,567" }));
-    const column = { type: "column", stacking: "normal", data, dataLabels: { enabled: true } };
-    const { labels, boxes } = draw({ chart: { inverted }, series: [column] }, size);
-    const [pieces = []] = boxes.values();
-    expect(labels.map(({ label: { index }, rotation }) => [index, rotation])).toEqual([
-      [0, turned],
-      [2, turned],
-    ]);
-    // Above and below the digits, a label has this many empty pixels.
-    const air = 2;
-    for (const { label, box } of labels) {
-      const piece = pieces[label.index] as Box;
-      expect(contains(piece, box.left + air, box.top + air)).toBe(true);
-      expect(contains(piece, right(box) - air, bottom(box) - air)).toBe(true);
-    }
-  });
+  ])(
+    "run along the thin parts of stacked columns (inverted: $inverted)",
+    ({ inverted, turned, ...size }) => {
+      const data = [90, 10, 90, 10].map((y) => ({ y, description: "€1,234,567" }));
+      const column = { type: "column", stacking: "normal", data, dataLabels: { enabled: true } };
+      const { labels, boxes } = draw({ chart: { inverted }, series: [column] }, size);
+      const [pieces = []] = boxes.values();
+      expect(labels.map(({ label: { index }, rotation }) => [index, rotation])).toEqual([
+        [0, turned],
+        [2, turned],
+      ]);
+      // Above and below the digits, a label has this many empty pixels.
+      const air = 2;
+      for (const { label, box } of labels) {
+        const piece = pieces[label.index] as Box;
+        expect(contains(piece, box.left + air, box.top + air)).toBe(true);
+        expect(contains(piece, right(box) - air, bottom(box) - air)).toBe(true);
+      }
+    },
+  );
 
-  test("of markers are all black if one lies on a column, and else as they were given", () => {
+  test("are all black for a series of markers if one label is on a column", () => {
     const marker = { enabled: true, radius: 4 };
     const dataLabels = { enabled: true, style: { color: "#606060" } };
     const markers = { type: "line", lineWidth: 0, marker, dataLabels };
@@ -870,14 +906,14 @@ describe("data labels", () => {
     ]);
   });
 
-  test("for the inside of columns are black beyond short ones, where white ones could not be seen", () => {
+  test("are black outside of short columns, even if the options make them white for the inside", () => {
     const dataLabels = { enabled: true, inside: true, style: { color: "#FFFFFF" } };
     const { shapes } = draw({ series: [{ type: "column", data: [40, 1], dataLabels }] });
     const beyond = shapes.flatMap((one) => (one.kind === "texts" && one.halo ? [one.color] : []));
     expect(beyond).toEqual(["#000000"]);
   });
 
-  test.each([false, true])("stand in the pieces of stacked areas, lying: %s", (inverted) => {
+  test.each([false, true])("are inside the parts of stacked areas (inverted: %s)", (inverted) => {
     const series = [30, 50, 1].map((y) => ({
       type: "area",
       stacking: "normal",
@@ -908,7 +944,7 @@ describe("data labels", () => {
     expect(looks).toEqual(["#000000"]);
   });
 
-  test("that are turned by their options have room for all letters also in columns", () => {
+  test("lose the rotation from the options if they move into a wide column", () => {
     const marker = { enabled: true, radius: 4 };
     const point = { y: 40, description: "€120,000" };
     const series = [
@@ -920,7 +956,7 @@ describe("data labels", () => {
     expect(moved?.box.width).toBeGreaterThan(measure(point.description));
   });
 
-  test("of columns all stand within them where a marker on an axis of its own is near one", () => {
+  test("are all inside the columns if one column has the marker of another value axis above it", () => {
     const marker = { enabled: true, radius: 4 };
     const dataLabels = { enabled: true };
     const rate = { y: 41, description: "41%" };
@@ -934,7 +970,7 @@ describe("data labels", () => {
   });
 
   test.each([false, true])(
-    "beyond a short column are its plan's, next to the marker, and then its own, lying: %s",
+    "are further away from a short column than the label of its plan (inverted: %s)",
     (inverted) => {
       const marker = { enabled: true, radius: 4 };
       const dataLabels = { enabled: true };
@@ -955,7 +991,7 @@ describe("data labels", () => {
   test.each([
     ["#FFFFFF", "rgba(0, 0, 0, .5)"],
     ["#000000", "rgba(255, 255, 255, .5)"],
-  ])("in %s stand on %s", (color, fill) => {
+  ])("have a readable background: %s on %s", (color, fill) => {
     const dataLabels = { enabled: true, color, backgroundColor: "harmonize" };
     const { shapes } = draw({ series: [{ data: described, dataLabels }] });
     expect(shapes).toContainEqual(expect.objectContaining({ kind: "path", fill }));
@@ -963,7 +999,7 @@ describe("data labels", () => {
 });
 
 describe("taps", () => {
-  test("find columns, their labels and what is near them", () => {
+  test("select a column if they are on the column, on its label or close to them", () => {
     const dataLabels = { enabled: true, allowOverlap: true };
     const scene = draw({ series: [{ type: "column", data: [10, 20, null, 40], dataLabels }] });
     const [boxes] = [...scene.boxes.values()];
@@ -974,7 +1010,7 @@ describe("taps", () => {
     expect(findTarget(scene, left + width / 2, top - 60)).toBeUndefined();
   });
 
-  test("on a name find its member, also in lying charts", () => {
+  test("select a member if they are on its name, also in an inverted chart", () => {
     for (const inverted of [false, true]) {
       const scene = draw({
         chart: { inverted },
@@ -989,46 +1025,55 @@ describe("taps", () => {
     }
   });
 
-  test.each([false, true])("on the name of a group find none of its members: %s", (inverted) => {
-    const groups = ["North", "South"].map((name) => ({
-      name,
-      categories: ["Old", "New", "Small"],
-    }));
-    const scene = draw({
-      chart: { inverted },
-      xAxis: [{ groupedCategories: { categories: groups } }],
-      series: [{ type: "column", data: [1, 2, 3, 4, 5, 6] }],
-    });
-    const findText = (wanted: string) => {
-      const { x = 0, y = 0 } = textsOf(scene).find(({ text }) => text === wanted) ?? {};
-      return findTarget(scene, inverted ? x - LETTER_PX : x, y - 4);
-    };
-    expect(findText("New")).toMatchObject({ kind: "member", index: 1 });
-    expect(findText("North")).toBeUndefined();
-  });
+  test.each([false, true])(
+    "select nothing if they are on the name of a group (inverted: %s)",
+    (inverted) => {
+      const groups = ["North", "South"].map((name) => ({
+        name,
+        categories: ["Old", "New", "Small"],
+      }));
+      const scene = draw({
+        chart: { inverted },
+        xAxis: [{ groupedCategories: { categories: groups } }],
+        series: [{ type: "column", data: [1, 2, 3, 4, 5, 6] }],
+      });
+      const findText = (wanted: string) => {
+        const { x = 0, y = 0 } = textsOf(scene).find(({ text }) => text === wanted) ?? {};
+        return findTarget(scene, inverted ? x - LETTER_PX : x, y - 4);
+      };
+      expect(findText("New")).toMatchObject({ kind: "member", index: 1 });
+      expect(findText("North")).toBeUndefined();
+    },
+  );
 
-  test.each([-45, 45, -90])("on names turned by %i° find their members", (rotation) => {
-    const categories = members(24);
-    const scene = draw({ xAxis: [{ categories, labels: { rotation } }], series: [{ data: [10] }] });
-    const names = textsOf(scene).filter(({ text }) => categories.includes(text));
-    const toMiddle = (10 * LETTER_PX * Math.sign(rotation)) / 2;
-    const angle = (rotation * Math.PI) / 180;
-    expect(names.length).toBeGreaterThan(12);
-    for (const { text, x, y } of names) {
-      const middle = [x + toMiddle * Math.cos(angle), y + toMiddle * Math.sin(angle)] as const;
-      const found = findTarget(scene, ...middle);
-      expect(found?.kind === "member" && categories[found.index]).toBe(text);
-    }
-  });
+  test.each([-45, 45, -90])(
+    "select a member if they are on its name, which is rotated by %i°",
+    (rotation) => {
+      const categories = members(24);
+      const scene = draw({
+        xAxis: [{ categories, labels: { rotation } }],
+        series: [{ data: [10] }],
+      });
+      const names = textsOf(scene).filter(({ text }) => categories.includes(text));
+      const toMiddle = (10 * LETTER_PX * Math.sign(rotation)) / 2;
+      const angle = (rotation * Math.PI) / 180;
+      expect(names.length).toBeGreaterThan(12);
+      for (const { text, x, y } of names) {
+        const middle = [x + toMiddle * Math.cos(angle), y + toMiddle * Math.sin(angle)] as const;
+        const found = findTarget(scene, ...middle);
+        expect(found?.kind === "member" && categories[found.index]).toBe(text);
+      }
+    },
+  );
 
-  test("anywhere in an area find its nearest point", () => {
+  test("select the nearest point if they are inside an area", () => {
     const scene = draw({ series: [{ type: "area", data: [50, 60, 70, 60] }] });
     const { plot } = scene.layout;
     const at = plot.left + plot.width * 0.62;
     expect(findTarget(scene, at, plot.top + plot.height - 30)).toMatchObject({ index: 2 });
   });
 
-  test("above an area find no peak from elsewhere, under its slope the nearer point", () => {
+  test("select nothing above an area, and the nearer point below its slope", () => {
     const data = [100, 0, 0, 0, 0];
     const scene = draw({ yAxis: [{ max: 100 }], series: [{ type: "area", data }] });
     const { plot } = scene.layout;
@@ -1041,25 +1086,28 @@ describe("taps", () => {
     expect(findTarget(scene, onSlope, underSlope)).toMatchObject({ index: 1 });
   });
 
-  test.each([false, true])("on a band within another one find it: %s", (inverted) => {
-    const year = { id: "year", from: 0, to: 11, isTappable: true };
-    const month = { id: "month", from: 6, to: 7, isTappable: true };
-    for (const plotBands of [
-      [year, month],
-      [month, year],
-    ]) {
-      const data = Array.from({ length: 12 }, (_, x) => ({ x, y: 1 }));
-      const scene = draw({ chart: { inverted }, xAxis: [{ plotBands }], series: [{ data }] });
-      const { plot } = scene.layout;
-      const findAt = (share: number) =>
-        findTarget(scene, plot.left + plot.width * share, plot.top + plot.height * share);
-      expect(findAt(6.5 / 11)).toEqual({ kind: "band", band: month });
-      expect(findAt(3 / 11)).toEqual({ kind: "band", band: year });
-    }
-  });
+  test.each([false, true])(
+    "select the smallest one of overlapping bands (inverted: %s)",
+    (inverted) => {
+      const year = { id: "year", from: 0, to: 11, isTappable: true };
+      const month = { id: "month", from: 6, to: 7, isTappable: true };
+      for (const plotBands of [
+        [year, month],
+        [month, year],
+      ]) {
+        const data = Array.from({ length: 12 }, (_, x) => ({ x, y: 1 }));
+        const scene = draw({ chart: { inverted }, xAxis: [{ plotBands }], series: [{ data }] });
+        const { plot } = scene.layout;
+        const findAt = (share: number) =>
+          findTarget(scene, plot.left + plot.width * share, plot.top + plot.height * share);
+        expect(findAt(6.5 / 11)).toEqual({ kind: "band", band: month });
+        expect(findAt(3 / 11)).toEqual({ kind: "band", band: year });
+      }
+    },
+  );
 
   test.each([3, 12])(
-    "on a line between two of %i points find it, not one that has a point near",
+    "select the line that they hit between two of %i points, even if another line has a closer point",
     (count) => {
       const zigzag = (low: number, high: number) =>
         Array.from({ length: count }, (_, index) => (index % 2 === 0 ? low : high));
@@ -1080,7 +1128,7 @@ describe("taps", () => {
     ["a marker", { type: "line", lineWidth: 0, marker: { enabled: true, radius: 6 } }, "column"],
     ["a line", { type: "line" }, "column"],
     ["the edge of an area", { type: "area" }, "area"],
-  ])("on %s find it, though something larger lies there, too", (_, small, type) => {
+  ])("select %s, even if there is something larger behind it", (_, small, type) => {
     const scene = draw({
       series: [
         { ...small, data: [50, 50] },
@@ -1096,9 +1144,9 @@ describe("taps", () => {
   });
 
   test.each([
-    ["an area behind", { type: "area", data: [30, 30, 2, 1] }],
-    ["a line over", { type: "line", data: [62, 43, 3.2, 2.2] }],
-  ])("in the middle of columns find these, however low, with %s them", (_, other) => {
+    ["an area is behind it", { type: "area", data: [30, 30, 2, 1] }],
+    ["a line is in front of it", { type: "line", data: [62, 43, 3.2, 2.2] }],
+  ])("select a low column if they are in its middle, even if %s", (_, other) => {
     const series = [{ type: "column", data: [60, 40, 3, 2] }, other];
     const scene = draw({ series });
     const [boxes = []] = [...scene.boxes.values()];
@@ -1109,7 +1157,7 @@ describe("taps", () => {
     expect(found).toMatchObject([0, 1, 2, 3].map((index) => ({ series: 0, index })));
   });
 
-  test("just above a column find it, not the edge of an area that it hides", () => {
+  test("select a column if they are just above it, not the edge of an area that it hides", () => {
     const series = [
       { type: "column", data: [60, 40] },
       { type: "area", data: [59, 39] },
@@ -1127,7 +1175,7 @@ test.each([
   [true, false],
   [true, true],
 ])(
-  "members and their scrollbar follow the finger, inverted %s, reversed %s",
+  "the members and the scrollbar move with the finger (inverted: %s, reversed: %s)",
   (inverted, reversed) => {
     const options = { ...windowed(40, { reversed }), chart: { inverted } };
     const scene = composePlot({ options, width: 600, height: 300, measure }) as PlotScene;
@@ -1147,8 +1195,8 @@ test.each([
 
 test.each([
   ["beyond", 12, 20],
-  ["in", 0, 3],
-])("figures %s columns stay there while a finger moves them", (_, from, to) => {
+  ["inside", 0, 3],
+])("labels %s their columns stay there while the user scrolls", (_, from, to) => {
   const plans = Array.from({ length: 30 }, (_plan, index) =>
     index >= from && index < to ? 41 : 90,
   );
@@ -1168,7 +1216,7 @@ test.each([
   expect(areInside(drag?.end(end).scene)).toBe(!areInside(scene));
 });
 
-test("a drag from edge to edge marks the first and the last day, however wide the chart is", () => {
+test("a drag from edge to edge selects the first and the last day, for any width of the chart", () => {
   const data = Array.from({ length: 30 }, (_, day) => ({ x: Date.UTC(2026, 3, 1 + day), y: day }));
   const options = {
     chart: { zoomType: "x" },
@@ -1185,13 +1233,13 @@ test("a drag from edge to edge marks the first and the last day, however wide th
   expect(marks.filter((mark) => mark?.min !== min || mark?.max !== max)).toEqual([]);
 });
 
-test("values that are aligned towards the plot leave it as large as those beside it without any", () => {
+test("the labels of a value axis inside the plot don't make the plot smaller", () => {
   const plotWith = (labels: AxisLabelOptions) =>
     draw({ yAxis: [{ labels }], series: [{ type: "column", data: [1, 2] }] }).layout.plot;
   expect(plotWith({ align: "left" })).toEqual(plotWith({ enabled: false }));
 });
 
-test("a plot line on a value of the grid hides the grid's line, not the other way round", () => {
+test("a plot line covers the grid line at the same value", () => {
   const [band, grid, line] = ["#eeeeee", "#cccccc", "#b0302b"];
   const marks = {
     plotBands: [{ from: 0, to: 50, color: band }],
@@ -1209,14 +1257,14 @@ test("a plot line on a value of the grid hides the grid's line, not the other wa
   ]);
 });
 
-test("room at the edges that was meant for a larger chart leaves a plot in a small one", () => {
+test("margins that would leave no room for the plot are ignored", () => {
   const chart = { marginLeft: 150, marginRight: 150, spacing: [90, 0, 90, 0] };
   const { plot } = draw({ ...windowed(3), chart }, { width: 200, height: 150 }).layout;
   expect(plot.width).toBeGreaterThan(100);
   expect(plot.height).toBeGreaterThan(50);
 });
 
-test("a long title is cut at its end, not at both edges of the chart", () => {
+test("a long title is shortened at its end", () => {
   const title = { text: "Sales of all stores ".repeat(10) };
   const long = { title, xAxis: [{ title }], series: [{ type: "scatter", data: [[1, 2]] }] };
   for (const options of [long, { ...long, chart: { inverted: true } }]) {
@@ -1228,7 +1276,7 @@ test("a long title is cut at its end, not at both edges of the chart", () => {
   }
 });
 
-test("the title of a short axis stays whole as long as the chart has room for it", () => {
+test("the title of an axis can be longer than the axis", () => {
   const title = { text: "Sales in thousands" };
   const options = {
     chart: { inverted: true },
@@ -1241,7 +1289,7 @@ test("the title of a short axis stays whole as long as the chart has room for it
   expect(textsOf(scene)).toContainEqual(expect.objectContaining({ ...title, rotation: -90 }));
 });
 
-test("the title of members that scroll stands between their names and the scrollbar", () => {
+test("the title of a scrollable axis is between the names of members and the scrollbar", () => {
   const texts = textsOf(draw(windowed(40, { title: { text: "Store" } })));
   const [title] = texts.filter(({ text }) => text === "Store");
   const names = texts.filter(({ text }) => text.endsWith("x"));
@@ -1258,17 +1306,17 @@ describe("a low chart", () => {
   };
 
   test.each<[string, ChartOptions]>([
-    ["with titles at its axes", titled],
-    ["that lies, with titles at its axes", { ...titled, chart: { inverted: true } }],
-    ["with long names", { ...titled, xAxis: [{ categories: members(5, 40) }] }],
-  ])("%s keeps room for its points", (_, options) => {
+    ["it has titles at its axes", titled],
+    ["it is inverted, and has titles at its axes", { ...titled, chart: { inverted: true } }],
+    ["it has long names of members", { ...titled, xAxis: [{ categories: members(5, 40) }] }],
+  ])("has room for its points, even if %s", (_, options) => {
     for (const height of [50, 80, 100, 120]) {
       const { plot } = draw(options, { width: 180, height }).layout;
       expect(plot.height, `${height} px`).toBeGreaterThan(height / 6);
     }
   });
 
-  test("gives up its titles first, and then the names below", () => {
+  test("first hides its titles, and then the names of members", () => {
     const tell = (height: number) =>
       textsOf(draw(titled, { height })).flatMap(({ text }) =>
         text === title.text || text === "1xxx" ? [text] : [],
@@ -1277,11 +1325,11 @@ describe("a low chart", () => {
   });
 });
 
-test("a series that has no place in a plot is refused, not drawn as another", () => {
+test("a plot refuses a series whose type has no axes", () => {
   expect(() => draw({ series: [{ type: "pie", data: [1] }] })).toThrow("pie");
 });
 
-test("drawing changes nothing of the options", () => {
+test("drawing a chart doesn't change its options", () => {
   const frozen = (value: unknown): unknown => {
     if (typeof value !== "object" || value === null) return value;
     for (const part of Object.values(value)) frozen(part);
@@ -1300,17 +1348,17 @@ test.each([
   ["no series", { series: [], xAxis: [{ categories: ["a"] }] }, {}],
   ["no values", { series: [{ data: [null, null] }] }, {}],
   [
-    "one date",
+    "a single date",
     { xAxis: [{ type: "datetime" }], series: [{ type: "column", data: [[5 * DAY, 3]] }] },
     {},
   ],
   [
-    "a tiny interval",
+    "a tiny tick interval",
     { yAxis: [{ autoTickInterval: false, tickInterval: 0.01 }], series: [{ data: [1, 1.3] }] },
     {},
   ],
-  ["a huge value", { series: [{ data: [1e300, -1e300] }] }, {}],
-])("draws with %s", (_, options: ChartOptions, input) => {
+  ["huge values", { series: [{ data: [1e300, -1e300] }] }, {}],
+])("a chart with %s is drawn without invalid coordinates", (_, options: ChartOptions, input) => {
   const scene = draw(options, input);
   expect(JSON.stringify(scene.shapes)).not.toContain("NaN");
 });

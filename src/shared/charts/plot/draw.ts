@@ -18,13 +18,13 @@ import { isInPlot, type PlacedSeries, placeSeries } from "./place.ts";
 
 type Boxes = readonly (Box | undefined)[];
 
-/** In pixels. Lines at the edge of the plot can extend beyond it by this much. */
+/** In pixels. Lines and markers can extend beyond the plot by this much. */
 const OVERHANG = 6;
 
-/** The positions of everything in a plot. */
+/** The positions of all points and labels in a plot. */
 export interface PlotPositions {
   readonly layout: Layout;
-  /** In drawing order. The last one is on top. */
+  /** The last series is on top of the others. */
   readonly series: readonly PlacedSeries[];
   /** The rectangles of columns and blocks, by series. */
   readonly boxes: ReadonlyMap<PlacedSeries, Boxes>;
@@ -40,7 +40,7 @@ function inDrawingOrder(placed: readonly PlacedSeries[]): PlacedSeries[] {
   return placed.toSorted((one, other) => level(one) - level(other));
 }
 
-/** Returns the box to which the label of a point belongs: its column, or its marker on a line. */
+/** Returns the box at which the label of a point is placed: the column, or the marker on a line. */
 function anchorAt(
   layout: Layout,
   placed: PlacedSeries,
@@ -56,7 +56,10 @@ function anchorAt(
   return { left: left - reach, top: top - reach, width: reach * 2, height: reach * 2 };
 }
 
-/** Returns the part of a stacked area at this point. It is as wide as the label, which must fit into it. */
+/**
+ * Returns the part of a stacked area in which the label of this point is placed. This part is as wide as the
+ * label.
+ */
 function stackedPartAt(placed: PlacedSeries, { index, width, height }: PointLabel): Box {
   const { along, across, bases, isInverted } = placed;
   const [at = 0, start = 0, end = 0] = [along[index], bases?.[index], across[index]];
@@ -66,7 +69,7 @@ function stackedPartAt(placed: PlacedSeries, { index, width, height }: PointLabe
     : { left: at - width / 2, top: first, width, height: length };
 }
 
-/** Whether points may be outside of the plot, because it shows only a part of the data. */
+/** Whether there may be points outside of the plot, because the axes don't show all data. */
 function isPartial({ main, mainOptions, values }: Layout): boolean {
   const hasEnds = ({ min, max }: AxisOptions) => typeof (min ?? max) === "number";
   return (
@@ -75,7 +78,6 @@ function isPartial({ main, mainOptions, values }: Layout): boolean {
   );
 }
 
-/** Clips the series at the edges of the plot. */
 function clipToPlot(layout: Layout, shapes: Shape[]): Shape[] {
   if (!isPartial(layout)) return shapes;
   const { plot, main, isInverted } = layout;
@@ -111,7 +113,6 @@ function drawBackground({ options, width, height, plot }: Layout): Shape[] {
   );
 }
 
-/** Calculates the positions of all points and labels. */
 export function placePoints(layout: Layout): PlotPositions {
   const series = inDrawingOrder(placeSeries(layout));
   const slots = columnSlots(series);
@@ -128,7 +129,7 @@ export function placePoints(layout: Layout): PlotPositions {
     const anchor = placed && anchorAt(layout, placed, boxes.get(placed), label.index);
     return anchor && placed.bases && !boxes.has(placed) ? stackedPartAt(placed, label) : anchor;
   };
-  // The labels of columns must not cover the markers.
+  // If there are columns, their labels must not cover the markers.
   const markers = (slots.size > 0 ? series : [])
     .filter((placed) => placed.series.options.marker?.enabled && !boxes.has(placed))
     .flatMap((placed) =>

@@ -8,11 +8,13 @@ import { isOnScrollbar } from "./marks/scrollbar.ts";
 import { isInPlot, type PlacedSeries } from "./place.ts";
 import { standsOnZero } from "./series.ts";
 
-/** How far a tap can be from its target, in pixels. */
+/** The largest distance between a tap and the selected point or name, in pixels. */
 const REACH = 22;
-/** A tap that is this close to a line or marker selects it, not the column or area behind it. In pixels. */
+/**
+ * In pixels. A tap this close to a line or marker selects it, even if there is a column or an area behind it.
+ */
 const THIN_REACH = 8;
-/** A tap that is closer to the plot than this selects a point, not the name of a member. In pixels. */
+/** In pixels. A tap this close to the plot selects a point, not the name of a member. */
 const EDGE = 4;
 
 interface Found {
@@ -114,14 +116,14 @@ function findInSeries(
     const isNearest = distance <= REACH && (!best || distance < best.distance);
     if (isNearest && isInPlot(layout, placed.along[index])) best = { placed, index, distance };
   }
-  // The edge of a stacked area also belongs to the next one, so it doesn't count as a line.
+  // The edge of a stacked area is also the edge of the next area, so it doesn't count as a line.
   if (!best || ownBoxes || placed.bases) return best;
   return { ...best, toLine: depthInArea(placed, best.index, onMain, onValue) ?? best.distance };
 }
 
 /**
- * Returns how close to a line a tap must be to select the line instead of this point. Half of each column can
- * be tapped, even if it is low.
+ * Returns how close a tap must be to a line to select the line instead of this point. Half of each column
+ * always selects the column, even if it is low.
  */
 function lineReachOver({ boxes }: PlotPositions, { placed, index }: Found): number {
   const box = boxes.get(placed)?.[index];
@@ -138,7 +140,7 @@ function findPoint(places: PlotPositions, x: number, y: number): Found | undefin
   const [nearest] = found.toSorted((one, other) => miss(one) - miss(other));
   if (!nearest) return undefined;
   const reach = lineReachOver(places, nearest);
-  // Lines behind a column are invisible, so a tap can't select them.
+  // If the nearest point is a column, ignore the lines behind it, because they are invisible.
   const seen = places.boxes.has(nearest.placed) ? found.slice(0, found.indexOf(nearest)) : found;
   const [line = nearest] = seen
     .filter(({ toLine = reach }) => toLine < reach)
@@ -161,7 +163,7 @@ function findLabel(places: PlotPositions, x: number, y: number): Target | undefi
 function findMember({ layout }: PlotPositions, x: number, y: number): Target | undefined {
   const { plot, isInverted, main } = layout;
   const distance = isInverted ? plot.left - x : y - bottom(plot);
-  // The names of groups are further outside, and don't select a member.
+  // The names of groups are further away from the plot. A tap there selects nothing.
   const isOnGroup = main.levels.length > 0 && distance > LABEL_DISTANCE + main.depth;
   if (distance < EDGE || isOnGroup) return undefined;
   let best: PlacedName | undefined;
@@ -179,14 +181,14 @@ function findMember({ layout }: PlotPositions, x: number, y: number): Target | u
   return { kind: "member", index: best.index, ...rotatePosition(middle, -best.rotation) };
 }
 
-/** Returns what a tap at this position selects: the topmost thing that the user sees there. */
+/** Returns what a tap at this position selects. This is always what the user sees there. */
 export function findTarget(places: PlotPositions, x: number, y: number): Target | undefined {
   const { layout } = places;
   if (isOnScrollbar(layout, x, y)) return undefined;
   const label = findLabel(places, x, y);
   if (label) return label;
-  // If bands overlap, the smallest one is selected. Otherwise, the band of a month could not be tapped within
-  // that of its year.
+  // If bands overlap, a tap selects the smallest one. Otherwise, the band of a month could not be selected
+  // within the band of its year.
   const [band] = placedBands(layout)
     .filter(({ band: { isTappable }, box }) => isTappable && contains(box, x, y))
     .toSorted(

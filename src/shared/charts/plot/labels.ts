@@ -8,7 +8,6 @@ import { type Series, standsOnZero } from "./series.ts";
 /** The label of a point, before its position is known. */
 export interface PointLabel {
   readonly series: Series;
-  /** The index of the point in its series. */
   readonly index: number;
   readonly options: DataLabelOptions;
   readonly text: string;
@@ -32,13 +31,13 @@ export interface LabelSettings {
 }
 
 /**
- * The height of a label, as a multiple of its font size. Digits have no parts below the baseline, so labels
- * are low.
+ * The height of a label, as a multiple of its font size. Labels are low, because digits don't extend below
+ * the baseline.
  */
 const LETTER_HEIGHT = 1.1;
-/** The height of a label includes this many empty pixels above its digits, and the same number below them. */
+/** The height of a label includes this many empty pixels above the digits, and the same number below them. */
 export const LINE_AIR = 2;
-/** In pixels, so that neighbouring labels don't read as one. */
+/** In pixels, between neighbouring labels. Without this gap, two numbers would look like one. */
 const AIR = 3;
 
 type Comparable = number | string;
@@ -53,7 +52,7 @@ const comparisons = new Map<string, (one: Comparable, other: Comparable) => bool
   ["===", (one, other) => one === other],
 ]);
 
-/** Whether the filter of a label accepts a point. With an unknown operator, it accepts none. */
+/** With an unknown operator, the filter accepts no point. */
 function passesFilter(
   filter: DataLabelFilter | undefined,
   point: { readonly [name: string]: unknown },
@@ -64,8 +63,8 @@ function passesFilter(
 }
 
 /**
- * Whether the label is below its point. This is so for negative values, unless the series is a line. Markers
- * without a line have their labels on the same side as the columns beside them.
+ * Whether the label is below its point. This is the case for negative values, except on lines. Markers
+ * without a line follow the same rule as columns, so that both have their labels on the same side.
  */
 export function isLabelBelow({ series, index, isOnFloor }: PointLabel): boolean {
   const isFromZero = standsOnZero(series) || series.options.lineWidth === 0;
@@ -79,8 +78,8 @@ function isList(given: Given): given is readonly DataLabelOptions[] {
 }
 
 /**
- * Adds the label options of the series to those of the point. Both can be lists, because a point can have
- * several labels.
+ * Completes the label options of a point with those of its series. Both can be lists, because a point can
+ * have several labels.
  */
 function mergeLabelOptions(own: Given, ofSeries: Given): readonly DataLabelOptions[] {
   if (isList(own))
@@ -91,12 +90,12 @@ function mergeLabelOptions(own: Given, ofSeries: Given): readonly DataLabelOptio
   return own ? list.map((one) => addDefaults(own, one)) : list;
 }
 
-/** Whether the point is at the fixed start of the axis. It then has a label even if its value is 0. */
+/** Whether the point is at the fixed start of the axis. Such a point has a label even if its value is 0. */
 function isAtFixedStart(axis: LabelledAxis | undefined, y: number): boolean {
   return axis?.autoMin === false && typeof axis.min === "number" && y <= axis.min;
 }
 
-/** Returns the real value, even if the column was shortened to fit its axis. */
+/** Returns the value before the column was shortened to fit its axis. */
 function realValueAt({ data, values, ys }: Series, index: number): number {
   const point = data[index];
   const uncapped = isPointRecord(point) ? point.uncappedY : undefined;
@@ -149,7 +148,7 @@ export function makePointLabels(
     return [{ series, index, options, text, font, width, height, isOnFloor }];
   };
   return series.data.flatMap((point, index) => {
-    // A point without a position has no label. For example, it has no share in percent if all values are 0.
+    // Points without a value have no label. This includes shares in percent if all values are 0.
     if (Number.isNaN(series.ys[index]) && series.type.stacking !== "steps") return [];
     const y = realValueAt(series, index);
     const own = isPointRecord(point) ? point : undefined;

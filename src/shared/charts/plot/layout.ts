@@ -13,22 +13,22 @@ import { type Margins, marginsOf, plotBox } from "./margins.ts";
 
 /**
  * In pixels. If the plot is lower than this, the axes lose their titles. If it is still lower than
- * `MIN_HEIGHT_WITH_LABELS`, the horizontal axes also lose their labels.
+ * `MIN_HEIGHT_WITH_LABELS`, horizontal axes also lose their labels.
  */
 const MIN_HEIGHT_WITH_TITLES = 40;
 const MIN_HEIGHT_WITH_LABELS = 16;
 /**
- * After this many passes, the layout only has to fit the values of the visible members. Other differences are
- * accepted.
+ * After this many attempts, the layout only has to fit the values of the visible members. Other differences
+ * are accepted.
  */
 const MAX_PASSES = 4;
 /**
- * The first estimate ignores the labels of the value axes, which make each column a little thinner. A
+ * The first estimate ignores the labels of the value axes, which make all columns a little thinner. A
  * difference up to this share is accepted.
  */
 const SLOT_TOLERANCE = 0.2;
 
-/** A chart with the positions of its axes. */
+/** Everything that is known about a chart once its axes have positions. */
 export interface Layout extends Draft {
   readonly plot: Box;
   readonly main: MainAxis;
@@ -36,8 +36,8 @@ export interface Layout extends Draft {
 }
 
 /**
- * Returns the members whose values must fit on the value axes: the visible ones. While the user scrolls, they
- * stay the same.
+ * Returns the members whose values must fit on the value axes. These are the visible members, but they don't
+ * change while the user scrolls.
  */
 function fittedMembers({ view }: Draft, { window }: MainAxis): Range | undefined {
   if (!window) return undefined;
@@ -46,7 +46,7 @@ function fittedMembers({ view }: Draft, { window }: MainAxis): Range | undefined
 }
 
 function isSameRange(one: Range | undefined, other: Range | undefined): boolean {
-  // `Object.is` also compares NaN, which results from margins that are not numbers.
+  // `Object.is` treats NaN as equal to NaN. Margins that are not numbers lead to NaN.
   return Object.is(one?.min, other?.min) && Object.is(one?.max, other?.max);
 }
 
@@ -59,16 +59,16 @@ function isSameRoom(one: AxisRoom, other: AxisRoom, hasLabels: boolean): boolean
   );
 }
 
-/** Returns the size of the plot along the main axis, and along the value axes. */
+/** Returns the lengths of the main axis and of the value axes. */
 function sidesOf({ isInverted }: Draft, { width, height }: Box) {
   return isInverted ? { along: height, across: width } : { along: width, across: height };
 }
 
 interface Fitting {
   readonly layout: Layout;
-  /** The margins before the size of the main axis's labels was known. */
+  /** These margins contain only an estimate for the labels of the main axis. */
   readonly margins: Margins;
-  /** The room for the axes that results from this layout. */
+  /** The room that this layout leaves for the value axes. */
   readonly room: AxisRoom;
 }
 
@@ -80,7 +80,8 @@ function hasSameEnds({ isInverted }: Draft, one: Margins, other: Margins): boole
 }
 
 /**
- * Lays out the axes in this room. The result contains the room that they actually leave, which may differ.
+ * Lays out the value axes in the given room, and then the main axis. The result contains the room that is
+ * actually left, which may differ.
  */
 function layOutIn(draft: Draft, room: AxisRoom, before?: Fitting): Fitting {
   const values = placeValueAxes(draft, room);
@@ -100,9 +101,8 @@ function layOutIn(draft: Draft, room: AxisRoom, before?: Fitting): Fitting {
 }
 
 /**
- * Repeats the layout until it no longer changes. The ticks of the value axes depend on the length of these
- * axes and on the visible members. Both depend on the main axis, which needs the room that the value axes
- * leave. Usually, the first estimate is right.
+ * Repeats the layout until it no longer changes. The ticks of the value axes depend on the visible members.
+ * How many members fit depends on the width of these ticks' labels. Usually, the first estimate is right.
  */
 function layOutUntilStable(draft: Draft): Layout {
   const guess = sidesOf(draft, plotBox(draft, marginsOf(draft, [], undefined)));
@@ -118,9 +118,9 @@ function layOutUntilStable(draft: Draft): Layout {
 }
 
 /**
- * Ends the search if there is no stable layout: one more member would fit, but its value makes the labels of
- * the value axes wider, so that it no longer fits. The value axes then keep the room that they once had. This
- * reduces the number of members until the layout is stable.
+ * Used if there is no stable layout. For example, another member would fit, but its large value needs wider
+ * labels on the value axis, so that it no longer fits. The value axes then keep the width that they once had,
+ * so that fewer members are shown.
  */
 function layOutWithFewerMembers(draft: Draft, room: AxisRoom): Layout {
   const found = layOutIn(draft, room);
@@ -135,7 +135,9 @@ const withoutLabels = <Axis extends AxisOptions>(axis: Axis) => ({
   labels: { ...axis.labels, enabled: false },
 });
 
-/** Calculates the positions of the axes and the plot. */
+/**
+ * Calculates the positions of the axes and the plot. Low charts get no titles, and the lowest ones no labels.
+ */
 export function layOutPlot(input: PlotInput): Layout {
   const draft = draftOf(input);
   const full = layOutUntilStable(draft);

@@ -10,8 +10,8 @@ import { markerRadius } from "./marks/marker.ts";
 
 const TITLE_DISTANCE = 4;
 /**
- * The largest share of the chart that margins can take. Larger ones would leave no room for the plot, and are
- * ignored.
+ * The largest share of the chart that two opposite margins can take. Larger ones would leave no room for the
+ * plot, and are ignored.
  */
 const MAX_MARGINS_SHARE = 0.9;
 export const SCROLLBAR_SPACE = 14;
@@ -25,7 +25,7 @@ export interface Margins {
 
 type Free = number | undefined;
 
-/** The margins around the plot that the options set. */
+/** The margins from the options. Undefined ones are calculated. */
 export type FixedMargins = { readonly [Side in keyof Margins]: Free };
 
 /**
@@ -75,7 +75,10 @@ export function titleRoom(options: AxisOptions, font: Font): number {
   return options.title?.text ? lineHeight(titleFont(options, font)) + TITLE_DISTANCE : 0;
 }
 
-/** Returns the room for the labels of points at the upper end of the axis, if this end is fixed. */
+/**
+ * Returns the room above the plot for the labels of the highest points. They only need it if the end of their
+ * axis is fixed.
+ */
 export function headroomOf({ isInverted, valueOptions, labels }: Omit<Draft, "headroom">): number {
   if (isInverted) return 0;
   let headroom = 0;
@@ -94,8 +97,8 @@ export function hasLabels({ labels }: AxisOptions): boolean {
 }
 
 /**
- * Whether the labels of a value axis are inside the plot. They are if the axis is vertical, and the labels
- * are aligned towards the plot.
+ * Whether the labels of a value axis are inside the plot. This is the case if the axis is vertical, and its
+ * labels are aligned towards the plot.
  */
 export function areLabelsInside(
   { labels, opposite = false }: AxisOptions,
@@ -123,7 +126,7 @@ function mainAxisRoom({ isMainVisible, mainOptions, font }: Draft, main: MainAxi
 
 /**
  * Returns the distances between the edges of the chart and the plot. Margins from the options replace the
- * calculated ones, but there is always room for titles at the top.
+ * calculated ones. At the top, titles always have room.
  */
 export function marginsOf(
   draft: Draft,

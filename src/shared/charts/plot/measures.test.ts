@@ -35,33 +35,33 @@ function at({ layout }: PlotScene, x: number, y: number): Position {
   };
 }
 
-describe("points on two measures", () => {
+describe("a scatter chart", () => {
   const data = [
     { x: 70, y: 31 },
     { x: -12, y: 38 },
     { x: 20, y: 33 },
   ];
 
-  test("have round axes that hold them all, whatever their order", () => {
+  test("has axes that show all points, and start and end at round values", () => {
     const { main, values } = draw("scatter", data).layout;
     expect(main.range).toEqual({ min: -20, max: 80 });
     // If the axis started at zero, points with similar values would cover each other.
     expect(values[0]?.min).toBeGreaterThan(0);
   });
 
-  test("are left out where either measure has no value", () => {
+  test("doesn't show points without a value on one of the axes", () => {
     const { main, series } = draw("scatter", [...data, { x: null, y: 900 }]).layout;
     expect(main.range).toEqual({ min: -20, max: 80 });
     expect(series[0]?.ys.at(-1)).toBeNaN();
   });
 
-  test("are found where they are drawn", () => {
+  test("selects the point that the user taps", () => {
     const scene = draw("scatter", data);
     for (const [index, { x, y }] of data.entries())
       expect(scene.find(at(scene, x, y))).toMatchObject({ kind: "point", index });
   });
 
-  test("get their names where these cover neither names nor points", () => {
+  test("shows the names of points only where they cover no other names or points", () => {
     const crowd = Array.from({ length: 60 }, (_, index) => ({
       x: (index * 37) % 101,
       y: (index * 61) % 103,
@@ -78,7 +78,7 @@ describe("points on two measures", () => {
     }
   });
 
-  test("take the colours of the colour axis, but keep their own", () => {
+  test("colours its points with the colour axis, except for points with their own colour", () => {
     const colorAxis = {
       stops: [
         [0, "#000000"],
@@ -91,12 +91,13 @@ describe("points on two measures", () => {
       { x: 3, y: 3, colorValue: 10, color: "#123456" },
       { x: 4, y: 4 },
     ];
-    // The point without a value must not have the colour of its series, because that could stand for a value.
+    // The point without a `colorValue` must not have the colour of its series, which could be mistaken for a
+    // value.
     const { shapes } = draw("scatter", colored, { colorAxis, series: [{ color: "#ff7f00" }] });
     const fills = shapes.flatMap((shape) => (shape.kind === "path" && shape.fill) || []);
     expect(fills).toEqual(expect.arrayContaining(["#000000", "#ffffff", "#123456"]));
     expect(fills).not.toContain("#ff7f00");
-    // Low charts have no colour scale below the plot.
+    // Low charts have no colour bar.
     const heightOf = ({ layout }: PlotScene) => layout.plot.height;
     expect(heightOf(draw("scatter", colored, { colorAxis }, 100))).toBe(
       heightOf(draw("scatter", colored, {}, 100)),
@@ -104,7 +105,7 @@ describe("points on two measures", () => {
   });
 });
 
-test("points can be seen on paper, whatever their colour stands for", () => {
+test("points have an outline, so that even white ones are visible", () => {
   const stops = [
     [0, "#ff0000"],
     [0.5, "#ffffff"],
@@ -126,7 +127,7 @@ describe("blocks", () => {
     { xmin: 10, xmax: 20, ymin: 5, ymax: 10, colorValue: 123456 },
   ];
 
-  test("cover what they stand for, and nothing else", () => {
+  test("cover exactly the area between their values on both axes", () => {
     const scene = draw("orvaneBlock", blocks);
     const boxes = [...scene.places.boxes.values()].flat() as Box[];
     const { plot } = scene.layout;
@@ -139,7 +140,7 @@ describe("blocks", () => {
     expect(scene.find(at(scene, 2, 9))).toBeUndefined();
   });
 
-  test("have labels only if all fit", () => {
+  test("have either all of their labels or none", () => {
     const series = [{ dataLabels: { enabled: true, format: "{point.colorValue}" } }];
     expect(textsIn(draw("orvaneBlock", blocks, { series }))).toEqual(
       expect.arrayContaining(["7", "123456"]),
@@ -149,14 +150,14 @@ describe("blocks", () => {
   });
 });
 
-describe("a box drawn across the plot", () => {
+describe("a drag that selects a box in the plot", () => {
   const options = { chart: { zoomType: "xy" } };
   const data = [
     { x: 0, y: 0 },
     { x: 100, y: 50 },
   ];
 
-  test("gives the values at its edges, whichever way it was drawn, and stays in the plot", () => {
+  test("returns the ranges of both axes for any direction of the drag, limited to the plot", () => {
     const scene = draw("scatter", data, options);
     const draws = (from: Position, to: Position) => scene.startDrag(from, to)?.end(to);
     const [one, other] = [at(scene, 20, 40), at(scene, 60, 10)];
@@ -174,13 +175,13 @@ describe("a box drawn across the plot", () => {
     expect(draws(one, other)?.scene.shapes).toEqual(scene.shapes);
   });
 
-  test("means nothing where it is not asked for", () => {
+  test("has no effect without the option zoomType", () => {
     const scene = draw("scatter", data);
     expect(scene.startDrag(at(scene, 20, 40), at(scene, 60, 10))).toBeUndefined();
   });
 });
 
-test("columns are coloured by value only in a chart that is meant to be", () => {
+test('columns use the colour axis only in a chart of the type "coloredColumn"', () => {
   const colorAxis = {
     stops: [
       [0, "#000000"],

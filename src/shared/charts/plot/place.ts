@@ -6,11 +6,11 @@ import type { Layout } from "./layout.ts";
 import type { Series } from "./series.ts";
 
 /**
- * If there are thousands of members, only the hundred around the visible ones is drawn. Otherwise, scrolling
- * would be slow.
+ * Long lists of members are drawn in blocks of a hundred. Only the visible blocks are drawn. Otherwise,
+ * scrolling would be slow.
  */
 const MEMBERS_AT_A_TIME = 100;
-/** Two more members are drawn on each side, because lines lead to them. */
+/** The number of members that are also drawn on each side of a block, because lines lead to them. */
 const MEMBERS_BESIDE = 2;
 
 /** Converts values of an axis into pixels of the chart, and back. */
@@ -49,10 +49,7 @@ export function valueScaling({ plot, isInverted }: Layout, axis: PlacedValueAxis
     : makeScaling(bottom(plot), plot.top, axis, isReversed);
 }
 
-/**
- * A series with the positions of its points in pixels. `along` is the position on the main axis, `across`
- * that on the value axis.
- */
+/** A series with the positions of its points on the main axis and on the value axis, in pixels. */
 export interface PlacedSeries {
   readonly series: Series;
   readonly isInverted: boolean;
@@ -66,11 +63,11 @@ export interface PlacedSeries {
   readonly base: number;
   /** Whether the axis starts above zero, so that columns are cut off. */
   readonly isCut: boolean;
-  /** The room for each point along the main axis, in pixels. */
+  /** The width of a point along the main axis, in pixels. */
   readonly slot: number;
 }
 
-/** Doesn't call `scale`, because a function call for each of thousands of values would be slow. */
+/** Calculates the pixels without calling `valueToPixel`, because thousands of calls would be slow. */
 function valuesToPixels(values: readonly number[], { start, factor }: Scaling): number[] {
   const pixels = new Array<number>(values.length);
   for (let index = 0; index < values.length; index++) {
@@ -97,7 +94,7 @@ function onlyNearWindow(
   });
 }
 
-/** Columns end where their axis does. */
+/** Cuts off columns at the ends of their axis. */
 function clamped(
   pixels: readonly number[],
   { start, factor }: Scaling,
@@ -109,8 +106,8 @@ function clamped(
 }
 
 /**
- * Returns the value at which columns and areas start: the threshold, or the end of the axis that is nearest
- * to it. If the threshold is null, columns start at zero, and areas at the start of the axis.
+ * Returns the value at which columns and areas start. This is the threshold, or the nearest end of the axis.
+ * If the threshold is null, columns start at zero, and areas at the start of the axis.
  */
 function baseOf({ min, max }: Range, { options: { threshold = 0 }, type }: Series): number {
   if (threshold === null && type.standsOnZero !== "always") return min;
@@ -141,7 +138,7 @@ export function placeSeries(layout: Layout): PlacedSeries[] {
   });
 }
 
-/** Whether a position along the main axis is inside the plot. */
+/** Whether a position on the main axis is visible. */
 export function isInPlot({ plot, isInverted }: Layout, along = Number.NaN): boolean {
   const start = isInverted ? plot.top : plot.left;
   const length = isInverted ? plot.height : plot.width;

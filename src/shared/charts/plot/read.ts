@@ -18,7 +18,7 @@ const types = new Map(
   Object.values(plotTypes).flatMap((type) => type.names.map((name) => [name, type] as const)),
 );
 
-/** The names of all types of series with two axes. */
+/** All values of the option `type` for series with two axes. */
 export const plotTypeNames: readonly string[] = [...types.keys()];
 
 function typeOf(name = "line"): PlotType {
@@ -28,7 +28,7 @@ function typeOf(name = "line"): PlotType {
 }
 
 /**
- * A point without an `x` is placed by its index. If the axis shows a measure, such a point has no position.
+ * A point without an `x` is placed by its index. If the main axis shows a measure, such a point isn't drawn.
  */
 function readPoints(data: readonly PointOptions[], isMeasured: boolean) {
   const xs = new Array<number>(data.length);
@@ -46,30 +46,27 @@ function readPoints(data: readonly PointOptions[], isMeasured: boolean) {
       xs[index] = index;
       ys[index] = toValue(point);
     }
-    // A point without a position must not affect the value axis.
+    // A point that isn't drawn must not affect the value axis.
     if (Number.isNaN(xs[index])) ys[index] = Number.NaN;
   }
   return { xs, ys };
 }
 
-/**
- * Whether the colour axis applies to a series. Columns have its colours only if the whole chart is of the
- * type "coloredColumn".
- */
+/** Columns use the colour axis only if the chart itself has the type "coloredColumn". */
 function isColored({ type }: SeriesOptions, { chart }: ChartOptions): boolean {
   return type === "coloredColumn" ? chart?.type === type : typeOf(type).comparesMeasures;
 }
 
 /**
- * Points without a value are grey. The colour of their series could be one of the colour axis, and stand for
- * a value.
+ * Points without a `colorValue` are grey. The colour of their series could be mistaken for a colour of the
+ * colour axis.
  */
 function colorsOf(data: readonly PointOptions[], scale: ColorScale) {
   const colors = data.map(scale.colorOf);
   return colors.some(Boolean) ? colors.map((color) => color ?? theme.neutral) : colors;
 }
 
-/** Removes the values of hidden points. The points themselves stay, so that the others keep their indexes. */
+/** Removes the values of hidden points, but not the points, so that the others keep their indexes. */
 function withoutHidden<Points extends Pick<Series, "data" | "ys">>(
   points: Points,
   hidden: ReturnType<HiddenPoints["get"]>,

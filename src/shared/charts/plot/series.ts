@@ -3,21 +3,21 @@ import { isPointRecord, type PointOptions, type SeriesOptions } from "../options
 import type { Box, Shape } from "../shapes.ts";
 import type { PlacedSeries } from "./place.ts";
 
-/** What is special about a type of series. `types.ts` lists all types. */
+/** Everything in which the types of series differ. `plotTypes` has an entry for each type. */
 export interface PlotType {
-  /** The names of the type in the options. */
+  /** The values of the option `type` that mean this type. */
   readonly names: readonly [string, ...string[]];
-  /** `boxes` contains the rectangles of columns and blocks, in the order of the points. */
+  /** `boxes` contains the rectangles of columns and blocks, one for each point. Other types ignore them. */
   readonly draw: (placed: PlacedSeries, boxes: readonly (Box | undefined)[]) => readonly Shape[];
-  /** Series with a higher level are drawn on top of the others. */
+  /** Series on a higher layer cover those on lower ones. */
   readonly level: number;
-  /** Returns the radius of a point in pixels. */
+  /** In pixels. */
   readonly radiusOf: (series: Series) => number;
   /** Whether each point is a column, which takes up room along the main axis. */
   readonly hasColumns: boolean;
   /**
-   * Whether points extend from zero to their values. With "always", the axis must include zero, because the
-   * smallest column would otherwise have no height.
+   * Whether points extend from zero to their values, as columns do. With "always", the value axis must
+   * include zero, because the smallest column would otherwise have no height.
    */
   readonly standsOnZero: "always" | "usually" | "never";
   /**
@@ -28,17 +28,15 @@ export interface PlotType {
    * - "steps": each point starts where the previous one ended.
    */
   readonly stacking: "piled" | "shares" | "steps" | "none";
-  /**
-   * Whether both axes show measures. The points then always have the colours of the colour axis, if there is
-   * one.
-   */
+  /** Whether both axes show measures, as in a scatter chart. The colour axis then always applies. */
   readonly comparesMeasures: boolean;
   /**
-   * Whether labels are at the ends of their points, or on any side that has room. With "all or none", there
-   * are no labels if one of them has no room.
+   * - "at ends": labels are beyond the ends of their points.
+   * - "at ends, all or none": as above, but a single label without room hides all others of the series.
+   * - "beside": labels are on any side of their points that has room.
    */
   readonly labels: "at ends" | "at ends, all or none" | "beside";
-  /** Reads points that have other fields than `x` and `y`. */
+  /** Only for types whose points have other fields than `x` and `y`. */
   readonly read?: (data: readonly PointOptions[]) => Pick<Series, "xs" | "ys" | "sides" | "stack">;
 }
 
@@ -48,7 +46,7 @@ export interface Series {
   readonly type: PlotType;
   readonly name: string;
   readonly color: Color;
-  /** The options of the series, completed with those for its type and for all series. */
+  /** Missing options have their defaults from `plotOptions`. */
   readonly options: Omit<SeriesOptions, "data">;
   readonly visible: boolean;
   readonly yAxis: number;
@@ -56,17 +54,16 @@ export interface Series {
   readonly xs: readonly number[];
   /** NaN if a point has no value. */
   readonly ys: readonly number[];
-  /** The real values, if `ys` contains shares in percent. */
+  /** The real values. Only set if `ys` contains shares in percent. */
   readonly values?: readonly number[];
-  /** Where each point of a stack, a waterfall or a series of blocks starts and ends on the value axis. */
+  /** Where points start and end on the value axis. Only set for stacks, waterfalls and blocks. */
   readonly stack?: PointRanges;
-  /** Where each block starts and ends on the main axis. */
+  /** Where blocks start and end on the main axis. */
   readonly sides?: PointRanges;
-  /** The colours that the colour axis assigns to the points. */
   readonly colors?: readonly (string | undefined)[];
 }
 
-/** The start and end of each point. */
+/** `from[0]` and `to[0]` are the start and end of the first point. */
 export interface PointRanges {
   readonly from: readonly number[];
   readonly to: readonly number[];
@@ -82,7 +79,6 @@ export function standsOnZero({ type }: Series): boolean {
   return type.standsOnZero !== "never";
 }
 
-/** Returns NaN if there is no value. */
 export function toValue(value: unknown): number {
   return typeof value === "number" ? value : Number.NaN;
 }

@@ -1,7 +1,10 @@
 import { type ChartOptions, isPointRecord } from "../options.ts";
 import type { PointRanges, Series } from "./series.ts";
 
-/** Each step starts where the previous one ended. A sum starts at zero. */
+/**
+ * Returns where the steps of a waterfall start and end. Each step starts at the end of the previous one, a
+ * sum starts at zero.
+ */
 export function stackSteps({ ys, data }: Pick<Series, "ys" | "data">): PointRanges {
   let total = 0;
   const from: number[] = [];
@@ -22,7 +25,7 @@ function isStacked({ options, type }: Series): boolean {
   return isWanted && type.stacking === "piled";
 }
 
-/** Series with the same key are stacked on each other: those of the same type and axis. */
+/** Series with the same key are stacked on each other. These are the series of the same type and axis. */
 function stackKey({ type, yAxis }: Series): string {
   return `${type.names[0]} ${yAxis}`;
 }
@@ -44,13 +47,10 @@ function sharesOf({ xs, ys }: Series, sums: ReadonlyMap<number, number>): number
   return xs.map((x, index) => ((ys[index] ?? Number.NaN) / (sums.get(x) || Number.NaN)) * 100);
 }
 
-/**
- * Replaces the values by their shares in percent, without stacking the series. Lines are never stacked,
- * because users could not see it.
- */
+/** Replaces values by their shares in percent, without stacking the series. */
 function toPercentages(members: readonly Series[]): readonly Series[] {
   const sums = totals(members);
-  // All values are 0. Show them, because there are no shares.
+  // If all values are 0, they have no shares. Show the zeros instead.
   if (![...sums.values()].some(Boolean)) return members;
   return members.map((series) => ({ ...series, ys: sharesOf(series, sums), values: series.ys }));
 }
@@ -58,7 +58,7 @@ function toPercentages(members: readonly Series[]): readonly Series[] {
 function stackValues(members: readonly Series[]): Series[] {
   const drawn = members[0]?.options.stacking === "percent" ? toPercentages(members) : members;
   const sums = totals(drawn);
-  // Negative columns are stacked downwards from zero. Areas have only one stack.
+  // Negative columns are stacked downwards from zero. Areas are all in the same stack.
   const above = new Map<number, number>();
   const below = new Map<number, number>();
   return members.map((series, order) => {
@@ -82,15 +82,13 @@ function stackValues(members: readonly Series[]): Series[] {
   });
 }
 
-/** Returns the series in the order in which they are placed beside and on top of each other. */
+/** The option `index` determines the order of series in a stack. */
 function sortByIndex(series: readonly Series[]): Series[] {
   const place = ({ options, index }: Series) => options.index ?? index;
   return series.toSorted((one, other) => place(one) - place(other));
 }
 
-/**
- * Stacks the visible series. The last one is next to the axis, unless the axis has `reversedStacks: false`.
- */
+/** The last visible series is next to the axis, unless the axis has `reversedStacks: false`. */
 export function stackSeries(all: readonly Series[], options: ChartOptions): readonly Series[] {
   if (!all.some(isStacked)) return all;
   const groups = new Map<string, Series[]>();

@@ -5,13 +5,16 @@ export interface Circle extends Position {
   readonly radius: number;
 }
 
-/** A part of a ring. Angles are in degrees, clockwise from the top. `to` can be smaller than `from`. */
+/**
+ * A part of a ring. Angles are in degrees, clockwise from the top. If `to` is smaller than `from`, the sector
+ * is drawn counterclockwise.
+ */
 export interface Sector {
   readonly inner: number;
   readonly outer: number;
   readonly from: number;
   readonly to: number;
-  /** Whether it ends in a half circle, whose tip is at `to`. */
+  /** Whether the sector ends in a half circle, which extends up to `to`. */
   readonly isRounded?: boolean;
 }
 
@@ -20,7 +23,7 @@ export function pointAt({ x, y }: Position, radius: number, angle: number): Posi
   return { x: x + Math.sin(radians) * radius, y: y - Math.cos(radians) * radius };
 }
 
-/** Returns the angle of a position, from 0 to 360. */
+/** Returns the angle in degrees, clockwise from the top: 0 to 360. */
 export function angleOf(centre: Position, { x, y }: Position): number {
   const angle = (Math.atan2(x - centre.x, centre.y - y) * 180) / Math.PI;
   return angle < 0 ? angle + 360 : angle;
@@ -35,8 +38,8 @@ function formatPosition({ x, y }: Position): string {
 }
 
 /**
- * Consists of two halves. SVG can't draw a whole circle as one arc, because both ends would be the same
- * point.
+ * The arc consists of two halves. SVG can't draw a full circle as one arc, because its start and end would be
+ * the same point.
  */
 function arcPath(centre: Position, radius: number, from: number, to: number): string {
   const size = `A${formatPixel(radius)} ${formatPixel(radius)} 0 0 ${to > from ? 1 : 0} `;
@@ -44,7 +47,7 @@ function arcPath(centre: Position, radius: number, from: number, to: number): st
   return ends.map((end) => size + end).join("");
 }
 
-/** Returns the angle at which a round end must start, so that its tip is at `to`. */
+/** Returns the angle at which the half circle at the end must start, so that it extends up to `to`. */
 function angleBeforeTip({ inner, outer, from, to }: Sector): number {
   if (outer <= 0) return to;
   const tip = ((outer - inner) / (outer + inner)) * (180 / Math.PI);
@@ -59,7 +62,8 @@ export function sectorPath(centre: Position, sector: Sector): string {
   if (inner <= 0) return isWhole ? `${rim}z` : `${rim}L${formatPosition(centre)}z`;
   const half = formatPixel((outer - inner) / 2);
   const turn = isRounded ? `A${half} ${half} 0 0 ${sector.to > from ? 1 : 0} ` : "L";
-  // The two edges of a whole ring are separate. If they were connected, a border would cross the ring.
+  // A full ring consists of two separate circles. If they were connected, the border would contain a line
+  // across the ring.
   const inwards = isWhole && !isRounded ? "M" : turn;
   return `${rim}${inwards}${formatPosition(pointAt(centre, inner, to))}${arcPath(centre, inner, to, from)}z`;
 }

@@ -5,10 +5,9 @@ import type { ComposeChart } from "../scene.ts";
 import { composeGauge, gaugeTypes } from "./gauge/compose.ts";
 import { composePieOrFunnel, pieAndFunnelTypes } from "./parts/compose.ts";
 
-/** The names of all types of gauges, pies and funnels in the options. */
+/** All values of the option `type` for gauges, pies and funnels. */
 export const roundTypes: readonly string[] = [...gaugeTypes, ...pieAndFunnelTypes];
 
-/** Adds the defaults from `plotOptions` to the series. */
 function withDefaults({ plotOptions = {}, series = [], ...options }: ChartOptions): ChartOptions {
   const filled = series.map((one) =>
     addDefaults(one, plotOptions[one.type ?? ""] ?? {}, plotOptions.series ?? {}),
@@ -19,6 +18,6 @@ function withDefaults({ plotOptions = {}, series = [], ...options }: ChartOption
 export const composeRound: ComposeChart = (given) => {
   const input = { ...given, options: withDefaults(given.options) };
   const isGauge = gaugeTypes.includes(input.options.series?.[0]?.type ?? "");
-  // The title of a gauge is always a message that replaces the gauge.
+  // If the options of a gauge contain a title, it is a message that is shown instead of the gauge.
   return isGauge ? (composeMessage(input) ?? composeGauge(input)) : composePieOrFunnel(input);
 };

@@ -5,8 +5,8 @@ import { type Font, fontFor } from "../text.ts";
 const BOLD = { fontWeight: "bold" };
 
 /**
- * Returns the font with the largest possible size at which the text has this width or less. `sizes` are the
- * limits.
+ * Returns the largest font in which the text fits into the width. The font is never smaller than
+ * `sizes.least`, even if the text is then too wide.
  */
 export function fittingFont(
   input: ChartInput,

@@ -40,7 +40,7 @@ function expectReadable(scene: Scene, { width, height }: { width: number; height
 }
 
 describe("a gauge", () => {
-  test("that is half a dial has its centre near the foot of its room", () => {
+  test("has its centre near the lower edge if it is half a circle", () => {
     const { x, y, radius } = placeSemicircle({ width: 394, height: 185 }, 25);
     expect([x, y]).toEqual([197, 178.5]);
     expect(radius * 2).toBeCloseTo(354.6, 9);
@@ -54,12 +54,15 @@ describe("a gauge", () => {
     ["vertical", true, 171, 300],
     ["horizontal", true, 400, 100],
     ["unknown", true, 400, 300],
-  ])("in the form %s, labelled %s, takes %d by %d of 400 by 300", (form, isLabelled, ...size) => {
-    const { width, height } = fitGauge({ width: 400, height: 300 }, form, isLabelled);
-    expect([width, height]).toEqual(size);
-  });
+  ])(
+    'with the form "%s" (label: %s) takes up %d x %d of 400 x 300 pixels',
+    (form, isLabelled, ...size) => {
+      const { width, height } = fitGauge({ width: 400, height: 300 }, form, isLabelled);
+      expect([width, height]).toEqual(size);
+    },
+  );
 
-  test("takes the proportions that the server gives", () => {
+  test("uses the aspect ratios from the options", () => {
     const size = fitGauge({ width: 300, height: 300 }, "semicircle", false, { semicircle: 3 });
     expect(size).toEqual({ width: 300, height: 100 });
   });
@@ -68,11 +71,11 @@ describe("a gauge", () => {
     [90, [0, 20, 40, 60, 80, 90]],
     [85, [0, 20, 40, 60, 85]],
     [100, [0, 20, 40, 60, 80, 100]],
-  ])("has its last tick at its end, %d", (max, expected) => {
+  ])("has its last tick at the end of its scale: %d", (max, expected) => {
     expect(addEndTick([0, 20, 40, 60, 80, 100], 20, max)).toEqual(expected);
   });
 
-  test("names its ends no more exactly than its ticks need", () => {
+  test("labels the ends of its scale with as many decimals as the other ticks", () => {
     const texts = makeScaleTicks({ min: 0, max: 100 / 3 }, 360, "en").map(({ text }) => text);
     expect([texts[0], texts.at(-1)]).toEqual(["0.000", "33.333"]);
   });
@@ -91,7 +94,7 @@ describe("a gauge", () => {
     ["lineargauge", "", true],
     ["lineargauge", "", false],
   ])(
-    "of the type %s %s, inverted %s, can be read in any room",
+    'is readable in any size (type: %s, shape: "%s", inverted: %s)',
     (type, secondaryShape, inverted) => {
       for (const [width, height] of [
         [360, 300],
@@ -112,16 +115,19 @@ describe("a gauge", () => {
   );
 });
 
-test.each(["semi-circle", "circle"])("a ring that is a %s names its ends", (secondaryShape) => {
-  const yAxis = [{ min: 20, max: 50 }];
-  const series = [{ type: "solidgauge", data: [{ y: 30, dataLabelString: "30 %" }] }];
-  const size = { width: 300, height: 200 };
-  const texts = boxesOf(draw({ chart: { secondaryShape }, yAxis, series }, size));
-  expect(texts.map(({ text }) => text)).toEqual(["20", "50", "30 %"]);
-});
+test.each(["semi-circle", "circle"])(
+  "a ring in the shape of a %s labels both ends of its scale",
+  (secondaryShape) => {
+    const yAxis = [{ min: 20, max: 50 }];
+    const series = [{ type: "solidgauge", data: [{ y: 30, dataLabelString: "30 %" }] }];
+    const size = { width: 300, height: 200 };
+    const texts = boxesOf(draw({ chart: { secondaryShape }, yAxis, series }, size));
+    expect(texts.map(({ text }) => text)).toEqual(["20", "50", "30 %"]);
+  },
+);
 
 test.each(["semi-circle", "circle"])(
-  "a dial that is a %s names both ends at their own sides, or none where it is too small",
+  "a dial in the shape of a %s labels both ends of its scale, or none if it is too small",
   (secondaryShape) => {
     const yAxis = [{ min: 20, max: 50 }];
     const series = [{ type: "gauge", data: [{ y: 30, dataLabelString: "30 %" }] }];
@@ -137,7 +143,7 @@ test.each(["semi-circle", "circle"])(
 );
 
 test.each(["gauge", "solidgauge", "lineargauge"])(
-  "a value beyond the scale of a %s is told as it is",
+  "a %s shows the real value, even if it is beyond the scale",
   (type) => {
     const options = {
       yAxis: [{ min: 0, max: 50 }],
@@ -148,7 +154,7 @@ test.each(["gauge", "solidgauge", "lineargauge"])(
   },
 );
 
-describe("the parts of a whole", () => {
+describe("a pie or funnel", () => {
   const pie = (data: readonly PointOptions[], more: SeriesOptions = {}): ChartOptions => ({
     series: [{ type: "pie", startAngle: 0, data, ...more }],
   });
@@ -157,25 +163,25 @@ describe("the parts of a whole", () => {
     return target?.kind === "point" ? target.index : undefined;
   };
 
-  test("are found where they lie, those without size nowhere", () => {
+  test("selects the part that the user taps, and has no parts for values of 0 or less", () => {
     const scene = draw(pie([1, 0, null, -4, 1, 2]));
     expect([hit(scene, 170, 80), hit(scene, 170, 120), hit(scene, 130, 100)]).toEqual([0, 4, 5]);
     expect(hit(scene, 5, 5)).toBeUndefined();
   });
 
-  test("fill the pie without those that are switched off", () => {
+  test("is filled by the visible parts if others are hidden", () => {
     const scene = draw(pie([1, 1, 2]), { hidden: new Map([[0, new Set([2])]]) });
     expect([hit(scene, 170, 100), hit(scene, 130, 100)]).toEqual([0, 1]);
   });
 
-  test("leave a hole in a doughnut, as wide as it says", () => {
+  test("is a doughnut if it has an innerSize", () => {
     const scene = draw(pie([1], { innerSize: "50%" }));
     const inRow = Array.from({ length: 150 }, (_, x) => hit(scene, 150 + x, 100));
     const [start, end] = [inRow.indexOf(0), inRow.lastIndexOf(0)];
     expect(start / end).toBeCloseTo(0.5, 1);
   });
 
-  test("stand upon each other in a funnel, which narrows down to its neck", () => {
+  test("has its parts on top of each other if it is a funnel, which becomes narrower towards its neck", () => {
     const options = pie([1, 1], { type: "funnel", neckWidth: "20%" });
     const scene = draw(options);
     expect([hit(scene, 150, 50), hit(scene, 150, 150)]).toEqual([0, 1]);
@@ -189,31 +195,34 @@ describe("the parts of a whole", () => {
     "Tea",
     "X".repeat(60),
   ];
-  test.each(["pie", "funnel"])("of a %s have labels to read and tap in any room", (type) => {
-    const data = Array.from({ length: 14 }, (_, index) => ({
-      name: names[index % names.length] ?? "",
-      y: 1.6 ** index,
-      dataLabelString: `${index}.5%`,
-    }));
-    const dataLabels = { enabled: true, nameLabelsEnabled: true };
-    for (const [width, height] of [
-      [340, 220],
-      [180, 140],
-      [900, 500],
-    ] as const) {
-      const scene = draw(pie(data, { type, dataLabels }), { width, height });
-      expect(boxesOf(scene).length).toBeGreaterThan(2);
-      expectReadable(scene, { width, height });
-      const found = boxesOf(scene).map(({ text, left, top, ...size }) => {
-        const index = hit(scene, left + size.width / 2, top + size.height / 2);
-        // If a label has two lines, only the second one contains the index of its point.
-        return text.endsWith(`${index}.5%`) || (index !== undefined && !text.endsWith("%"));
-      });
-      expect(found).not.toContain(false);
-    }
-  });
+  test.each(["pie", "funnel"])(
+    "has readable labels in any size, and a tap on a label selects its part (%s)",
+    (type) => {
+      const data = Array.from({ length: 14 }, (_, index) => ({
+        name: names[index % names.length] ?? "",
+        y: 1.6 ** index,
+        dataLabelString: `${index}.5%`,
+      }));
+      const dataLabels = { enabled: true, nameLabelsEnabled: true };
+      for (const [width, height] of [
+        [340, 220],
+        [180, 140],
+        [900, 500],
+      ] as const) {
+        const scene = draw(pie(data, { type, dataLabels }), { width, height });
+        expect(boxesOf(scene).length).toBeGreaterThan(2);
+        expectReadable(scene, { width, height });
+        const found = boxesOf(scene).map(({ text, left, top, ...size }) => {
+          const index = hit(scene, left + size.width / 2, top + size.height / 2);
+          // If a label has two lines, only the second line contains the index of its point.
+          return text.endsWith(`${index}.5%`) || (index !== undefined && !text.endsWith("%"));
+        });
+        expect(found).not.toContain(false);
+      }
+    },
+  );
 
-  test.each(["pie", "funnel"])("of a %s have their whole figure, or none", (type) => {
+  test.each(["pie", "funnel"])("shows values completely or not at all (%s)", (type) => {
     const data = [3, 2, 1].map((y) => ({
       name: `Member ${y}`,
       y,
@@ -229,23 +238,26 @@ describe("the parts of a whole", () => {
     }
   });
 
-  test.each(["", "Tea", "Garden Furniture"])("make room for their figures, named %o", (name) => {
-    const data = [3, 2, 1].map((y) => ({ name, y, dataLabelString: `€${y},234,567` }));
-    const dataLabels = { enabled: true, nameLabelsEnabled: true };
-    const figuresIn = (width: number) => {
-      const scene = draw(pie(data, { dataLabels }), { width, height: 100 });
-      const size = Array.from({ length: 100 }, (_, y) => hit(scene, width / 2, y)).filter(
-        (slice) => slice !== undefined,
-      ).length;
-      const count = boxesOf(scene).filter(({ text }) => text.includes("€")).length;
-      // If the values have no room anyway, the pie must not be smaller because of them.
-      if (count === 0) expect(size).toBeGreaterThan(50);
-      return count;
-    };
-    expect([160, 200, 230, 260].map(figuresIn)).toEqual([0, 3, 3, 3]);
-  });
+  test.each(["", "Tea", "Garden Furniture"])(
+    "becomes smaller if values then have room (name of the parts: %j)",
+    (name) => {
+      const data = [3, 2, 1].map((y) => ({ name, y, dataLabelString: `€${y},234,567` }));
+      const dataLabels = { enabled: true, nameLabelsEnabled: true };
+      const figuresIn = (width: number) => {
+        const scene = draw(pie(data, { dataLabels }), { width, height: 100 });
+        const size = Array.from({ length: 100 }, (_, y) => hit(scene, width / 2, y)).filter(
+          (slice) => slice !== undefined,
+        ).length;
+        const count = boxesOf(scene).filter(({ text }) => text.includes("€")).length;
+        // If there is no room for the values, the pie must not be smaller because of them.
+        if (count === 0) expect(size).toBeGreaterThan(50);
+        return count;
+      };
+      expect([160, 200, 230, 260].map(figuresIn)).toEqual([0, 3, 3, 3]);
+    },
+  );
 
-  test("have labels beside them, to which no line leads across others", () => {
+  test("has no lines that lead across a slice to the label of another one", () => {
     const data = Array.from({ length: 150 }, (_, index) => ({
       y: 1 / (index + 1),
       dataLabelString: `${index}%`,
@@ -266,14 +278,14 @@ describe("the parts of a whole", () => {
   });
 });
 
-test.each(["pie", "funnel", "treemap"])("a title leaves the parts of a %s in view", (type) => {
+test.each(["pie", "funnel", "treemap"])("a %s shows its title only if it has no data", (type) => {
   const show = (value: number, text: string) =>
     draw({ title: { text }, series: [{ type, data: [{ y: value, value }] }] });
   expect(show(1, "Sales by region").shapes).toEqual(show(1, "").shapes);
   expect(boxesOf(show(0, "No sales"))).toMatchObject([{ text: "No sales" }]);
 });
 
-test("a title takes the place of a chart, in as many lines as it needs", () => {
+test("the title of a gauge replaces the gauge, and is wrapped", () => {
   const text = "None of the selected measures are graphable with the current settings";
   const scene = draw({ title: { text }, series: [{ type: "gauge", data: [1] }] });
   expect(

@@ -1,13 +1,13 @@
 import type { Box } from "../shapes.ts";
 
-/** Divides a box into parts. Their areas are proportional to the sizes. */
+/** Divides a box into parts whose areas are proportional to `sizes`. */
 export type DivideBox = (sizes: readonly number[], box: Box, depth: number) => readonly Box[];
 
 function sum(sizes: readonly number[]): number {
   return sizes.reduce((total, size) => total + size, 0);
 }
 
-/** Divides a box into parts that are beside each other or, if `isAcross` is false, below each other. */
+/** Divides a box into columns or, if `areColumns` is false, into rows. */
 function divideInOneDirection(sizes: readonly number[], box: Box, isAcross: boolean): Box[] {
   const total = sum(sizes);
   const length = isAcross ? box.width : box.height;
@@ -22,13 +22,13 @@ function divideInOneDirection(sizes: readonly number[], box: Box, isAcross: bool
   });
 }
 
-/** Divides a box into columns, these into rows, these into columns again, and so on. */
+/** Divides a box into columns on the outermost level, into rows on the next one, and so on. */
 const divideIntoStripes: DivideBox = (sizes, box, depth) =>
   divideInOneDirection(sizes, box, depth % 2 === 0);
 
 /**
- * Like `stripes`, but leaves room for names above the outermost stripes. If these are rows, each of them has
- * its own room.
+ * Returns a function like `divideIntoStripes` that also leaves room for the names above the outermost
+ * stripes. If these are rows, there is room above each of them.
  */
 export function stripesWithNamesAbove(room: number, outermost: number): DivideBox {
   return (sizes, box, depth) => {
@@ -40,14 +40,20 @@ export function stripesWithNamesAbove(room: number, outermost: number): DivideBo
   };
 }
 
-/** Returns the ratio of the sides for the least square part of a row. 1 means that all parts are squares. */
+/**
+ * Returns the ratio of the longer to the shorter side for the least square part in a row. 1 means that all
+ * parts are squares.
+ */
 function worstRatio(smallest: number, largest: number, rowArea: number, side: number): number {
   const squared = side * side;
   const area = rowArea * rowArea;
   return Math.max((squared * largest) / area, area / (squared * smallest));
 }
 
-/** Returns how many of the next parts to put into a row along this side, so that they are nearly square. */
+/**
+ * Returns how many parts to put into the next row, so that they are as square as possible. `side` is the
+ * length of the row.
+ */
 function rowLength(areas: readonly number[], start: number, side: number): number {
   const largest = areas[start] ?? 0;
   let total = largest;
@@ -63,7 +69,7 @@ function rowLength(areas: readonly number[], start: number, side: number): numbe
   return end - start;
 }
 
-/** Divides a box into rows of nearly square parts. The largest parts are placed first. */
+/** Divides a box into nearly square parts, the largest ones first. */
 export const squarify: DivideBox = (sizes, box) => {
   const order = [...sizes.keys()].sort((one, other) => (sizes[other] ?? 0) - (sizes[one] ?? 0));
   const scale = (box.width * box.height) / sum(sizes);

@@ -5,24 +5,25 @@ import type { ChartInput } from "../scene.ts";
 import type { Box } from "../shapes.ts";
 import { type DivideBox, squarify, stripesWithNamesAbove } from "./arrange.ts";
 
-/** The least size of a stripe with a readable name. */
+/** In pixels. The name of a narrower or lower stripe would not be readable. */
 const NAME_WIDTH_PX = 64;
 const NAME_HEIGHT_PX = 18;
-/** The colour of cells without a value for the colour axis. */
+/** The colour of cells without a `colorValue`. */
 const NO_VALUE = "#dfe4e7";
-/** The server gives this class name to cells with a negative value. The size of such a cell is positive. */
+/**
+ * The class name of cells with a negative value. `value` is positive, because it determines the size of the
+ * cell.
+ */
 const NEGATIVE = "negativeDataPoint";
 
-/** A rectangle of a tree map, with its position. */
 export interface TreemapCell {
   /** The index of the cell's point in the series. */
   readonly index: number;
   readonly point: PointRecord;
   readonly color: string;
   readonly box: Box;
-  /** Whether the cell contains others. */
   readonly isOuter: boolean;
-  /** The number of cells around this one. */
+  /** The number of outer cells that contain this one. */
   readonly level: number;
 }
 
@@ -34,15 +35,15 @@ interface Branch {
   readonly index: number;
   readonly point: PointRecord;
   readonly inner: readonly Branch[];
-  /** The sum of the inner cells. If there are none, the cell's own value. */
+  /** The sum of the inner cells or, if there are none, the value of the cell. */
   readonly size: number;
 }
 
 type Data = NonNullable<SeriesOptions["data"]>;
 
 /**
- * Groups the indexes of cells by the id of the cell around them. The key is undefined for the outermost
- * cells.
+ * Returns the indexes of the inner cells by the id of their outer cell. The outermost cells have the key
+ * undefined.
  */
 function groupByParent(data: Data): Map<string | undefined, number[]> {
   const ids = new Set(data.map((point) => (isPointRecord(point) ? point.id : undefined)));
@@ -58,8 +59,8 @@ function groupByParent(data: Data): Map<string | undefined, number[]> {
 }
 
 /**
- * Builds the tree of cells. Cells without a size are left out. This includes cells whose inner ones are all
- * hidden.
+ * Builds the tree of visible cells. Cells without a size are left out, also if the reason is that all their
+ * inner cells are hidden.
  */
 function buildTree(data: Data, isHidden: (index: number) => boolean): Branch[] {
   const groups = groupByParent(data);
@@ -81,8 +82,8 @@ function buildTree(data: Data, isHidden: (index: number) => boolean): Branch[] {
 }
 
 /**
- * Returns the colours of all cells. A cell without its own colour has that of the cell around it. The
- * outermost ones get colours from the palette.
+ * A cell without its own colour has the colour of its outer cell. The outermost cells have colours from the
+ * palette.
  */
 export function cellColors(data: Data, palette: readonly string[]): readonly string[] {
   const groups = groupByParent(data);
@@ -101,7 +102,7 @@ export function cellColors(data: Data, palette: readonly string[]): readonly str
   return colors;
 }
 
-/** Returns the colours of the colour axis. Cells with their own colour keep it. */
+/** Returns the colours from the colour axis, except for cells with their own colour. */
 function scaledColors(data: Data, scale: ColorScale): readonly string[] {
   return data.map((point) => {
     const own = isPointRecord(point) ? point.color : undefined;
@@ -112,7 +113,10 @@ function scaledColors(data: Data, scale: ColorScale): readonly string[] {
 interface Placing {
   readonly arrange: DivideBox;
   readonly colors: readonly string[];
-  /** The depth of the outermost cells for `arrange`. With 1, stripes start with rows instead of columns. */
+  /**
+   * The depth of the outermost cells, which is passed to `divideBox`. With 1, stripes start with rows instead
+   * of columns.
+   */
   readonly outermost: number;
 }
 
@@ -133,23 +137,22 @@ function placeBranches(
 }
 
 /**
- * Returns 0 if the stripes are columns, or 1 if they are rows. They are rows if columns would be too narrow
- * for their names.
+ * Returns 0 if the outermost stripes should be columns, or 1 if they should be rows. They are rows if columns
+ * would be too narrow for their names.
  */
 function firstDirection(count: number, { width, height }: Box): number {
   const areRowsBetter = width / count < NAME_WIDTH_PX && height / count >= NAME_HEIGHT_PX;
   return areRowsBetter ? 1 : 0;
 }
 
-/** How the stripes of a tree map are arranged. */
 export interface Stripes {
-  /** The room above each stripe for its name, in pixels. */
+  /** The space above each outermost stripe for its name, in pixels. */
   readonly room: number;
-  /** With true, the stripes are columns even if these are too narrow for their names. */
+  /** Whether the outermost stripes are columns even if these are too narrow for their names. */
   readonly areColumns: boolean;
 }
 
-/** Returns all cells with their positions. Each one comes before its inner cells. */
+/** Returns all cells in an order in which outer cells come before their inner cells. */
 export function placeCells(
   { options, hidden }: ChartInput,
   frame: Box,

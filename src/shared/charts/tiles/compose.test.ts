@@ -31,8 +31,8 @@ function area({ width, height }: Box): number {
   return width * height;
 }
 
-describe.each(["squarified", "stripes"])("a tree map that is %s", (layout) => {
-  test("gives each cell an area in the ratio of its value, within the cell that holds it", () => {
+describe.each(["squarified", "stripes"])('a tree map with the layout "%s"', (layout) => {
+  test("has cells with areas proportional to their values, inside their outer cells", () => {
     const placed = place(layout);
     expect(placed).toHaveLength(cells.length);
     for (const { point, box } of placed) {
@@ -53,14 +53,14 @@ describe.each(["squarified", "stripes"])("a tree map that is %s", (layout) => {
     );
   });
 
-  test("leaves no hole where cells are switched off", () => {
+  test("fills the space of hidden cells with the others", () => {
     const placed = place(layout, new Map([[0, new Set([1, 2, 6])]]));
     expect(placed.map(({ point }) => point.name)).toEqual(["Bath", "Towels", "Care"]);
     expect(area(placed[0]?.box ?? frame)).toBeCloseTo(area(frame));
   });
 });
 
-test("both arrangements place the same cells differently", () => {
+test('the layouts "stripes" and "squarified" place the same cells differently', () => {
   const boxes = (layout: string) => place(layout).map(({ box }) => box);
   expect(boxes("stripes")).not.toEqual(boxes("squarified"));
 });
@@ -76,7 +76,7 @@ function wordsIn(options: ChartOptions, data?: readonly PointRecord[]): string[]
   );
 }
 
-test("a tap means the inner cell, and on the name over it the outer one", () => {
+test("a tap selects the inner cell, and a tap on the name of an outer cell selects the outer cell", () => {
   const scene = draw({});
   const texts = scene.shapes.flatMap((shape) => (shape.kind === "texts" ? shape.texts : []));
   const tapOn = (name: string) => {
@@ -89,27 +89,30 @@ test("a tap means the inner cell, and on the name over it the outer one", () => 
 });
 
 test.each([
-  ["side by side", 400, 300],
-  ["in rows", 150, 300],
-])("names of stripes %s stand above them, over none of their parts", (_, width, height) => {
-  const series = [{ type: "treemap", layoutAlgorithm: "stripes", data: cells }];
-  const scene = composeChart({ options: { series }, width, height, measure });
-  const texts = scene.shapes.flatMap((shape) => (shape.kind === "texts" ? shape.texts : []));
-  const find = (name: string) => texts.find(({ text }) => text === name) ?? { x: -1, y: -1 };
-  for (const [stripe, name] of [
-    [0, "Garden"],
-    [3, "Bath"],
-  ] as const) {
-    const { x, y } = find(name);
-    expect(scene.find({ x: x + 1, y })).toMatchObject({ index: stripe });
-    expect(scene.find({ x: x + 1, y: y + 8 })).toMatchObject({ index: stripe + 1 });
-    expect(scene.find({ x: x + 1, y: y - 16 })).not.toMatchObject({ index: stripe + 1 });
-  }
-  // The cells next to the name of a stripe still have their own names.
-  expect([find("Plants").y, find("Towels").y]).not.toContain(-1);
-});
+  ["columns", 400, 300],
+  ["rows", 150, 300],
+])(
+  "the names of stripes in %s are above the stripes, and cover no inner cells",
+  (_, width, height) => {
+    const series = [{ type: "treemap", layoutAlgorithm: "stripes", data: cells }];
+    const scene = composeChart({ options: { series }, width, height, measure });
+    const texts = scene.shapes.flatMap((shape) => (shape.kind === "texts" ? shape.texts : []));
+    const find = (name: string) => texts.find(({ text }) => text === name) ?? { x: -1, y: -1 };
+    for (const [stripe, name] of [
+      [0, "Garden"],
+      [3, "Bath"],
+    ] as const) {
+      const { x, y } = find(name);
+      expect(scene.find({ x: x + 1, y })).toMatchObject({ index: stripe });
+      expect(scene.find({ x: x + 1, y: y + 8 })).toMatchObject({ index: stripe + 1 });
+      expect(scene.find({ x: x + 1, y: y - 16 })).not.toMatchObject({ index: stripe + 1 });
+    }
+    // The cells next to the name of a stripe still have their own names.
+    expect([find("Plants").y, find("Towels").y]).not.toContain(-1);
+  },
+);
 
-test("stripes that would be lower than their names stand side by side", () => {
+test("stripes are columns if there is no room for names above rows", () => {
   const data = Array.from({ length: 6 }, (_, at) => [
     { id: `${at}`, name: `Region ${at}` },
     { parent: `${at}`, name: "a", value: 3 },
@@ -123,13 +126,13 @@ test("stripes that would be lower than their names stand side by side", () => {
   expect(new Set(names.map(({ y }) => y)).size).toBe(1);
 });
 
-test("cells below zero have a red edge, also red ones", () => {
+test("cells with a negative value have a red edge, even if they are red", () => {
   const data = [{ value: 3, color: "red", className: "x negativeDataPoint" }, { value: 2 }];
   const strokes = draw({}, data).shapes.map((shape) => (shape.kind === "path" ? shape.stroke : ""));
   expect(strokes.filter((stroke) => stroke === "red")).toHaveLength(1);
 });
 
-test("colours are explained below the cells, and letters can be read on each", () => {
+test("a colour bar explains the colours, and texts are readable on each of them", () => {
   const colorAxis = {
     min: -10,
     max: 10,
@@ -153,7 +156,7 @@ test("colours are explained below the cells, and letters can be read on each", (
   expect(wordsIn({ colorAxis, legend: { enabled: false } }, data)).not.toContain("-10");
 });
 
-test("a value without others has no colour of good or bad ones", () => {
+test("a single value has the middle colour of the colour axis", () => {
   const stops = [
     [0, "#ff0000"],
     [0.5, "#ffffff"],
@@ -165,7 +168,7 @@ test("a value without others has no colour of good or bad ones", () => {
   }
 });
 
-test("a colour axis mixes colours that are given by name", () => {
+test('a colour axis can mix colours with names, such as "navy"', () => {
   const colorAxis = {
     min: 0,
     max: 100,
@@ -182,22 +185,22 @@ test("a colour axis mixes colours that are given by name", () => {
   expect(fills.slice(0, 2)).toEqual(["#000080", expect.stringMatching(/^#8[0-2]8[0-2]c/)]);
 });
 
-test("what is no number has no size, and a name may be one", () => {
+test("a value that is not a number has no cell, but a name can be a number", () => {
   const data = [{ name: 2026, value: 3 }, { name: "Text", value: "9" }, { value: Number.NaN }];
   const words = wordsIn({}, data as unknown as PointRecord[]);
   expect(words).toEqual(["2026"]);
 });
 
 test.each([
-  ["nothing", []],
-  ["values that are none", [{ value: null }, { value: -1 }, { value: 0 }]],
+  ["a tree map without data is empty", []],
+  ["a tree map without positive values is empty", [{ value: null }, { value: -1 }, { value: 0 }]],
   [
-    "cells that hold each other",
+    "a tree map is empty if its cells contain each other",
     [
       { id: "a", parent: "b" },
       { id: "b", parent: "a" },
     ],
   ],
-])("%s makes an empty tree map", (_, data) => {
+])("%s", (_, data) => {
   expect(draw({}, data).find({ x: 200, y: 150 })).toBeUndefined();
 });

@@ -9,7 +9,7 @@ import { drawCellLabels, type OuterLabel, placeOuterLabels, placeStripeNames } f
 
 const GAP_COLOR = "#ffffff";
 const OUTER_GAP_PX = 3;
-/** In pixels, between the name of a stripe and the previous stripe. */
+/** In pixels, between the name of a stripe and the stripe above it. */
 const HEAD_DISTANCE = 2;
 const NEGATIVE_EDGE_PX = 2;
 
@@ -49,7 +49,8 @@ function drawCells(cells: readonly TreemapCell[]): Shape[] {
 }
 
 /**
- * Draws red edges around cells with negative values. White lines beside them make them visible on red cells.
+ * Draws red edges around cells with negative values. The white lines inside make these edges visible on red
+ * cells.
  */
 function drawNegativeEdges(cells: readonly TreemapCell[]): Shape[] {
   const negative = cells.filter(({ point }) => isNegative(point));
@@ -71,7 +72,7 @@ interface Placed {
   readonly names: readonly OuterLabel[];
 }
 
-/** Places stripes with their names above them. Returns undefined if the stripes would then be too low. */
+/** Places stripes with their names above them. Returns undefined if there is no room for the names. */
 function placeStripes(
   input: ChartInput,
   frame: Box,
@@ -92,8 +93,8 @@ function placeStripes(
 }
 
 /**
- * The names of outer cells are usually on top of their inner cells. Stripes have very small inner cells, so
- * their names are above them if there is room.
+ * The names of outer cells usually cover a part of their inner cells. In stripes, the inner cells are too
+ * small for that, so the names are above the stripes if there is room.
  */
 function placeAll(input: ChartInput, frame: Box, scale: ColorScale | undefined): Placed {
   const isStriped = input.options.series?.[0]?.layoutAlgorithm === "stripes";
@@ -105,7 +106,7 @@ function placeAll(input: ChartInput, frame: Box, scale: ColorScale | undefined):
   return { cells, names: placeOuterLabels(cells, input) };
 }
 
-/** A tree map. The areas of its cells are proportional to their values. Cells may contain others. */
+/** The areas of the cells are proportional to their values. Cells can contain other cells. */
 class TreemapScene implements Scene {
   readonly shapes: readonly Shape[];
   readonly #cells: readonly TreemapCell[];
@@ -128,7 +129,7 @@ class TreemapScene implements Scene {
     return this.#cells.length === 0;
   }
 
-  /** Returns the innermost cell at this position, or the outer cell whose name is there. */
+  /** If there is no name of an outer cell at this position, returns the innermost cell. */
   find({ x, y }: Position): Target | undefined {
     const named = this.#outerLabels.find(({ box }) => contains(box, x, y));
     const cell = named?.cell ?? this.#cells.findLast(({ box }) => contains(box, x, y));

@@ -15,10 +15,12 @@ const OUTER_INSET = 3;
 /** In pixels, between a stripe and the name above it. */
 const HEAD_DISTANCE = 3;
 const MIN_ROOM_BELOW_PX = 20;
-/** If fewer letters of a name fit, the name is left out. */
+/** Names are left out if there is room for only this many letters, or fewer. */
 const MIN_LETTERS = 4;
 
-/** The name of an outer cell, in its top left corner and on top of its inner cells. */
+/**
+ * The name of an outer cell. It is in the top left corner of the cell, and covers a part of the inner cells.
+ */
 export interface OuterLabel {
   readonly cell: TreemapCell;
   readonly lines: readonly string[];
@@ -31,8 +33,8 @@ interface Writing {
   readonly font: Font;
   readonly measure: MeasureText;
   /**
-   * The template for the texts of a cell. If there is too little room for all lines, the first one is
-   * shortened.
+   * The template for the texts of a cell. Its first line can be shortened, the others are left out if they
+   * don't fit.
    */
   readonly format: string;
   readonly locale: string;
@@ -50,10 +52,10 @@ function labelsOf({ series, plotOptions }: ChartOptions) {
   return given ?? {};
 }
 
-/** Breaks a name into at most this number of lines. Returns none if only a few letters would be left. */
+/** Breaks a name into at most `maxLines` lines. Returns no lines if there is only room for a few letters. */
 function wrapName(name: string, width: number, most: number, { font, measure }: Writing) {
   const lines = wrap(name, width, most, font, measure);
-  // Stop after a shortened word. The next words would look like another name.
+  // Stop after a shortened word. Otherwise, the next words would look like another name.
   const cut = lines.findIndex((line) => line.endsWith("…"));
   if (cut < 0) return lines;
   const kept = lines.slice(0, cut + 1);
@@ -84,7 +86,6 @@ function outerWriting(input: LabelInput): Writing {
   return { ...usual, font: toBold(usual.font) };
 }
 
-/** Returns the names of outer cells, each on top of its inner cells. */
 export function placeOuterLabels(cells: readonly TreemapCell[], input: LabelInput): OuterLabel[] {
   if (labelsOf(input.options).enabled === false) return [];
   const writing = outerWriting(input);
@@ -93,7 +94,6 @@ export function placeOuterLabels(cells: readonly TreemapCell[], input: LabelInpu
     .flatMap((cell) => placeOuterLabel(cell, writing) ?? []);
 }
 
-/** Returns the names of stripes, each above its stripe. */
 export function placeStripeNames(stripes: readonly TreemapCell[], input: LabelInput): OuterLabel[] {
   if (labelsOf(input.options).enabled === false) return [];
   const writing = outerWriting(input);
@@ -107,8 +107,8 @@ export function placeStripeNames(stripes: readonly TreemapCell[], input: LabelIn
 }
 
 /**
- * Returns the part of a cell that the names of outer cells don't cover: the room below such a name, or beside
- * it.
+ * Returns the part of a cell that is not covered by the name of an outer cell. This is the part below the
+ * name or beside it.
  */
 function freeRoom({ box }: TreemapCell, labels: readonly OuterLabel[]): Box {
   const padded = (room: Box) => ({
@@ -128,8 +128,7 @@ function freeRoom({ box }: TreemapCell, labels: readonly OuterLabel[]): Box {
 }
 
 /**
- * Returns the lines that fit into a cell: its name, on several lines if necessary, and then the other lines
- * of the template.
+ * Returns the name of a cell, on several lines if necessary, and then those lines of the template that fit.
  */
 function linesFor(cell: TreemapCell, room: Box, writing: Writing): readonly string[] {
   const { font, measure, format, locale } = writing;
@@ -152,7 +151,7 @@ function placeCellTexts(cell: TreemapCell, room: Box, writing: Writing): PlacedT
   return lines.map((text, line) => ({ text, x, y: Math.round(first + line * height) }));
 }
 
-/** Draws the texts of all cells in black or white, and the names of outer cells on top of them. */
+/** Draws the texts of cells in black or white, and the names of outer cells on top of them. */
 export function drawCellLabels(
   cells: readonly TreemapCell[],
   outer: readonly OuterLabel[],

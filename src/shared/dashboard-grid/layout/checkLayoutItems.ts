@@ -11,8 +11,8 @@ const TYPES = [
 const OPTIONAL = ["i", "static"];
 
 /**
- * Throws an error that says what is wrong with a layout. Otherwise, pages without a compiler would only
- * notice that cells are missing.
+ * Throws an error that names the invalid field of a layout. Otherwise, developers who don't use a compiler
+ * would only see that cells are missing.
  */
 export function checkLayoutItems(layout: GridItems, context = "Layout"): void {
   if (!Array.isArray(layout)) throw new Error(`${context} must be an array!`);

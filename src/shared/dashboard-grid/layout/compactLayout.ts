@@ -49,7 +49,7 @@ function compactItem(
   }
 }
 
-/** Moves an item to this column or row. Later items that would be in the way are moved first. */
+/** Moves a cell to this column or row, after it has moved later cells out of the way. */
 function push(
   item: MutableLayoutItem,
   axis: "x" | "y",

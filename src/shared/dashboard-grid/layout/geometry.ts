@@ -1,13 +1,15 @@
 import type { LayoutItem } from "./layoutItems.ts";
 
-/** Determines the sizes of columns and rows. All lengths are in pixels. */
+/**
+ * The measures of a grid, from which the positions of its cells are calculated. All lengths are in pixels.
+ */
 export interface GridShape {
   readonly width: number;
   readonly cols: number;
   readonly rowHeight: number;
   /** The user can't move cells below this row. */
   readonly maxRows: number;
-  /** Between two cells, horizontally and vertically. */
+  /** Between two cells. */
   readonly margin: readonly [x: number, y: number];
   /** Around all cells. */
   readonly containerPadding: readonly [x: number, y: number];
@@ -20,14 +22,17 @@ export interface PixelRect {
   readonly height: number;
 }
 
-/** Returns the distances from one column to the next, and from one row to the next. */
+/** Returns the distances between the left edges of two columns, and between the top edges of two rows. */
 export function cellDistances(shape: GridShape): readonly [x: number, y: number] {
   const { width, cols, rowHeight, margin, containerPadding } = shape;
   const columnWidth = (width - margin[0] * (cols - 1) - 2 * containerPadding[0]) / cols;
   return [columnWidth + margin[0], rowHeight + margin[1]];
 }
 
-/** Rounds the edges of a cell, not its size, so that all gaps between cells are equal. */
+/**
+ * Returns the position of a cell in pixels. Rounds its edges, not its size, so that all gaps between cells
+ * are equal.
+ */
 export function pixelRectOf({ x, y, w, h }: LayoutItem, shape: GridShape): PixelRect {
   const { margin, containerPadding } = shape;
   const [column, row] = cellDistances(shape);
@@ -38,7 +43,7 @@ export function pixelRectOf({ x, y, w, h }: LayoutItem, shape: GridShape): Pixel
   return { left, top, width: right - left, height: bottom - top };
 }
 
-/** Moves a rectangle into an area of this size. */
+/** Moves a rectangle so that it is within an area that starts at 0, 0. */
 export function moveIntoArea(
   rect: PixelRect,
   area: Pick<PixelRect, "width" | "height">,
@@ -50,7 +55,7 @@ export function moveIntoArea(
   };
 }
 
-/** Returns the column and row that are nearest to a dragged cell. */
+/** Returns the column and row at which a cell would be if the user released it here. */
 export function nearestPlace(
   { left, top }: PixelRect,
   { w, h }: LayoutItem,
@@ -64,10 +69,7 @@ export function nearestPlace(
 
 type Size = Pick<LayoutItem, "w" | "h">;
 
-/**
- * Returns the least and the largest size of a cell. It has at least one column and row, and doesn't extend
- * beyond the grid.
- */
+/** Returns the smallest and the largest size that a cell can have within the grid. */
 function sizeLimitsOf(
   item: LayoutItem,
   { cols, maxRows }: GridShape,
@@ -88,7 +90,7 @@ export function limitSize(rect: PixelRect, item: LayoutItem, shape: GridShape): 
   return { ...rect, width, height: clamp(rect.height, least.height, most.height) };
 }
 
-/** Returns the number of columns and rows that is nearest to the size of the rectangle. */
+/** Returns the size in columns and rows that is nearest to the rectangle. */
 export function nearestSize(rect: PixelRect, item: LayoutItem, shape: GridShape): Size {
   const [least, most] = sizeLimitsOf(item, shape);
   const [column, row] = cellDistances(shape);

@@ -12,14 +12,15 @@ import type { Direction, GridItems, GridRules, LayoutItem } from "./layoutItems.
 import { moveLayoutItem } from "./moveLayoutItem.ts";
 import { resizeLayoutItem } from "./resizeLayoutItem.ts";
 
-/** The current drag of a cell. With a `direction`, the user is resizing the cell. */
+/** A cell that the user is moving or, with a `direction`, resizing. */
 export interface Gesture {
   readonly oldItem: LayoutItem;
   readonly direction?: Direction | undefined;
-  /** The layout with the changes of this gesture. */
+  /** The layout as it would be if the user released the cell now. */
   readonly layout: GridItems;
   /**
-   * The visible position of the cell. During the gesture, it follows the pointer, not the columns and rows.
+   * Where the cell is drawn. It follows the pointer, and only jumps to a column and row when the user
+   * releases it.
    */
   readonly rect: PixelRect;
 }
@@ -32,11 +33,11 @@ export interface Point {
 export interface GestureLimits {
   readonly shape: GridShape;
   readonly rules: GridRules;
-  /** A dragged cell can't leave this area. */
+  /** The area that a dragged cell can't leave. */
   readonly area?: Pick<PixelRect, "width" | "height"> | undefined;
 }
 
-/** Returns the gesture when the pointer is at this distance from its start. */
+/** Returns the gesture after the pointer has moved this far from its start. */
 export function followPointer(
   gesture: Gesture,
   distance: Point,
@@ -57,7 +58,7 @@ export function followPointer(
   return { ...gesture, rect, layout: compactLayout(layout, rules) };
 }
 
-/** The top left corner never moves, even if the user pulls a handle at the left or top. */
+/** The top left corner stays where it is, even if the user drags a handle on the left or at the top. */
 function resizeRect(start: PixelRect, { x, y }: Point, direction: Direction): PixelRect {
   const across = direction.includes("e") ? x : direction.includes("w") ? -x : 0;
   const down = direction.includes("s") ? y : direction.includes("n") ? -y : 0;

@@ -8,15 +8,14 @@ import {
   orderLayoutItems,
 } from "./layoutItems.ts";
 
-/** A missing `x` or `y` doesn't change. */
+/** If `x` or `y` is missing, the cell keeps its column or row. */
 interface Target {
   readonly x?: number;
   readonly y?: number;
 }
 
 /**
- * Moves a cell for the user. Other cells in the way are pushed aside. If the rules forbid that, the cell
- * doesn't move.
+ * Moves a cell that the user drags, and pushes others aside. If the rules forbid that, the cell doesn't move.
  */
 export function moveLayoutItem(
   layout: GridItems,
@@ -50,7 +49,7 @@ function move(
   const old = { x: item.x, y: item.y };
   Object.assign(item, target, { moved: true });
   const ordered = orderLayoutItems(items, rules.compactType);
-  // The cells that this one reaches first are pushed aside first.
+  // Push the cells aside in the order in which the moved cell reaches them.
   if (isMovingBack(old, target, rules)) ordered.reverse();
   const collisions = findCollisions(ordered, item);
   if (rules.preventCollision && collisions.length > 0) {
@@ -69,7 +68,10 @@ function isMovingBack(old: Required<Target>, { x, y }: Target, { compactType }: 
   return compactType === "horizontal" && x !== undefined && old.x >= x;
 }
 
-/** Moves an item directly in front of the collider if there is room. Otherwise, moves it one step further. */
+/**
+ * Moves `item` away from another cell: directly in front of it if there is room, and otherwise one step
+ * further.
+ */
 function moveItemAwayFromCollision(
   items: MutableLayoutItem[],
   collider: LayoutItem,

@@ -2,7 +2,7 @@ import { findCollisions, type GridItems, type GridRules, type LayoutItem } from 
 
 type Size = Pick<LayoutItem, "w" | "h">;
 
-/** Resizes a cell. If it must not cover others, it only grows up to the nearest of them. */
+/** Resizes a cell. If collisions are forbidden, it only grows until it touches another cell. */
 export function resizeLayoutItem(
   layout: GridItems,
   key: string,

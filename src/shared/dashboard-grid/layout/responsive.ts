@@ -2,20 +2,20 @@ import { compactLayout } from "./compactLayout.ts";
 import { copyLayout, type GridItems, type GridRules } from "./layoutItems.ts";
 import { fitLayoutToColumns } from "./syncLayoutWithCells.ts";
 
-/** The width in pixels above which each breakpoint applies. */
+/** The names of the breakpoints, with the width in pixels above which each applies. */
 export type Breakpoints = Readonly<Record<string, number>>;
 
-/** Some breakpoints may have no layout. */
+/** The layouts by the names of the breakpoints. Some may be missing. */
 export type ResponsiveLayouts = Readonly<Record<string, GridItems | undefined>>;
 
-/** Returns the names of the breakpoints. The narrowest is the first. */
+/** Returns the names, starting with the narrowest breakpoint. */
 function sortBreakpoints(breakpoints: Breakpoints): string[] {
   return Object.entries(breakpoints)
     .toSorted(([, one], [, other]) => one - other)
     .map(([name]) => name);
 }
 
-/** Returns the widest breakpoint below this width, or the narrowest one if there is none. */
+/** Returns the name of the widest breakpoint below this width, or of the narrowest one if there is none. */
 export function getBreakpointFromWidth(breakpoints: Breakpoints, width: number): string {
   const names = sortBreakpoints(breakpoints);
   return names.findLast((name) => width > (breakpoints[name] ?? 0)) ?? names[0] ?? "";
@@ -33,8 +33,8 @@ export function getColsFromBreakpoint(
 }
 
 /**
- * If a breakpoint has no layout, it gets that of the next wider one. If there is none, it gets that of the
- * last breakpoint.
+ * Returns the layout of a breakpoint. If it has none, derives one from the next wider breakpoint, or from the
+ * previous one if no wider one has a layout.
  */
 export function findOrGenerateResponsiveLayout(
   layouts: ResponsiveLayouts,

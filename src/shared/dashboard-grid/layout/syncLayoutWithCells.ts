@@ -8,7 +8,7 @@ import {
   type MutableLayoutItem,
 } from "./layoutItems.ts";
 
-/** Moves cells back that extend beyond the last column. They become narrower if necessary. */
+/** Moves cells that extend beyond the last column to the left. If necessary, they become narrower. */
 export function fitLayoutToColumns(layout: GridItems, rules: GridRules): GridItems {
   const items = copyLayout(layout);
   const settled = items.filter((item) => item.static);
@@ -27,8 +27,8 @@ export function fitLayoutToColumns(layout: GridItems, rules: GridRules): GridIte
 }
 
 /**
- * Returns a layout with one item for each cell. If there are several items for a cell, the last one is used.
- * If there is none, the cell is placed below the previous ones.
+ * Returns a layout with one item for each cell, and closes its gaps. A new cell is placed below the previous
+ * ones. If the layout has several items for a cell, the last one counts.
  */
 export function syncLayoutWithCells(
   layout: GridItems,

@@ -28,7 +28,7 @@ function Members({ isSingle = false }) {
   );
 }
 
-test("a list is one stop for the Tab key, and arrow keys move in it", async () => {
+test("a list is a single stop for the Tab key, and arrow keys move within it", async () => {
   await render(<Members />);
   await userEvent.keyboard("{Tab}");
   await expect.element(page.getByLabelText("Cork")).toHaveFocus();
@@ -41,7 +41,7 @@ test("a list is one stop for the Tab key, and arrow keys move in it", async () =
   await expect.element(page.getByText("Done")).toHaveFocus();
 });
 
-test("arrow keys pass by rows that exclude each other without choosing them", async () => {
+test("arrow keys move past radio buttons without selecting them", async () => {
   await render(<Members isSingle />);
   await userEvent.keyboard("{Tab}{ArrowDown}");
   await expect.element(page.getByLabelText("Ghent")).toHaveFocus();
@@ -50,7 +50,7 @@ test("arrow keys pass by rows that exclude each other without choosing them", as
   await expect.element(page.getByRole("status")).toHaveTextContent("Ghent");
 });
 
-test("Alt or Cmd with an arrow stays the browser's way to the page before", async () => {
+test("Alt or Cmd with an arrow key still goes back in the browser", async () => {
   await render(<Members />);
   await userEvent.keyboard("{Tab}");
   const isLeft = (keys: KeyboardEventInit) =>
@@ -60,7 +60,7 @@ test("Alt or Cmd with an arrow stays the browser's way to the page before", asyn
   expect([{ altKey: true }, { metaKey: true }, {}].map(isLeft)).toEqual([true, true, false]);
 });
 
-test("a press on a name never begins to select its letters", async () => {
+test("a double click on a name doesn't select its letters", async () => {
   const onSelect = vi.fn();
   addEventListener("selectstart", onSelect, { once: true });
   await render(<Members />);

@@ -9,11 +9,11 @@ import "./choices.css";
 
 type ChoicesProps = { label: string; className?: string; children: ReactNode };
 
-/** A list of things to choose from. May contain headings. */
+/** A list of checkboxes or radio buttons. May contain titles. */
 export function Choices({ label, className, children }: ChoicesProps) {
   const list = useRef<HTMLFieldSetElement>(null);
   const listeners = useRovingTabIndex(list, ".choice");
-  // Runs after the dialog around the list has opened. Before that, nothing has a position.
+  // Runs after the dialog around the list has opened. Before that, the rows have no position.
   useEffect(() => scrollToChosen(list.current), []);
   return (
     <fieldset
@@ -27,7 +27,7 @@ export function Choices({ label, className, children }: ChoicesProps) {
   );
 }
 
-/** If only one thing can be chosen, scrolls to it. */
+/** Scrolls to the selected radio button, if there is one. */
 function scrollToChosen(list: HTMLElement | null): void {
   const chosen = list?.querySelector(".radio-input:checked")?.getBoundingClientRect();
   const scroller = list?.closest(".panel-content");
@@ -45,14 +45,14 @@ type ChoiceProps = {
   /** A less prominent line below the text. */
   detail?: string;
   checked: boolean;
-  /** If only one thing can be chosen, this is also called when the user taps it again. */
+  /** With `isSingle`, also called when the user taps the selected row again. */
   onChoose: () => void;
-  /** Whether only one thing in the list can be chosen. */
+  /** Whether the user can select only one row of the list. */
   isSingle?: boolean;
   disabled?: boolean;
-  /** Whether the row is less prominent, because it stands for something that is hidden. */
+  /** Whether the row is less prominent, for example because its measure is hidden. */
   isFaint?: boolean;
-  /** The part by which the user can move the row. */
+  /** The `DragHandle`, if the user can move the row. */
   handle?: ReactNode;
   /** Shown before the text, for example an icon. */
   start?: ReactNode;
@@ -98,16 +98,16 @@ type ChosenProps = {
   /** Shown before the text, for example an icon which says that the row is hidden. */
   start?: ReactNode;
   isFaint?: boolean;
-  /** The part by which the user can move the row. */
+  /** The `DragHandle`, if the user can move the row. */
   handle?: ReactNode;
   /** The button that removes the row. */
   end?: ReactNode;
-  /** Called when the user taps the rest of the row, to switch something on or off. */
+  /** Called when the user taps the text of the row, for example to show or hide a measure. */
   onPress?: () => void;
   isPressed?: boolean;
 };
 
-/** A row in a list of things that are already chosen. */
+/** A row in a list of items that are already selected. */
 export function ChosenRow(props: ChosenProps) {
   const { text, start, isFaint, handle, end, onPress, isPressed } = props;
   const texts = (
@@ -134,7 +134,7 @@ export function ChosenRow(props: ChosenProps) {
 type FolderProps = {
   text: string;
   icon?: string | undefined;
-  /** Whether something in the folder is chosen. */
+  /** Whether something in the folder is selected. */
   isChosen?: boolean;
   onOpen: () => void;
   /** More buttons for the row, for example to remove it. */

@@ -7,7 +7,6 @@ type Props = {
   children?: ReactNode;
   /** Opens the members of the filter. Without this, the row is only text. */
   onPress?: (() => void) | undefined;
-  /** A button before the filter. */
   start?: ReactNode;
   /** Buttons after the filter, for example to clear it. */
   end?: ReactNode;

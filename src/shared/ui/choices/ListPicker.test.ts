@@ -17,20 +17,20 @@ function open(data: readonly PickerOption[], initialSelection?: string) {
 }
 
 test.each([
-  ["a whole value before its beginning", numbers, "1", "1"],
-  ["the one that is written alike", budgets, "budget", "budget"],
-  ["nothing for a number that only begins another one", numbers.slice(0, 1), "1", undefined],
-  ["an abbreviated day, whatever its case", days, "MON", "monday"],
-  ["nothing for a word that only begins another one", bars, "bar", undefined],
+  ["the exact value, not one that starts with it", numbers, "1", "1"],
+  ["the value with the same upper and lower case", budgets, "budget", "budget"],
+  ["nothing for a number that only starts another one", numbers.slice(0, 1), "1", undefined],
+  ["a weekday by its abbreviation, in upper or lower case", days, "MON", "monday"],
+  ["nothing for a word that only starts another one", bars, "bar", undefined],
   ["nothing for an unknown value", days, "friday", undefined],
   ["nothing without a value", days, undefined, undefined],
-])("a picker starts with %s", (_, data, initial, expected) => {
+])("a picker initially selects %s", (_, data, initial, expected) => {
   const { picker, onSelected } = open(data, initial);
   expect(picker.selection?.value).toBe(expected);
   expect(onSelected).not.toHaveBeenCalled();
 });
 
-test("a new choice is told and leads back, the same one only leads back", () => {
+test("a new selection fires an event and closes the list, the same one only closes the list", () => {
   const { panel, picker, onSelected } = open(days, "monday");
   expect(panel.page).toBe(picker);
   picker.choose(days[1] as PickerOption);
@@ -42,6 +42,6 @@ test("a new choice is told and leads back, the same one only leads back", () => 
   expect(onSelected).toHaveBeenCalledExactlyOnceWith(days[0]);
 });
 
-test("a picker without options does not open", () => {
+test("a picker without options doesn't open", () => {
   expect(open([]).panel.page.name).toBe("info");
 });

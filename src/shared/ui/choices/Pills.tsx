@@ -5,16 +5,12 @@ type Props = {
   /** If the list is empty, the filter accepts all members. */
   names: readonly string[];
   isExcluded?: boolean;
-  /** The number of all names, if the server has sent only some of them. */
+  /** The number of all members, if the server has sent only some of their names. */
   count?: number | undefined;
 };
 
-/** At most this many names are shown. */
 const MAX_NAMES = 25;
-/**
- * If there are more names than this, or some are missing, the list ends with "more...". There, the user can
- * open the complete list.
- */
+/** Longer or incomplete lists end with "more...", because the user can open the complete list. */
 const MANY = 20;
 
 /** Shows the members that a filter accepts. */
@@ -30,7 +26,7 @@ export function Pills({ names, isExcluded, count = names.length }: Props) {
   );
 }
 
-/** Shows all names. For places from which the user can't open the complete list. */
+/** Shows all names, for views in which the user can't open the complete list. */
 export function AllPills({ names }: Pick<Props, "names">) {
   return (
     <span className="pills">

@@ -28,7 +28,7 @@ export function useRovingTabIndex(list: RefObject<HTMLElement | null>, rowSelect
     }
   };
 
-  // Makes sure that there is exactly one stop after rows were added or removed.
+  // Makes sure that the Tab key stops at exactly one control after rows were added or removed.
   const keepStop = () => {
     const targets = [...(list.current?.querySelectorAll<HTMLElement>(TARGETS) ?? [])];
     const isChosen = (target: HTMLElement) => target instanceof HTMLInputElement && target.checked;
@@ -41,7 +41,7 @@ export function useRovingTabIndex(list: RefObject<HTMLElement | null>, rowSelect
   useLayoutEffect(() => {
     keepStop();
     if (!list.current) return;
-    // Some rows are drawn much later than their list, without redrawing it.
+    // Some rows are drawn much later than their list, without rendering the list again.
     const observer = new MutationObserver(() => {
       keepStop();
       if (waiting.current) follow(waiting.current);
@@ -61,7 +61,7 @@ export function useRovingTabIndex(list: RefObject<HTMLElement | null>, rowSelect
     next.scrollIntoView({ block: event.key === "End" ? "end" : "nearest" });
   };
 
-  /** Returns the next control, or the placeholder of rows that are drawn when they come near. */
+  /** Returns the control that gets the focus next, or the placeholder of rows that are not drawn yet. */
   const move = (event: KeyboardEvent): HTMLElement | undefined => {
     const rows = [...(list.current?.querySelectorAll<HTMLElement>(rowSelector) ?? [])];
     const focused = event.target as HTMLElement;
@@ -87,7 +87,7 @@ export function useRovingTabIndex(list: RefObject<HTMLElement | null>, rowSelect
       if (!(event.key in STEPS) && !event.key.startsWith("Arrow")) return;
       // With Alt or Cmd, arrow keys are for the browser, for example to go back.
       if (event.altKey || event.metaKey) return;
-      // Otherwise, the browser would immediately choose the next radio button.
+      // Otherwise, the browser would immediately select the next radio button.
       event.preventDefault();
       follow(event);
     },

@@ -18,7 +18,7 @@ function Sample() {
   );
 }
 
-test("a password can be looked at by who types it, but by no style sheet", async () => {
+test("the user can show the typed password, but style sheets can't read it", async () => {
   await render(
     <TextsProvider texts={await loadTexts("english")}>
       <Sample />
@@ -39,7 +39,7 @@ test("a password can be looked at by who types it, but by no style sheet", async
   await expect.element(field).toHaveAttribute("type", "password");
 });
 
-test("a password counts that a script of a password manager has written", async () => {
+test("a password that a password manager has written by script counts", async () => {
   await render(
     <TextsProvider texts={await loadTexts("english")}>
       <Sample />

@@ -7,8 +7,8 @@ import "./password-field.css";
 type Props = Omit<ComponentProps<typeof TextField>, "type" | "ref">;
 
 /**
- * A password field with a button that shows the password. A script sets the value: React would also write it
- * into the page's markup, where any style sheet could read it letter by letter.
+ * A password field with a button that shows the password. A script sets the value, because React would also
+ * write it into the `value` attribute, which style sheets can read letter by letter.
  */
 export function PasswordField({ value, ...others }: Props) {
   const texts = useTexts();

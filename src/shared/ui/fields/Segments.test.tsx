@@ -9,7 +9,7 @@ const segments = [
   { value: "unread", text: "Unread" },
 ];
 
-test("scripts find the chosen segment by its class", async () => {
+test("scripts find the selected segment by its class", async () => {
   const draw = (value: string) => (
     <Segments label="Shown" segments={segments} value={value} onChange={() => {}} />
   );
@@ -21,7 +21,7 @@ test("scripts find the chosen segment by its class", async () => {
   expect(listChosen()).toEqual(["unread"]);
 });
 
-test("the chosen segment has an edge that weak eyes can see", async () => {
+test("the edge of the selected segment has enough contrast", async () => {
   const { container } = await render(
     <Segments label="Shown" segments={segments} value="all" onChange={() => {}} />,
   );

@@ -24,7 +24,7 @@ type Props<Value extends string> = {
   isWide?: boolean;
 };
 
-/** A few options beside each other in a bar, of which one is chosen. */
+/** A few options beside each other in a bar, of which one is selected. */
 export function Segments<Value extends string>(props: Props<Value>) {
   const { label, segments, value, onChange, isWide } = props;
   const name = useId();

@@ -5,14 +5,14 @@ import "./select.css";
 type Props<Value extends string> = Omit<ComponentProps<"select">, "onChange" | "children"> & {
   label: string;
   options: readonly { readonly value: Value; readonly text: string }[];
-  /** Shown while nothing is chosen. */
+  /** Shown while nothing is selected. */
   placeholder?: string;
-  /** Empty while nothing is chosen. */
+  /** Empty while nothing is selected. */
   value: Value | "";
   onChange: (value: Value) => void;
 };
 
-/** A drop-down list, which each device shows in its own way. */
+/** A native drop-down list with a label. */
 export function Select<Value extends string>(props: Props<Value>) {
   const { label, options, placeholder, className, onChange, ...others } = props;
   const chosenText = options.find(({ value }) => value === props.value)?.text ?? placeholder;

@@ -10,7 +10,7 @@ function Comment() {
   return <TextArea label="Comment" value={text} onChange={setText} />;
 }
 
-test("lines of a slide or a note stay lines", async () => {
+test("line breaks in text from a slide or a note stay line breaks when it is pasted", async () => {
   await render(<Comment />);
   const field = page.getByRole("textbox");
   await hand.click(field);

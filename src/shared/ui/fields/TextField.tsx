@@ -4,7 +4,7 @@ import "./text-field.css";
 
 type Props = Omit<ComponentProps<"input">, "onChange"> & {
   label: string;
-  /** What is wrong with the value. Shown below the field. */
+  /** Shown below the field. */
   error?: string | undefined;
   onChange?: (text: string) => void;
 };
@@ -26,8 +26,7 @@ export function TextField({ label, error, onChange, className, ...others }: Prop
         className={classNames("text-field-input", className)}
         aria-invalid={error ? true : undefined}
         aria-errormessage={error ? errorId : undefined}
-        // All fields use this instead of `onChange`, which doesn't notice text from scripts, such as those of
-        // password managers.
+        // `onChange` doesn't notice text from scripts, such as those of password managers.
         onInput={(event) => onChange?.(event.currentTarget.value)}
       />
       {error && (

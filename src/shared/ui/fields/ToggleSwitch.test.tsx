@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { ToggleSwitch } from "./ToggleSwitch.tsx";
 
-test("what scripts find by its name is the switch itself", async () => {
+test("a script can press the switch by its item id", async () => {
   const onChange = vi.fn();
   const { container } = await render(
     <ToggleSwitch label="Location" itemId="location" checked={false} onChange={onChange} />,

@@ -10,7 +10,6 @@ type Props = {
   itemId?: string;
 };
 
-/** Switches something on or off at once. */
 export function ToggleSwitch(props: Props) {
   const { label, checked, onChange, disabled, className, itemId } = props;
   return (

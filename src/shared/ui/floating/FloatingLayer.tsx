@@ -15,7 +15,7 @@ import "./floating-layer.css";
 
 const LayersContext = createContext<FloatingLayers | undefined>(undefined);
 
-/** Registers all layers inside with the given `FloatingLayers`. */
+/** Registers all layers inside with a `FloatingLayers` object, which can then close them. */
 export const FloatingLayersProvider = LayersContext.Provider;
 
 export function useFloatingLayers(): FloatingLayers | undefined {
@@ -30,7 +30,10 @@ type Props = {
   /** Selectors for the element that gets the focus first. The first selector with a match is used. */
   starts?: readonly string[];
   onClose: (cause: CloseCause) => void;
-  /** What the layer appears beside. Without a target, it is at the edge or in the middle of the screen. */
+  /**
+   * The element or position beside which the layer appears. Without it, the layer is at the edge or in the
+   * middle of the screen.
+   */
   target?: Target | null | undefined;
   alignment?: Alignment | undefined;
   edge?: "left" | "right" | "bottom" | undefined;
@@ -39,7 +42,10 @@ type Props = {
   children: ReactNode;
 };
 
-/** Replaces a layer that has to wait. Calls `onLeave` when the page is left. */
+/**
+ * Replaces a layer that can't open yet, because something else covers the page. Calls `onLeave` when the user
+ * leaves the page.
+ */
 export function WaitingLayer({ onLeave }: { onLeave: () => void }) {
   const layers = useFloatingLayers();
   const leave = useEffectEvent(onLeave);

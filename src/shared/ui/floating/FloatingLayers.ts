@@ -12,7 +12,10 @@ export class FloatingLayers {
   readonly #isCovered: () => boolean;
   #closers: readonly ((cause: CloseCause) => void)[] = [];
 
-  /** `isCovered` returns whether something else is above the page. New panels wait until that is closed. */
+  /**
+   * `isPageCovered` returns whether something else is above the page, such as the help. New panels wait until
+   * it is closed.
+   */
   constructor(isCovered = () => false) {
     this.#isCovered = isCovered;
   }
@@ -21,7 +24,7 @@ export class FloatingLayers {
     return this.#isCovered();
   }
 
-  /** Registers an open layer until the returned function is called. */
+  /** Registers an open layer. The returned function removes it again. */
   add(close: (cause: CloseCause) => void): () => void {
     this.#closers = [...this.#closers, close];
     return () => {
@@ -33,10 +36,7 @@ export class FloatingLayers {
     for (const close of this.#closers.toReversed()) close("left");
   }
 
-  /**
-   * Closes the topmost layer. Undefined if there is none. Used for going back, which only then leaves the
-   * page.
-   */
+  /** Closes the topmost layer. Undefined if no layer is open. */
   get dismissUppermost(): (() => void) | undefined {
     const uppermost = this.#closers.at(-1);
     return uppermost && (() => uppermost("back"));

@@ -5,7 +5,7 @@ import type { Target } from "./usePositionBeside.ts";
 import "./menu.css";
 
 type Props = {
-  /** What the commands apply to. */
+  /** The name of the object to which the commands apply. */
   title: string;
   target: Target;
   alignment?: Alignment;

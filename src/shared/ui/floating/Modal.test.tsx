@@ -18,7 +18,7 @@ import { ignoreStrayTaps } from "../input/taps.ts";
 const texts = await loadTexts("english");
 ignoreStrayTaps("body");
 
-test("a tap beside a message box closes it and does not reach what lies beneath", async () => {
+test("a tap beside a message box closes it and doesn't reach the page below", async () => {
   const messages = new Messages(() => texts);
   const onBeneath = vi.fn();
   await render(
@@ -44,7 +44,7 @@ test("a tap beside a message box closes it and does not reach what lies beneath"
   await vi.waitFor(() => expect(onBeneath).toHaveBeenCalledOnce());
 });
 
-test("a message box takes the focus and gives it back after the Escape key", async () => {
+test("a message box takes the focus, and returns it after the Escape key", async () => {
   const messages = new Messages(() => texts);
   await render(
     <>
@@ -62,7 +62,7 @@ test("a message box takes the focus and gives it back after the Escape key", asy
   await expect.element(field).toHaveFocus();
 });
 
-test("a message that takes the place of another one takes the focus anew, and Enter answers it", async () => {
+test("a message that replaces another one takes the focus again, and Enter answers it", async () => {
   const messages = new Messages(() => texts);
   await render(<MessageBox messages={messages} />);
   void messages.alert("", "Not saved");
@@ -79,7 +79,7 @@ test("a message that takes the place of another one takes the focus anew, and En
   expect(await answer).toBe("again");
 });
 
-test("a message and its buttons stay on the screen, however long it is", async () => {
+test("a very long message and its buttons fit on the screen", async () => {
   const messages = new Messages(() => texts);
   await render(<MessageBox messages={messages} />);
   const answer = messages.alert("", "One line more. ".repeat(400));
@@ -91,7 +91,7 @@ test("a message and its buttons stay on the screen, however long it is", async (
   await answer;
 });
 
-test("a layer that leads back within itself stays, also after several keys without a tap", async () => {
+test("the Escape key can go back within a dialog several times without closing it", async () => {
   const goBack = vi.fn();
   await render(
     <Modal aria-label="Steps" onDismiss={() => {}} onBack={goBack}>
@@ -105,7 +105,7 @@ test("a layer that leads back within itself stays, also after several keys witho
   }
 });
 
-test("the load mask keeps keys and taps away, and a message lies above it", async () => {
+test("the load mask blocks keys and taps, and messages appear above it", async () => {
   const mask = new LoadMask();
   const messages = new Messages(() => texts);
   const onBeneath = vi.fn();
@@ -148,7 +148,7 @@ function Menu({ name = "Menu" }) {
   );
 }
 
-test("leaving a page closes what floats over it", async () => {
+test("leaving a page closes its floating layers", async () => {
   const layers = new FloatingLayers();
   await render(
     <FloatingLayersProvider value={layers}>
@@ -160,7 +160,7 @@ test("leaving a page closes what floats over it", async () => {
   await expect.element(page.getByText("Menu")).not.toBeInTheDocument();
 });
 
-test("going back closes the uppermost layer, then the one below", async () => {
+test("going back closes the topmost layer, then the one below", async () => {
   const layers = new FloatingLayers();
   expect(layers.dismissUppermost).toBeUndefined();
   await render(
@@ -214,9 +214,9 @@ function workOnceDrawn(): void {
 }
 
 test.each([
-  ["not for what has come since", work, ["late"]],
-  ["for what has just come, too", workOnceDrawn, ["early", "late"]],
-])("a tap on a busy page is for what could be seen: %s", async (_, onOpen, heard) => {
+  ["before a dialog is visible doesn't press a button in it", work, ["late"]],
+  ["after a dialog has become visible presses a button in it", workOnceDrawn, ["early", "late"]],
+])("on a busy page, a tap %s", async (_, onOpen, heard) => {
   const taps: string[] = [];
   const note = ({ clientX }: ReactMouseEvent) => taps.push(clientX > 100 ? "early" : "late");
   await render(<Opener onOpen={onOpen} onInside={note} />);
@@ -229,7 +229,7 @@ test.each([
   expect(taps).toEqual(heard);
 });
 
-test("a tap does nothing in what has come by itself since the finger came down", async () => {
+test("a press that started before a dialog opened doesn't press a button in it", async () => {
   const onInside = vi.fn();
   await render(<Opener onInside={onInside} />);
   const finger = hand.fingerOn(page.getByText("Open"));
@@ -244,7 +244,7 @@ test("a tap does nothing in what has come by itself since the finger came down",
   expect(onInside).toHaveBeenCalledOnce();
 });
 
-test("the second half of a double tap does nothing in what the first has opened", async () => {
+test("the second half of a double tap does nothing in the dialog that the first half has opened", async () => {
   const onInside = vi.fn();
   await render(<Opener onInside={onInside} />);
   await hand.doubleTap([200, 600]);
@@ -271,7 +271,7 @@ function Closer({ onBeneath }: { onBeneath: () => void }) {
   );
 }
 
-test("the second half of a double tap does nothing beneath what the first has closed", async () => {
+test("the second half of a double tap does nothing below the dialog that the first half has closed", async () => {
   const onBeneath = vi.fn();
   await render(<Closer onBeneath={onBeneath} />);
   await hand.doubleTap([200, 600]);
@@ -279,7 +279,7 @@ test("the second half of a double tap does nothing beneath what the first has cl
   await vi.waitFor(() => expect(onBeneath).toHaveBeenCalledOnce());
 });
 
-/** Waits until new content is drawn. Earlier taps are ignored. */
+/** Waits until new content is drawn, because earlier taps are ignored. */
 async function nextFrames(): Promise<void> {
   for (let count = 0; count < 2; count += 1) await new Promise(requestAnimationFrame);
 }

@@ -22,10 +22,9 @@ type Props = ComponentProps<"dialog"> & {
    * close the dialog.
    */
   onDismiss?: (() => void) | undefined;
-  /** With true, a tap beside the content has no effect. */
   staysOnTap?: boolean;
   /**
-   * Called instead of `onDismiss` when the user presses Escape or goes back, if this may go back within the
+   * Called instead of `onDismiss` for the Escape key and the back gesture, if they may go back within the
    * content.
    */
   onBack?: (() => void) | undefined;
@@ -125,7 +124,7 @@ function openWithFocus(dialog: HTMLDialogElement, starts: readonly string[]): vo
   dialog.showModal();
   start?.removeAttribute("autofocus");
   const { activeElement: first } = document;
-  // The user continues to write at the end of the text.
+  // Put the cursor at the end of the text, where the user continues to write.
   if (first instanceof HTMLTextAreaElement) first.selectionStart = first.value.length;
   // The browser has focused an element that scrolls. Focus the first control in it instead.
   if (!start && first !== dialog && !first?.matches(TAB_STOPS)) {

@@ -3,8 +3,8 @@ import { isPageZoomed } from "../input/zoomedPage.ts";
 
 /**
  * Returns the part of the page that an on-screen keyboard leaves visible. Phones also push the page up for
- * the keyboard, so that the field stays visible. If the user has zoomed in, returns the whole page. It is not
- * read from `innerWidth`, which in Safari is then only the visible part.
+ * the keyboard, so that the field stays visible. If the user has zoomed in, returns the whole page. In
+ * Safari, `innerWidth` would then be only the visible part.
  */
 export function getVisibleArea() {
   const { width, height, offsetTop, scale } = visualViewport ?? {

@@ -10,16 +10,21 @@ const open = (layer: typeof menu, target: Box, alignment: Alignment, on = screen
   placeLayer(layer, target, on, chooseSide(layer, target, on, alignment));
 
 test.each<[string, Box, Alignment, { left: number; top: number }]>([
-  ["hangs below, left edges in line", inMiddle, "tl-bl", { left: 100, top: 344 }],
-  ["hangs below, centred", inMiddle, "tc-bc", { left: 50, top: 344 }],
-  ["covers the target's corner", inMiddle, "tl-tl", { left: 100, top: 300 }],
-  ["turns to the other side without room", atBottomRight, "tl-bl", { left: 184, top: 636 }],
-  ["moves in from the rim when centred", atBottomRight, "bc-tc", { left: 192, top: 636 }],
+  ["is below its target, with aligned left edges", inMiddle, "tl-bl", { left: 100, top: 344 }],
+  ["is below its target, with aligned centres", inMiddle, "tc-bc", { left: 50, top: 344 }],
+  ["covers the top left corner of its target", inMiddle, "tl-tl", { left: 100, top: 300 }],
+  ["is on the opposite side if there is no room", atBottomRight, "tl-bl", { left: 184, top: 636 }],
+  [
+    "moves away from the edge of the screen if it is centred",
+    atBottomRight,
+    "bc-tc",
+    { left: 192, top: 636 },
+  ],
 ])("a layer %s", (_, target, alignment, expected) => {
   expect(open(menu, target, alignment)).toMatchObject(expected);
 });
 
-test("a layer that grows keeps its side and its edge there, and ends at the rim", () => {
+test("a layer that grows stays on its side, and ends at the edge of the screen", () => {
   const target = { x: 100, y: 380, width: 100, height: 40 };
   const side = chooseSide(menu, target, screen, "tc-bc");
   const { room } = placeLayer({ width: 200, height: 900 }, target, screen, side);
@@ -34,7 +39,7 @@ test("a layer above its target grows upwards", () => {
   expect(room).toBe(728);
 });
 
-test("a layer too high for either side takes the roomier one", () => {
+test("a layer that is too high for both sides is on the side with more room", () => {
   const sheet = { width: 200, height: 600 };
   expect(open(sheet, { x: 0, y: 420, width: 400, height: 40 }, "tc-bc")).toMatchObject({
     top: 8,
@@ -42,7 +47,7 @@ test("a layer too high for either side takes the roomier one", () => {
   });
 });
 
-test("in a low window a layer covers its target rather than being a slit", () => {
+test("in a low window, a layer covers its target, because it would otherwise be too low", () => {
   const low = { width: 800, height: 360 };
   const target = { x: 300, y: 150, width: 200, height: 44 };
   expect(open({ width: 360, height: 500 }, target, "tc-bc", low)).toMatchObject({
@@ -51,17 +56,17 @@ test("in a low window a layer covers its target rather than being a slit", () =>
   });
 });
 
-test.each([-900, 1500])("a layer stays on the screen with its target at %i", (y) => {
+test.each([-900, 1500])("a layer stays on the screen if its target is at %i px", (y) => {
   const target = { ...inMiddle, y };
   const { room, top } = open({ width: 360, height: 900 }, target, "tl-bl");
   expect([top, top + room]).toEqual([8, 792]);
 });
 
-test("a layer wider than the screen keeps its beginning in view", () => {
+test("a layer that is wider than the screen shows its start", () => {
   expect(open({ width: 500, height: 100 }, inMiddle, "tl-bl").left).toBe(8);
 });
 
-test("in a low window a layer goes beside a narrow target", () => {
+test("in a low window, a layer is to the side of a narrow target", () => {
   const low = { width: 800, height: 360 };
   const column = { x: 500, y: 100, width: 40, height: 46 };
   expect(open({ width: 360, height: 280 }, column, "tc-bc", low)).toMatchObject({ left: 136 });

@@ -9,7 +9,7 @@ export type Alignment = `${Point}-${Point}`;
 type Size = { readonly width: number; readonly height: number };
 export type Box = Size & { readonly x: number; readonly y: number };
 
-/** The position of each point along its side, from 0 (top or left) to 1 (bottom or right). */
+/** The points of the layer and its target that are aligned, from 0 (top or left) to 1 (bottom or right). */
 type Shares = { readonly layer: number; readonly target: number };
 
 /** The side of the target at which the layer is, and how their edges are aligned. */
@@ -28,8 +28,9 @@ const GAP_PX = 4;
 const MIN_USEFUL_HEIGHT_PX = 360;
 
 /**
- * Returns the wanted side if the layer fits there, or else the opposite one. If the window is too low for
- * both, the layer may fit on the right or left. If it fits nowhere, returns the side with more room.
+ * Returns the side of the given alignment if the layer fits there, or else the opposite one. If the window is
+ * too low for both, the layer may fit on the right or left. If it fits nowhere, returns the side with more
+ * room.
  */
 export function chooseSide(layer: Size, target: Box, screen: Size, alignment: Alignment): Side {
   const asked = readAlignment(alignment);
@@ -48,8 +49,8 @@ const ASIDE: readonly Shares[] = [
 ];
 
 /**
- * Returns the position of a layer on this side, and its largest possible height (`room`). The layer is always
- * on the screen. When it grows, its edge at the target doesn't move.
+ * Returns the position and the largest possible height of a layer on this side. The layer is always on the
+ * screen. When it grows, its edge at the target doesn't move.
  */
 export function placeLayer(layer: Size, target: Box, screen: Size, side: Side) {
   const beside = roomOnAxis(verticalSpan(target), screen.height, side.row);
@@ -82,8 +83,8 @@ function chooseOnAxis(length: number, target: Span, screenLength: number, asked:
 }
 
 /**
- * Returns how long a layer can be there. A centred layer moves away from the edge of the screen, so it can
- * take all of the screen.
+ * Returns the largest length of a layer with these anchors. A centred layer moves away from the edge of the
+ * screen, so it can take all of the screen.
  */
 function roomOnAxis(target: Span, screenLength: number, shares: Shares): number {
   const edge = edgeOnAxis(target, shares);

@@ -43,7 +43,7 @@ test.each([
   ["dialog", {}],
   ["panel", { edge: "right" as const }],
 ])(
-  "a %s stays where it is under the eyes of who has zoomed in, whatever the keyboard does",
+  "a %s doesn't move while the user has zoomed in, even if a keyboard appears",
   async (_, place) => {
     const whole = { width: innerWidth, height: innerHeight, offsetTop: 0, scale: 1 };
     const seen = Object.assign(new EventTarget(), whole);
@@ -67,7 +67,7 @@ test.each([
   },
 );
 
-test("a menu stands below its button on a page that somebody has zoomed into in Safari", async () => {
+test("on a zoomed page in Safari, a menu opens below its button", async () => {
   const { innerWidth: width, innerHeight: height } = window;
   const seen = { width: width / 3, height: height / 3, offsetTop: 0, scale: 3 };
   vi.stubGlobal("visualViewport", Object.assign(new EventTarget(), seen));
@@ -83,7 +83,7 @@ test("a menu stands below its button on a page that somebody has zoomed into in 
   expect(Math.round(menu.right)).toBe(width - 16);
 });
 
-test("a list stays where it was scrolled to when a phone is turned", async () => {
+test("a list keeps its scroll position when the phone is rotated", async () => {
   const { innerWidth: width, innerHeight: height } = window;
   onTestFinished(() => page.viewport(width, height));
   await page.viewport(390, 844);
@@ -103,7 +103,7 @@ test("a list stays where it was scrolled to when a phone is turned", async () =>
   expect(list.scrollTop).toBe(1000);
 });
 
-test("a card follows its button, which a grid moves some time after it has got another width", async () => {
+test("a card follows its button, which a grid moves some time after the window was resized", async () => {
   const place = document.createElement("div");
   const button = document.createElement("button");
   place.style.cssText = "position: absolute; top: 50px; text-align: end";

@@ -44,8 +44,8 @@ export function usePositionBeside(
       element.style.left = `${left / zoom}px`;
       element.style.top = `${(screen.top + top) / zoom}px`;
       element.style.setProperty("--room", `${room / zoom}px`);
-      // If the page is zoomed, the browser has scrolled to the position that the layer had when it got the
-      // focus.
+      // On a zoomed page, the browser has scrolled to the position that the layer had when it got the focus.
+      // Scroll to the new position.
       if (isNew) element.scrollIntoView({ block: "nearest", inline: "nearest" });
     };
     const updateScreen = () => {
@@ -63,7 +63,7 @@ export function usePositionBeside(
       resizedAt = performance.now();
       chooseAnew();
     };
-    /** At other times, the layer must not move, because the user may be about to tap it. */
+    /** Only moves the layer after the window was resized. At other times, the user may be about to tap it. */
     const follow = () => {
       if (performance.now() - resizedAt < SETTLING_MS) chooseAnew();
     };
@@ -89,7 +89,7 @@ function listAncestors(target: Target): readonly Element[] {
   return around ? [around, ...listAncestors(around)] : [];
 }
 
-/** The page may enlarge the part in which the layer is. */
+/** The page may enlarge the part that contains the layer. */
 const zoomOf = (element: Element) => element.currentCSSZoom ?? 1;
 
 /** Returns the size on the screen, without the effect of animations. */

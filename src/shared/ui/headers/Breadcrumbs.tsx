@@ -6,11 +6,10 @@ import "./breadcrumbs.css";
 export type BreadcrumbItem = {
   readonly id: string;
   readonly text: string;
-  /** Whether this is the visible level. */
+  /** Whether the content below shows this step. */
   readonly isCurrent?: boolean;
   /** Whether the menu or card of this item is open. */
   readonly isOpen?: boolean;
-  /** Whether the item is only text, not a button. */
   readonly isFixed?: boolean;
   readonly isDisabled?: boolean;
   /** Shown between this item and the previous one. By default, this is an arrow. */
@@ -78,7 +77,7 @@ function Item({ item, onPress }: { item: BreadcrumbItem; onPress: Props["onPress
   );
 }
 
-/** The first word is never cut off. The others end where the room does. */
+/** If there is too little room, the text is cut off, but never its first word. */
 function ShortText({ text }: { text: string }) {
   const [first = ""] = text.split(" ", 1);
   return (

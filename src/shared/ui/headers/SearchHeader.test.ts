@@ -12,7 +12,7 @@ function searchFor(text: string): SearchHeader {
   return header;
 }
 
-test("an entered search shows in the title and can be gone on with", () => {
+test("after a search, the title shows the searched text, which the user can continue to edit", () => {
   const header = searchFor("north");
   expect([header.phase, header.title]).toEqual(["results", "Search: north"]);
 
@@ -21,23 +21,23 @@ test("an entered search shows in the title and can be gone on with", () => {
 });
 
 test.each([
-  ["a chat marks them", "\u202aL'Hôpital\u202c", "L'Hôpital"],
-  ["a Mac copies them", "Cafe\u0301\u00a0Noir", "Café Noir"],
-  ["they are dictated", "Germany north.", "Germany north"],
-  ["an iPhone writes two blanks", "St. Pauli. ", "St. Pauli"],
-  ["they are dictated in Japanese", "大阪。", "大阪"],
-  ["they are nothing else", ".", "."],
-])("names are found as %s", (_, typed, meant) => {
+  ["invisible characters from a chat", "\u202aL'Hôpital\u202c", "L'Hôpital"],
+  ["separate accents from a Mac", "Cafe\u0301\u00a0Noir", "Café Noir"],
+  ["a full stop from dictation", "Germany north.", "Germany north"],
+  ["a full stop that an iPhone writes for two spaces", "St. Pauli. ", "St. Pauli"],
+  ["a full stop from Japanese dictation", "大阪。", "大阪"],
+  ["only a full stop, which stays", ".", "."],
+])("the searched text is normalised: %s", (_, typed, meant) => {
   expect(searchFor(typed).searchText).toBe(meant);
 });
 
-test("a new search starts empty", () => {
+test("a new search starts with an empty field", () => {
   const header = searchFor("north");
   header.openOrSubmitSearch();
   expect(header.searchText).toBe("");
 });
 
-test("a listener can keep the search open", () => {
+test("a listener can keep the search field open", () => {
   const header = new SearchHeader(() => english, "Members");
   header.events.on("searchentered", (_, text) => text.length > 2);
   header.openOrSubmitSearch();
@@ -46,7 +46,7 @@ test("a listener can keep the search open", () => {
   expect([header.phase, header.title]).toEqual(["searching", "Members"]);
 });
 
-test("clearing tells the listeners and leaves the title to them", () => {
+test("clearing a search fires an event and keeps the title", () => {
   const header = searchFor("north");
   const onCleared = vi.fn();
   header.events.on("searchcleared", onCleared);

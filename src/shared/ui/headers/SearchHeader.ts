@@ -18,7 +18,7 @@ type HeaderEvents = {
   searchsettingsupdated: [header: SearchHeader, settings: SearchSettings];
 };
 
-/** A title that turns into a search field. */
+/** The state of a title that turns into a search field. */
 export class SearchHeader {
   readonly events = new EventEmitter<HeaderEvents>();
   readonly #texts: () => Texts;
@@ -28,7 +28,7 @@ export class SearchHeader {
   supportsSettings = true;
   phase: "idle" | "searching" | "results" = "idle";
   searchText = "";
-  /** Shown in the empty field. Says what can be searched. */
+  /** Shown in the empty search field, for example to say what can be searched. */
   placeholder = "";
   searchSettings: SearchSettings = { viewBy: "0", searchType: "contains", caseSensitive: false };
 
@@ -47,8 +47,8 @@ export class SearchHeader {
   }
 
   /**
-   * Opens the search field. With `keepTitle`, the field contains the previous search. If the field is already
-   * open, submits the search.
+   * Opens the search field, or submits the search if the field is already open. With `keepsPreviousText`, the
+   * field contains the previous search.
    */
   openOrSubmitSearch(keepTitle = false): void {
     if (this.isFieldOpen) {

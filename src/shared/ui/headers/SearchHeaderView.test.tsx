@@ -20,7 +20,7 @@ async function openSearch(): Promise<SearchHeader> {
   return header;
 }
 
-test("how to search is chosen beside what is being typed, which stays", async () => {
+test("the typed text stays when the user changes the search settings", async () => {
   const header = await openSearch();
   await hand.fill(page.getByRole("textbox"), "S-0");
   await hand.tap(page.getByRole("button", { name: "Settings" }));
@@ -32,7 +32,7 @@ test("how to search is chosen beside what is being typed, which stays", async ()
   await expect.poll(() => header).toMatchObject({ searchSettings, searchText: "S-0" });
 });
 
-test("what a script writes is searched for", async () => {
+test("text that a script writes into the search field counts", async () => {
   const header = await openSearch();
   const field = await page.getByRole("textbox").findElement();
   Object.assign(field, { value: "Ghent" });

@@ -25,7 +25,7 @@ export const SearchHeaderView = observer(function SearchHeaderView(props: Props)
   const [settingsTarget, setSettingsTarget] = useState<Element | null>(null);
   const { isFieldOpen, isSearchActive } = header;
   const element = useRef<HTMLElement>(null);
-  // The search field disappears. If it has the focus, the title gets it.
+  // When the search field with the focus disappears, the title gets the focus.
   useLayoutEffect(() => {
     if (!isFieldOpen) return;
     return () => {
@@ -108,7 +108,7 @@ const SearchField = observer(function SearchField({ header }: { header: SearchHe
           header.openOrSubmitSearch();
         }
         if (event.key !== "Escape" || !leave) return;
-        // Escape only ends the search. Otherwise, it would also close the panel.
+        // Otherwise, Escape would also close the panel.
         event.preventDefault();
         leave();
       }}

@@ -6,15 +6,15 @@ import { useCloseRequest } from "../useCloseRequest.ts";
 import "./standard-header.css";
 import "./selection-bar.css";
 
-/** After this time, screen readers know that the element exists. */
+/** The time after which screen readers know a new element, and announce its changes. */
 const REGION_MS = 100;
 
 type Props = {
-  /** What the selected things belong to. */
+  /** The title of the page or widget that contains the selected rows. */
   title?: string | undefined;
-  /** With true, the title is only for screen readers, because all others see where they are. */
+  /** With true, the title is only for screen readers. */
   hidesTitle?: boolean;
-  /** The number of selected things, such as "(3)". */
+  /** For example "(3)". */
   count: string;
   backId?: string;
   onBack: () => void;
@@ -23,7 +23,7 @@ type Props = {
   countId?: string;
   /** Shown before the back button. */
   start?: ReactNode;
-  /** Buttons for the selected things. */
+  /** Buttons for the selected rows. */
   children?: ReactNode;
 };
 
@@ -32,7 +32,7 @@ export function SelectionBar(props: Props) {
   const { title, hidesTitle, count, backId, onBack, className, itemId, countId, start, children } =
     props;
   useCloseRequest(onBack);
-  // Screen readers only announce changes in an element that was there before.
+  // At first, screen readers don't see the number, because they only announce changes in an existing element.
   const [isKnown, setKnown] = useState(false);
   useEffect(() => {
     const timer = setTimeout(setKnown, REGION_MS, true);

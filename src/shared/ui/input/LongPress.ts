@@ -3,16 +3,16 @@ import { ignoreRelease } from "./taps.ts";
 
 export const LONG_PRESS_MS = 350;
 /**
- * The last part of the wait. If the page was busy, it learns during this time whether the finger has already
- * left.
+ * The last part of the wait for a long press. During this time, a busy page receives the event of a finger
+ * that was lifted earlier.
  */
 const CATCH_UP_MS = 100;
 /** A list is still scrolling if there were two scroll events within this time. */
 const STILL_SCROLLING_MS = 150;
 
 /**
- * The times of the last two scroll events. A finger that touches the screen at that time stops the list, and
- * may stay there while the user reads.
+ * The times of the last two scroll events. A finger that touches a scrolling list stops it, and may stay
+ * there while the user reads. This is no long press.
  */
 let lastScrolls = [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY] as const;
 const noteScroll = ({ timeStamp }: Event) => {
@@ -43,13 +43,13 @@ export function isScrollStop({ pointerType, timeStamp }: PointerEventLike): bool
   return pointerType !== "mouse" && timeStamp - lastScrolls[0] < STILL_SCROLLING_MS;
 }
 
-/** Detects a finger that stays on an element. When the finger is lifted, this is not a tap. */
+/** Detects a long press on an element. When the finger is then lifted, this is not a tap. */
 export class LongPress {
   #press: Press | undefined;
   /** Whether the finger is still there, but its long press was already handled. */
   #isHandled = false;
 
-  /** Starts to wait for a long press. If `act` returns true, the release of the finger has no effect. */
+  /** Starts to wait for a long press. If `onLongPress` returns true, lifting the finger has no effect. */
   start(event: PointerEventLike, act: () => boolean): void {
     const { button, clientX, clientY, isPrimary, timeStamp } = event;
     this.reset();
@@ -85,7 +85,7 @@ export class LongPress {
 
   readonly move = ({ clientX, clientY }: PointerEventLike): void => {
     const { x, y } = this.#press ?? { x: clientX, y: clientY };
-    // The user wants to scroll.
+    // The user wants to scroll, not to hold.
     if (Math.hypot(clientX - x, clientY - y) > TAP_TOLERANCE_PX) this.cancel();
   };
 

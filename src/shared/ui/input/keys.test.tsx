@@ -29,7 +29,7 @@ function Button({ next, onPress }: { next: string; onPress: (name: string) => vo
 }
 
 test.each(["Yes", "Delete"])(
-  "a held key presses once, though %s has the focus then",
+  'a held key presses a button only once, even if "%s" replaces it',
   async (next) => {
     const onPress = vi.fn();
     await render(<Button next={next} onPress={onPress} />);
@@ -42,9 +42,9 @@ test.each(["Yes", "Delete"])(
 
 test.each([
   ["a keyboard", () => userEvent.keyboard(" a comment{Enter}")],
-  ["a phone, whose keyboard has gone by then", () => hand.tap([20, 20])],
+  ["a phone, whose keyboard then disappears", () => hand.tap([20, 20])],
 ])(
-  "a message that comes while somebody types on %s is answered only once he or she has looked up",
+  "a message that appears while the user types on %s isn't answered by accident",
   async (_, goOn) => {
     const messages = new Messages(() => texts);
     await render(
@@ -68,7 +68,7 @@ test.each([
   },
 );
 
-test("a tap in the dialog in which somebody has just typed counts, also beside an editor of its own", async () => {
+test("a tap counts in the dialog in which the user has just typed, even if it contains an editor", async () => {
   const onSave = vi.fn();
   const fill = (place: HTMLElement | null) => {
     if (!place || place.shadowRoot) return;
@@ -95,7 +95,7 @@ test.each<[key: string, thing: string, times: number]>([
   ["Escape", "textbox", 1],
   [" ", "textbox", 5],
   [" ", "treegrid", 1],
-])("a held %j on a %s is heard so often: %i", async (key, thing, times) => {
+])("keydown events of a held %j key on a %s: %i", async (key, thing, times) => {
   const onKeyDown = vi.fn();
   const grid = { role: "treegrid", tabIndex: 0, "aria-label": "treegrid" };
   await render(
@@ -113,14 +113,14 @@ test.each<[key: string, thing: string, times: number]>([
 });
 
 test.each([
-  ["takes a word is for the field alone", { keyCode: 229, isComposing: true }, 0],
-  ["has just taken one, as Safari tells it, is so, too", { keyCode: 229 }, 0],
   [
-    "comes from a screen's keyboard, which keeps the word open, is not",
-    { keyCode: 13, isComposing: true },
-    1,
+    "accepts a word of an input method only reaches the field",
+    { keyCode: 229, isComposing: true },
+    0,
   ],
-])("an Enter that %s", async (_, about, times) => {
+  ["accepts a word of an input method in Safari only reaches the field", { keyCode: 229 }, 0],
+  ["comes from an on-screen keyboard also reaches the page", { keyCode: 13, isComposing: true }, 1],
+])("an Enter key that %s", async (_, about, times) => {
   const [onKeyDown, onFieldKey] = [vi.fn(), vi.fn()];
   await render(
     <div className="own">

@@ -2,23 +2,23 @@ import { FIELDS } from "../focus.ts";
 import { ignoreRelease } from "./taps.ts";
 
 /**
- * Keys that press something. When they are held, they do so only once. In elements that match the selector,
- * they repeat instead, to write several lines or spaces, or to scroll.
+ * Keys that press a button only once while they are held. In elements that match the selector, they repeat,
+ * for example to write several lines or spaces.
  */
 const PRESSING: Readonly<Record<string, string>> = {
   Enter: "textarea, [contenteditable]",
   " ": ":not([role$=grid])",
   Escape: ":not(*)",
 };
-/** Users who press the next key sooner have not looked at the screen. */
+/** Users who press a key sooner than this have not seen a new message yet. */
 export const LOOK_UP_MS = 600;
 /** The code of a key that an input method has used itself. */
 const INPUT_METHOD_KEY_CODE = 229;
 
 /**
- * Limits the effect of keys in parts of the page, which a selector names. A held key presses a button only
- * once, and never another one that has got the focus since. Keys that an input method uses only reach the
- * field itself.
+ * Ignores keys with effects that the user didn't intend, in all parts of the page that match the selector. A
+ * held key presses a button only once, and never another one that has got the focus since. Keys that an input
+ * method uses only reach the field itself.
  */
 export function ignoreStrayKeys(selector: string): void {
   let meant: EventTarget | undefined;
@@ -26,7 +26,7 @@ export function ignoreStrayKeys(selector: string): void {
     const [target] = event.composedPath();
     if (!event.repeat) meant = target;
     if (!(target instanceof HTMLElement) || !target.closest(selector)) return;
-    // Editors listen on the field itself. Adding the same listener again has no effect.
+    // On the field itself, because editors listen there. Adding the same listener again has no effect.
     if (isInputMethodKey(event)) target.addEventListener("keydown", stopInputMethodKey);
     const goesOn = PRESSING[event.key];
     if (!event.repeat || !goesOn) return;
@@ -65,8 +65,8 @@ function ignoreTypedAnswers(parts: string): void {
     if (key === "Enter" || key === " ") event.preventDefault();
   };
   const checkPress = (event: PointerEvent) => {
-    // When the message appears, a phone's keyboard disappears, and the thumb hits the message instead. Taps
-    // count again after `LOOK_UP_MS`. Mouse clicks always count.
+    // When the message appears, a phone's keyboard disappears, and the thumb hits the message instead. Such
+    // taps are ignored for a moment. Mouse clicks always count.
     if (event.pointerType === "touch" && isTypedOn(event)) ignoreRelease();
     else last = undefined;
   };

@@ -6,7 +6,7 @@ import { enableScrollKeys } from "./scrollKeys.ts";
 
 enableScrollKeys();
 
-test("keys scroll a page also from its title and the buttons beside that, but from no field", async () => {
+test("keys scroll a page from its title and from buttons, but not from fields", async () => {
   const { container } = await render(
     <div className="card" style={{ blockSize: 260 }}>
       <h1 tabIndex={-1}>Settings</h1>

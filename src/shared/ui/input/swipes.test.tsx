@@ -12,7 +12,7 @@ test.each([
   ["pan-y pinch-zoom", LEFT],
   ["pan-x", UP],
 ] as const)(
-  "a tap counts right after a swipe where a finger may not scroll: %s",
+  "a tap counts right after a swipe on an element with `touch-action: %s`",
   async (touchAction, to) => {
     const onTap = vi.fn();
     await render(
@@ -31,7 +31,7 @@ test.each([
   },
 );
 
-test("what scrolls goes on doing so, whatever holds for the page around it", async () => {
+test("a list scrolls even if the page around it has `touch-action: none`", async () => {
   await render(
     <div style={{ touchAction: "none" }}>
       <div data-testid="list" style={{ height: 300, overflowY: "auto", touchAction: "pan-y" }}>

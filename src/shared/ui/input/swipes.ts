@@ -1,8 +1,9 @@
 import { TAP_TOLERANCE_PX } from "../../core/tremble.ts";
 
 /**
- * Works around a fault of Chromium. Where styles forbid scrolling, a swipe still continues invisibly, and the
- * next tap only stops it. In these parts of the page, which a selector names, such swipes end with the touch.
+ * Works around a fault of Chromium: where `touch-action` forbids scrolling, a swipe continues invisibly, and
+ * the next tap only stops it. In parts of the page that match the selector, such swipes end when the finger
+ * is lifted.
  */
 export function endInvisibleSwipes(selector: string): void {
   const watch = (press: PointerEvent) => {
@@ -40,7 +41,8 @@ function preventSwipe(press: PointerEvent, target: Element): void {
 }
 
 /**
- * Whether a finger can scroll something at this element. The search ends at the first element that scrolls.
+ * Whether a finger can scroll in this direction, according to the styles of the element and those around it.
+ * The search ends at the first element that scrolls.
  */
 function canScroll(element: Element, axis: "x" | "y"): boolean {
   const { touchAction, overflow } = getComputedStyle(element);

@@ -8,7 +8,7 @@ import "../design.css";
 
 const BUSY_MS = 1000;
 
-/** On iPhones, each click claims to be the first one, and has the current time. */
+/** Simulates an iPhone, where each click claims to be the first one, and has the current time. */
 let isPhone = false;
 afterEach(async () => {
   isPhone = false;
@@ -33,7 +33,7 @@ const beBusy = () => {
 };
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
-type Change = "stays" | "is drawn anew inside" | "moves away" | "is covered" | "goes";
+type Change = "stays" | "is redrawn inside" | "moves away" | "is covered" | "disappears";
 
 /** Two buttons. The first one changes when it is tapped. The second one is beside and below it. */
 function Pair({ change, onTap }: { change: Change; onTap: (name: string) => void }) {
@@ -49,13 +49,13 @@ function Pair({ change, onTap }: { change: Change; onTap: (name: string) => void
       <button type="button" style={{ ...place, width: 200 }} onClick={() => onTap("second")}>
         Second
       </button>
-      {!becomes("goes") && (
+      {!becomes("disappears") && (
         <button
           type="button"
           style={{ ...place, top: becomes("moves away") ? 300 : 100 }}
           onClick={press}
         >
-          <span key={String(becomes("is drawn anew inside"))}>First</span>
+          <span key={String(becomes("is redrawn inside"))}>First</span>
         </button>
       )}
       {becomes("is covered") && (
@@ -69,12 +69,12 @@ function Pair({ change, onTap }: { change: Change; onTap: (name: string) => void
 
 test.each<[Change, onSame: string[], beside: string[]]>([
   ["stays", ["first", "first"], ["first", "second"]],
-  ["is drawn anew inside", ["first", "first"], ["first", "second"]],
+  ["is redrawn inside", ["first", "first"], ["first", "second"]],
   ["moves away", ["first"], ["first"]],
   ["is covered", ["first"], ["first"]],
-  ["goes", ["first"], ["first"]],
+  ["disappears", ["first"], ["first"]],
 ])(
-  "the second half of a double tap, after the first on a control that %s",
+  "the second half of a double tap only counts if nothing new is there, after a tap on a control that %s",
   async (change, same, beside) => {
     for (const [x, heard] of [
       [190, same],
@@ -98,9 +98,9 @@ test.each<[Change, onSame: string[], beside: string[]]>([
   },
 );
 
-test("what is not ours hears all taps as they are", async () => {
+test("taps outside of the selected parts of the page are never ignored", async () => {
   const onTap = vi.fn();
-  await render(<Pair change="goes" onTap={onTap} />);
+  await render(<Pair change="disappears" onTap={onTap} />);
   await hand.tap([150, 120]);
   await expect.element(page.getByText("First")).not.toBeInTheDocument();
   await hand.tap([150, 120]);
@@ -111,7 +111,7 @@ test("what is not ours hears all taps as they are", async () => {
   await vi.waitFor(() => expect(onTap).toHaveBeenCalledTimes(3));
 });
 
-test("a script may click before the next tap comes", () => {
+test("after `ignoreClickOnRelease`, a script can still click", () => {
   const onClick = vi.fn();
   const button = document.createElement("button");
   button.onclick = onClick;
@@ -148,7 +148,7 @@ function touch(timeStamp: number, click?: MouseEventInit) {
   if (click) target.dispatchEvent(new MouseEvent("click", { bubbles: true, ...click }));
 }
 
-test("an iPhone's double tap has a second half, and goes on with a third", async () => {
+test("on an iPhone, a double tap doesn't press a button that has just appeared, but a third tap does", async () => {
   isPhone = true;
   const onTap = vi.fn();
   const { rerender } = await render(<Screen name="First" onTap={onTap} />);
@@ -159,7 +159,7 @@ test("an iPhone's double tap has a second half, and goes on with a third", async
   expect(onTap.mock.calls.flat()).toEqual(["First", "Second"]);
 });
 
-test("who stops a rolling list with a tap means the next one", async () => {
+test("a tap that only stops a scrolling list is not the first half of a double tap", async () => {
   const onTap = vi.fn();
   const { rerender } = await render(<Screen name="Folder" onTap={onTap} />);
   touch(1000, { detail: 1 });
@@ -197,7 +197,7 @@ function Rows({ onTap }: { onTap: (name: string, detail: number) => void }) {
   );
 }
 
-test("who taps quickly on one row after the other has tapped once on each", async () => {
+test("quick taps on one row after the other count as single taps", async () => {
   const onTap = vi.fn();
   await render(<Rows onTap={onTap} />);
   for (const y of [112, 136, 160]) await hand.tap([10, y]);
@@ -210,7 +210,7 @@ test("who taps quickly on one row after the other has tapped once on each", asyn
     ]);
 });
 
-test("who has ticked the wrong box takes the tick away as quickly", async () => {
+test("a quick second tap on a checkbox clears it again", async () => {
   await render(
     <label className="own" style={{ position: "fixed", top: 100, left: 0 }}>
       Ghent <input type="checkbox" />
@@ -224,7 +224,7 @@ test("who has ticked the wrong box takes the tick away as quickly", async () => 
   }
 });
 
-test("a tap on an iPhone's busy page was made when the finger left", async () => {
+test("on an iPhone with a busy page, a tap from before new content appeared is ignored", async () => {
   isPhone = true;
   const onTap = vi.fn();
   await render(<Screen name="First" onTap={onTap} />);
@@ -240,21 +240,24 @@ test("a tap on an iPhone's busy page was made when the finger left", async () =>
 test.each([
   ["Folder", "Content", ["Folder", "Content"]],
   ["Back", "Back", ["Back", "Back", "Back"]],
-])("who taps on %s again as %s comes at last", async (before, after, heard) => {
-  const onTap = vi.fn();
-  const { rerender } = await render(<Screen name={before} onTap={onTap} />);
-  await hand.tap([100, 100]);
-  await pause(500);
-  await rerender(<Screen name={after} onTap={onTap} />);
-  ignoreEarlierTaps({ wasAwaited: true });
-  await new Promise(requestAnimationFrame);
-  await hand.tap([100, 100]);
-  await pause(400);
-  await hand.tap([100, 100]);
-  await expect.poll(() => onTap.mock.calls.flat()).toEqual(heard);
-});
+])(
+  'a repeated tap on "%s" when "%s" appears only counts if it is the same button',
+  async (before, after, heard) => {
+    const onTap = vi.fn();
+    const { rerender } = await render(<Screen name={before} onTap={onTap} />);
+    await hand.tap([100, 100]);
+    await pause(500);
+    await rerender(<Screen name={after} onTap={onTap} />);
+    ignoreEarlierTaps({ wasAwaited: true });
+    await new Promise(requestAnimationFrame);
+    await hand.tap([100, 100]);
+    await pause(400);
+    await hand.tap([100, 100]);
+    await expect.poll(() => onTap.mock.calls.flat()).toEqual(heard);
+  },
+);
 
-test("a tap on the words beside a box ticks it, whatever comes elsewhere meanwhile", async () => {
+test("a tap on the label of a checkbox ticks it, even if new content appears elsewhere", async () => {
   await render(
     <label className="own" style={{ position: "fixed", top: 100, left: 0 }}>
       Lille <input type="checkbox" />
@@ -268,7 +271,7 @@ test("a tap on the words beside a box ticks it, whatever comes elsewhere meanwhi
   await expect.poll(() => page.getByRole("checkbox").element()).toHaveProperty("checked", true);
 });
 
-test("a click that would mark the words beside a box ticks it all the same", async () => {
+test("a click that would select the text of a label still ticks its checkbox", async () => {
   await render(
     <div className="own">
       <label style={{ display: "block" }}>

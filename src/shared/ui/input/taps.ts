@@ -24,7 +24,7 @@ const CONTROLS = "button, a, input, label, li, [role]";
 /** A finger or a mouse button that was pressed. */
 interface Press {
   readonly event: PointerEvent;
-  /** The number of quick taps on the same thing, including this one. */
+  /** The number of quick taps on the same control, including this one. */
   count: number;
   /** Whether the previous press was a tap, and didn't only stop a scrolling list. */
   readonly followsClick: boolean;
@@ -35,7 +35,7 @@ interface Press {
 
 /** The last press. Undefined if it has turned into scrolling. */
 let press: Press | undefined;
-/** A selector for our parts of the page. All other parts get all taps unchanged. */
+/** Selects the parts of the page in which taps are checked. All other parts get each tap unchanged. */
 let ownParts = "body";
 
 interface Hit {
@@ -47,14 +47,14 @@ interface Hit {
 }
 
 /**
- * What a tap hits after another one: the same thing, one beside it, or something that has appeared at the
- * same position.
+ * What a tap hits after a previous one: the same control, one beside it, or something that has appeared at
+ * the same position.
  */
 type Aim = "same" | "beside" | "changed";
 
 /**
  * Ignores the second half of a double tap if something else has appeared there after the first half. Only
- * applies to parts of the page, which a selector names.
+ * applies to parts of the page that match the selector.
  */
 export function ignoreStrayTaps(selector: string): void {
   ownParts = selector;
@@ -103,9 +103,9 @@ function isNear(last: MouseEvent, { clientX, clientY }: MouseEvent): boolean {
 }
 
 /**
- * Corrects what a click says about itself. On iPhones and iPads, each click claims to be the first one, and
- * has the current time, even if it had to wait for a busy page. Other browsers also count presses that were
- * no taps.
+ * Corrects the `detail` and `timeStamp` of a click. On iPhones and iPads, each click claims to be the first
+ * one, and has the current time, even if it had to wait for a busy page. Other browsers also count presses
+ * that were no taps.
  */
 function correctClick(event: MouseEvent, aim: Aim | undefined): void {
   // Screen readers click without a press.
@@ -158,10 +158,9 @@ function suppressEvent(event: Event): void {
 }
 
 /**
- * Call when something else has appeared under the finger. On a busy page, taps arrive late. Those that were
- * made before the new content was visible are ignored, because they were meant for the previous content. With
- * `wasAwaited`, a tap at the position of the last one is ignored a little longer: the user may have tapped
- * again because nothing had happened yet.
+ * Call when something else has appeared under the finger. Ignores taps that were made before the new content
+ * was visible, and arrive late because the page was busy. With `hasUserWaited`, a tap at the position of the
+ * last one is ignored a little longer: the user may have tapped again because nothing had happened yet.
  */
 export function ignoreEarlierTaps({ wasAwaited = false } = {}): void {
   const before = wasAwaited ? press?.event : undefined;
@@ -202,8 +201,8 @@ function isRepeatedTap(last: PointerEvent, event: MouseEvent): boolean {
 }
 
 /**
- * Call when the user releases something that was held or dragged. This release is not a tap on what is below.
- * The next press counts again.
+ * Call at the end of a long press or a drag. Otherwise, lifting the finger would click what is below. The
+ * next press counts again.
  */
 export function ignoreRelease(): void {
   const ended = new AbortController();
@@ -211,7 +210,7 @@ export function ignoreRelease(): void {
   const end = () => ended.abort();
   // Scripts may click as well, for example to save what was moved.
   addEventListener("click", (event) => event.isTrusted && suppressEvent(event), options);
-  // Otherwise, Android would select a word in what has opened there, and offer to copy it.
+  // Otherwise, Android would select a word in the menu or dialog that has opened there, and offer to copy it.
   addEventListener("selectstart", suppressEvent, options);
   for (const type of ["click", "pointerdown", "keydown"]) addEventListener(type, end, options);
 }
@@ -226,8 +225,8 @@ export function ignoreSecondClick<Click extends Pick<MouseEvent, "detail">>(
 }
 
 /**
- * Returns a listener for the answers to a question. Users who are still tapping where the question has
- * appeared have not read it, so these taps are ignored.
+ * Returns a listener for the buttons of a question. Ignores taps that continue where the question has
+ * appeared, because the user has not read it yet.
  */
 export function ignoreFurtherTaps(act: () => void) {
   return ({ detail }: Pick<MouseEvent, "detail">): void => {

@@ -1,20 +1,19 @@
 import { TAP_TOLERANCE_PX } from "../../core/tremble.ts";
 import { ignoreRelease } from "./taps.ts";
 
-/** Something that the user is dragging. */
 export interface DraggedThing {
   /** Aborts when the drag has ended. */
   readonly ended: AbortSignal;
   follow(event: MouseEvent): void;
   release(event: MouseEvent): void;
-  /** Moves the thing back to where it was. */
+  /** Moves the element back to where it was. */
   putBack(): void;
 }
 
 /**
- * Moves a thing with the pointer until the user releases it. The thing goes back if the user presses Escape,
- * or if the browser cancels the drag, for example because of a second finger. It also goes back if the mouse
- * button was released in another window, where the page can't notice it.
+ * Moves an element with the pointer until the user releases it. The element goes back if the user presses
+ * Escape, or if the browser cancels the drag, for example because of a second finger. It also goes back if
+ * the mouse button was released in another window, where the page can't notice it.
  */
 export function trackPointer(press: PointerEvent, element: HTMLElement, held: DraggedThing): void {
   const signal = held.ended;
@@ -33,7 +32,7 @@ export function trackPointer(press: PointerEvent, element: HTMLElement, held: Dr
     }
     const distance = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY);
     if (!hasMoved && distance <= TAP_TOLERANCE_PX) return;
-    // Not captured earlier, because taps in the content would then miss their buttons.
+    // Not captured earlier, because taps on buttons inside the element would then miss them.
     if (!hasMoved && element.isConnected) element.setPointerCapture(event.pointerId);
     if (!hasMoved) cancelOnEscape(giveUp, signal);
     hasMoved = true;
@@ -69,8 +68,8 @@ function preventScroll(event: Event): void {
 }
 
 /**
- * Calls `giveUp` when the user presses Escape. While the user holds something, the key has no other effect,
- * such as closing a dialog.
+ * Calls `cancel` when the user presses Escape. During a drag, the key has no other effect, such as closing a
+ * dialog.
  */
 export function cancelOnEscape(giveUp: () => void, signal: AbortSignal): void {
   const hear = (event: KeyboardEvent) => {

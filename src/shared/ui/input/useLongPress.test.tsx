@@ -19,7 +19,7 @@ function Tile({ onTap, onHold }: { onTap: () => void; onHold: () => unknown }) {
   );
 }
 
-test("a tap is no long press, however late a busy page hears of its end", async () => {
+test("a short tap on a busy page is no long press, although its end arrives late", async () => {
   const [onTap, onHold] = [vi.fn(), vi.fn()];
   await render(<Tile onTap={onTap} onHold={onHold} />);
   const work = () => {
@@ -32,7 +32,7 @@ test("a tap is no long press, however late a busy page hears of its end", async 
   expect(onHold).not.toHaveBeenCalled();
 });
 
-test("a finger that stops a rolling list and stays there to read is no long press", async () => {
+test("a finger that stops a scrolling list and stays there is no long press", async () => {
   const onHold = vi.fn();
   await render(<Tile onTap={() => {}} onHold={onHold} />);
   dispatchEvent(new Event("scroll"));
@@ -43,14 +43,14 @@ test("a finger that stops a rolling list and stays there to read is no long pres
   expect(onHold).toHaveBeenCalledOnce();
 });
 
-test("a slow tap counts where a long press finds nothing to do", async () => {
+test("a slow tap counts as a tap if the long press has no effect", async () => {
   const onTap = vi.fn();
   await render(<Tile onTap={onTap} onHold={() => false} />);
   await hand.hold([200, 300], 700);
   await vi.waitFor(() => expect(onTap).toHaveBeenCalledOnce());
 });
 
-test("a finger on what has gone since holds nothing", async () => {
+test("a long press has no effect if its element was removed in the meantime", async () => {
   const onHold = vi.fn();
   const { rerender } = await render(<Tile onTap={() => {}} onHold={onHold} />);
   const finger = hand.fingerOn(page.getByText("Tile"));
@@ -62,14 +62,14 @@ test("a finger on what has gone since holds nothing", async () => {
 });
 
 test.each([
-  ["a mouse button for menus that is held", 2, ["pointerdown", "wait", "pointerup", "contextmenu"]],
+  ["a held right mouse button", 2, ["pointerdown", "wait", "pointerup", "contextmenu"]],
   [
-    "a finger for which the system asks, too",
+    "a finger for which the system also fires `contextmenu`",
     0,
     ["pointerdown", "wait", "contextmenu", "pointerup"],
   ],
-  ["what a screen reader offers in place of a long press", 0, ["contextmenu"]],
-])("%s acts once", async (_, button, steps) => {
+  ["the menu command of a screen reader", 0, ["contextmenu"]],
+])("%s counts as one long press", async (_, button, steps) => {
   const onHold = vi.fn();
   await render(<Tile onTap={() => {}} onHold={onHold} />);
   const tile = page.getByRole("button").element();

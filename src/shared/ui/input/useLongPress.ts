@@ -3,7 +3,7 @@ import { LongPress } from "./LongPress.ts";
 
 /**
  * Returns the listeners for an element that reacts to a long press, a right click or the menu key. If
- * `onHold` returns false, the long press counts as a tap.
+ * `onLongPress` returns false, the long press counts as a tap.
  */
 export function useLongPress(onHold: (element: Element) => unknown) {
   const [press] = useState(() => new LongPress());

@@ -7,7 +7,7 @@ type Props = {
   icon: string;
   /** May contain simple markup from the server. */
   text: string | ReactElement;
-  /** Buttons for what the user can do about it. */
+  /** Buttons, for example to load the list again. */
   children?: ReactNode;
 };
 

@@ -5,7 +5,7 @@ import { render } from "vitest-browser-react";
 import { useRovingTabIndex } from "../choices/useRovingTabIndex.ts";
 import { LazyRows } from "./LazyRows.tsx";
 
-test("rows of a long list are drawn when they come near, and there is room for them before", async () => {
+test("rows of a long list are drawn when they come near, but have their space from the start", async () => {
   await page.viewport(390, 600);
   await render(
     <div style={{ blockSize: 600, overflowY: "auto" }}>
@@ -40,7 +40,7 @@ function Buttons({ count }: { count: number }) {
   );
 }
 
-test("keys reach rows that are yet to be drawn, and the list stays one stop", async () => {
+test("keys reach rows that are not drawn yet, and the list stays a single stop for the Tab key", async () => {
   await page.viewport(390, 600);
   await render(<Buttons count={3000} />);
   const focused = () => document.activeElement?.textContent;

@@ -9,7 +9,7 @@ type Props<Row> = {
   rows: readonly Row[];
   /** By default, the key of a row is its index. */
   keyOf?: (row: Row) => Key;
-  /** Whether the list starts below the visible part of the page. */
+  /** Whether the list starts below the visible part of the page. Its first rows are then drawn later, too. */
   isBelow?: boolean;
   /** Whether new rows are added at the end. The last rows are then always drawn. */
   growsAtEnd?: boolean;

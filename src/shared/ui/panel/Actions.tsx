@@ -3,7 +3,7 @@ import { classNames } from "../classNames.ts";
 import { Icon } from "../Icon.tsx";
 import "./actions.css";
 
-/** The buttons at the top of a card, for what the user can do without reading the rest. */
+/** The most important buttons of a card, above its other content. */
 export function Actions({ className, children }: { className?: string; children: ReactNode }) {
   return <div className={classNames("actions", className)}>{children}</div>;
 }

@@ -1,7 +1,7 @@
 import { Icon } from "../Icon.tsx";
 import "./disclosure-arrow.css";
 
-/** The arrow on a line that opens another page. */
+/** The arrow on a row that opens another page. */
 export function DisclosureArrow() {
   return <Icon src="backg.svg" className="leads-on" />;
 }

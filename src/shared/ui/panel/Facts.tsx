@@ -6,13 +6,13 @@ import "./facts.css";
 type Props = {
   label: string;
   value: ReactNode;
-  /** Opens the editor. Without this, the line is only text. */
+  /** Opens an editor for the value. Without this, the row is only text. */
   onPress?: (() => void) | undefined;
   className?: string;
   itemId?: string;
 };
 
-/** One setting of a thing, on a line of a card. */
+/** A row of a card with the name and value of a setting. */
 export function Fact({ label, value, onPress, className, itemId }: Props) {
   const texts = (
     <>

@@ -5,7 +5,7 @@ import "./figures.css";
 
 type FiguresProps = { title?: string | undefined; children: ReactNode };
 
-/** A group of names and their values, which may have a heading. */
+/** A group of names and their values, which may have a title. */
 export function Figures({ title, children }: FiguresProps) {
   const titleId = useId();
   return (
@@ -25,9 +25,9 @@ export function Figures({ title, children }: FiguresProps) {
 type FigureProps = {
   label: string;
   value: ReactNode;
-  /** Whether the other values are about this one. */
+  /** Whether this is the most important value, which the others describe. */
   isMain?: boolean;
-  /** Opens more about the value. */
+  /** Opens details about the value. */
   onPress?: (() => void) | undefined;
   /** The same value as an image, below the text. */
   image?: ReactNode;

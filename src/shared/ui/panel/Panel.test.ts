@@ -19,14 +19,19 @@ function slowEditor(name: string) {
 const unchanged = (name: string): Editor => ({ ...editor(name), isChanged: false });
 
 test.each<[string, PanelPage["onDismiss"], boolean, { open: boolean; sent: boolean }]>([
-  ["applies changes", undefined, true, { open: false, sent: true }],
-  ["closes without changes", undefined, false, { open: false, sent: false }],
-  ["drops changes where the page says so", "drop", true, { open: false, sent: false }],
-  ["keeps what waits behind a picker", "wait", true, { open: true, sent: false }],
-  ["drops changes once the user agrees", async () => true, true, { open: false, sent: false }],
-  ["keeps changes that the user wants", async () => false, true, { open: true, sent: false }],
-  ["closes a picker without changes", "wait", false, { open: false, sent: false }],
-])("a tap beside %s", async (_, onDismiss, isChanged, expected) => {
+  ["applies the changes", undefined, true, { open: false, sent: true }],
+  ["closes it if there are no changes", undefined, false, { open: false, sent: false }],
+  ["discards the changes if the page says so", "drop", true, { open: false, sent: false }],
+  ["keeps the changes of the page behind a picker", "wait", true, { open: true, sent: false }],
+  ["discards the changes if the user agrees", async () => true, true, { open: false, sent: false }],
+  [
+    "keeps the changes if the user doesn't want to discard them",
+    async () => false,
+    true,
+    { open: true, sent: false },
+  ],
+  ["closes it on a picker if there are no changes", "wait", false, { open: false, sent: false }],
+])("a tap beside the panel %s", async (_, onDismiss, isChanged, expected) => {
   const first = { ...editor("info"), isChanged };
   const panel = new Panel(first);
   panel.show({ name: "second", ...(onDismiss && { onDismiss }) });
@@ -37,9 +42,9 @@ test.each<[string, PanelPage["onDismiss"], boolean, { open: boolean; sent: boole
 });
 
 test.each<[string, PanelPage["onBack"], { page: string; sent: number; dropped: number }]>([
-  ["leaves changes to the page before", undefined, { page: "info", sent: 0, dropped: 0 }],
-  ["applies them where the page says so", "apply", { page: "second", sent: 1, dropped: 0 }],
-  ["gives them up where the page says so", "drop", { page: "info", sent: 0, dropped: 1 }],
+  ["keeps the changes for the previous page", undefined, { page: "info", sent: 0, dropped: 0 }],
+  ["applies the changes if the page says so", "apply", { page: "second", sent: 1, dropped: 0 }],
+  ["discards the changes if the page says so", "drop", { page: "info", sent: 0, dropped: 1 }],
 ])("the back icon %s", async (_, onBack, expected) => {
   const second = editor("second", onBack && { onBack });
   const panel = new Panel(unchanged("info"));
@@ -54,7 +59,7 @@ test.each<[string, PanelPage["onBack"], { page: string; sent: number; dropped: n
   });
 });
 
-test("a tap beside a picker leads back to the changes that wait, but gives up none of its own", async () => {
+test("a tap beside a picker goes back to earlier changes, but never discards changes of the picker", async () => {
   const panel = new Panel(editor("info"));
   panel.show({ ...unchanged("picker"), onDismiss: "wait" });
   await panel.dismiss();
@@ -64,7 +69,7 @@ test("a tap beside a picker leads back to the changes that wait, but gives up no
   expect(panel.page.name).toBe("search");
 });
 
-test("whoever leaves after a refusal gives the change up, unless it was worked on since", async () => {
+test("after a refusal, the user can leave without the changes, unless they were edited again", async () => {
   const info = editor("info", { apply: vi.fn(() => false) });
   const panel = new Panel(info);
   await panel.dismiss();
@@ -77,37 +82,43 @@ test("whoever leaves after a refusal gives the change up, unless it was worked o
 });
 
 test.each([
-  ["a list of choices", unchanged("choices")],
-  ["members that wait to be applied", editor("members")],
-])("the back gesture leaves %s, then the panel with what was chosen", async (_, page) => {
-  const info = editor("info");
-  const panel = new Panel(info);
-  panel.show(page);
-  await panel.handleBackGesture();
-  expect([panel.page.name, panel.isOpen]).toEqual(["info", true]);
-  expect(info.apply).not.toHaveBeenCalled();
-  await panel.handleBackGesture();
-  expect(panel.isOpen).toBe(false);
-  expect(info.apply).toHaveBeenCalledOnce();
-});
+  ["a list of options", unchanged("choices")],
+  ["a list of members with changes", editor("members")],
+])(
+  "the back gesture leaves %s, and then applies the changes and closes the panel",
+  async (_, page) => {
+    const info = editor("info");
+    const panel = new Panel(info);
+    panel.show(page);
+    await panel.handleBackGesture();
+    expect([panel.page.name, panel.isOpen]).toEqual(["info", true]);
+    expect(info.apply).not.toHaveBeenCalled();
+    await panel.handleBackGesture();
+    expect(panel.isOpen).toBe(false);
+    expect(info.apply).toHaveBeenCalledOnce();
+  },
+);
 
 test.each<[string, PanelPage["onDismiss"], string]>([
-  ["a page that only picks", "wait", "info"],
-  ["one whose changes the user gives up", async () => true, "info"],
-  ["one whose changes the user wants", async () => false, "search"],
-])("the back gesture leads out of %s, and touches no other changes", async (_, onDismiss, left) => {
-  const [info, search] = [editor("info"), editor("search", onDismiss && { onDismiss })];
-  const panel = new Panel(info);
-  panel.show(search);
-  await panel.handleBackGesture();
-  expect([panel.isOpen, panel.page.name]).toEqual([true, left]);
-  expect(vi.mocked(search.discardChanges)?.mock.calls.length).toBe(left === "info" ? 1 : 0);
-  expect(
-    [info.discardChanges, info.apply].map((call) => vi.mocked(call)?.mock.calls.length),
-  ).toEqual([0, 0]);
-});
+  ["a picker", "wait", "info"],
+  ["a page whose changes the user discards", async () => true, "info"],
+  ["a page whose changes the user wants to keep", async () => false, "search"],
+])(
+  "on %s, the back gesture doesn't affect the changes of other pages",
+  async (_, onDismiss, left) => {
+    const [info, search] = [editor("info"), editor("search", onDismiss && { onDismiss })];
+    const panel = new Panel(info);
+    panel.show(search);
+    await panel.handleBackGesture();
+    expect([panel.isOpen, panel.page.name]).toEqual([true, left]);
+    expect(vi.mocked(search.discardChanges)?.mock.calls.length).toBe(left === "info" ? 1 : 0);
+    expect(
+      [info.discardChanges, info.apply].map((call) => vi.mocked(call)?.mock.calls.length),
+    ).toEqual([0, 0]);
+  },
+);
 
-test("Cancel drops what its own page changed, and goes one page back", async () => {
+test("Cancel discards the changes of its own page, and goes one page back", async () => {
   const [info, measures] = [editor("info"), editor("measures")];
   const panel = new Panel(info);
   panel.show(measures);
@@ -121,7 +132,7 @@ test("Cancel drops what its own page changed, and goes one page back", async () 
   expect(info.apply).not.toHaveBeenCalled();
 });
 
-test("Apply sends the changes of earlier pages too, and leaves unchanged ones alone", async () => {
+test("Apply also sends the changes of earlier pages, but skips unchanged pages", async () => {
   const [info, dates, measures] = [editor("info"), unchanged("dates"), editor("measures")];
   const panel = new Panel(info);
   panel.show(dates);
@@ -133,7 +144,7 @@ test("Apply sends the changes of earlier pages too, and leaves unchanged ones al
   expect(panel.isOpen).toBe(false);
 });
 
-test("a refused change keeps the panel open, and it can be tried again", async () => {
+test("a refused change keeps the panel open, so that the user can try again", async () => {
   const apply = vi.fn(async () => false);
   const panel = new Panel(editor("measures", { apply }));
   await panel.apply();
@@ -142,7 +153,7 @@ test("a refused change keeps the panel open, and it can be tried again", async (
   expect(apply).toHaveBeenCalledTimes(2);
 });
 
-test("taps while a change is being applied do not send it twice", async () => {
+test("taps while a change is being applied don't send it twice", async () => {
   const { page, answer } = slowEditor("measures");
   const panel = new Panel(page);
   const applied = panel.dismiss();
@@ -154,7 +165,7 @@ test("taps while a change is being applied do not send it twice", async () => {
   expect(panel.isOpen).toBe(false);
 });
 
-test("leaving the page beneath sends nothing, nor anything more of what was under way", async () => {
+test("when the user leaves the page below, changes that are not sent yet are discarded", async () => {
   const { page: first, answer } = slowEditor("info");
   const second = editor("measures");
   const panel = new Panel(first);
@@ -167,7 +178,7 @@ test("leaving the page beneath sends nothing, nor anything more of what was unde
   expect(second.discardChanges).toHaveBeenCalledOnce();
 });
 
-test("a page that is opened again begins anew", () => {
+test("a page that is opened again starts from the beginning", () => {
   const panel = new Panel(unchanged("info"));
   const picker = unchanged("picker");
   panel.show(picker);

@@ -1,6 +1,6 @@
 import { observeFields } from "../../core/observeFields.ts";
 
-/** One page of a panel. An editor can be a page itself, and contains its own changes. */
+/** A page of a panel. An editor can be a page itself, and contains its own changes. */
 export interface PanelPage {
   readonly name: string;
   /** Whether the page has changes that are not applied yet. */
@@ -13,7 +13,7 @@ export interface PanelPage {
    * - "wait" is for pages on which the user only picks something. A tap beside the panel goes back to changes
    *   on an earlier page. If this page itself has changes, the tap has no effect, and only the back gesture
    *   discards them.
-   * - A function asks the user whether to discard them. Usually, this is `messages.askToDiscard`.
+   * - A function asks the user whether to discard them. Usually, this is `messages.confirmDiscard`.
    */
   readonly onDismiss?: "apply" | "drop" | "wait" | (() => Promise<boolean>);
   /**
@@ -26,7 +26,7 @@ export interface PanelPage {
    * search. Returns false if nothing is open. The tap then applies to the page itself.
    */
   closeInnerPart?(cause: "apply" | "cancel"): boolean;
-  /** Called first for the back gesture, if the page shows its own way back. */
+  /** If defined, the back gesture calls this instead of leaving the page. */
   readonly backAction?: (() => void) | undefined;
   /** Only called if there are changes. If it returns false, the panel stays open with all changes. */
   apply?(): boolean | Promise<boolean>;
@@ -34,7 +34,10 @@ export interface PanelPage {
   discardChanges?(): void;
 }
 
-/** A page in a panel. If the same page is opened again later, it starts from the beginning. */
+/**
+ * A page in the panel. If the same page is opened again, it gets another id, so that its view starts from the
+ * beginning.
+ */
 type Entry = { readonly id: string; readonly page: PanelPage };
 
 /**
@@ -171,8 +174,8 @@ export class Panel {
   }
 
   /**
-   * Call when the user does something in the panel. If the changes were refused, they may be different now,
-   * so they will be applied again.
+   * Call when the user does something in the panel. Changes that were refused may be different now, so the
+   * panel will apply them again.
    */
   forgetRefusal(): void {
     this.#isRefused = false;
@@ -188,13 +191,16 @@ export class Panel {
     if (this.#settling === change) this.#settling = undefined;
   }
 
-  /** Closes the panel and discards all changes, because what it was about is gone. Nothing is sent. */
+  /**
+   * Discards all changes and closes the panel, without sending anything. Used when the page below the panel
+   * is closed.
+   */
   discardAndClose(): void {
     for (const { page } of this.entries) if (page.isChanged) page.discardChanges?.();
     this.close();
   }
 
-  /** Like `leave`, but waits for changes that are being applied. */
+  /** Like `discardAndClose`, but waits for changes that are being applied. */
   closeAfterApplying(): void {
     if (this.#isApplying) this.#isFinishing = true;
     else this.discardAndClose();

@@ -10,7 +10,7 @@ import "./panel.css";
 
 type ContentProps = {
   isLoading?: boolean;
-  /** Whether the content may have no controls. It can then get the focus itself, so that keys scroll it. */
+  /** Lets the content itself get the focus, so that keys scroll it. For content that may have no controls. */
   isToRead?: boolean;
   className?: string;
   children?: ReactNode;
@@ -19,7 +19,7 @@ type ContentProps = {
 /** The part of a page that scrolls. It keeps its height while it is loading. */
 export function PanelContent(props: ContentProps) {
   const { isLoading = false, isToRead = false, className, children } = props;
-  // Runs when the content has loaded.
+  // When the content has loaded, React calls the returned cleanup function.
   useLayoutEffect(
     () => (isLoading ? () => ignoreEarlierTaps({ wasAwaited: true }) : undefined),
     [isLoading],
@@ -48,7 +48,7 @@ export function PanelFields({ children }: { children: ReactNode }) {
 type TabsProps = {
   /** `Segments` with the full width. */
   children: ReactNode;
-  /** A text with the number of selected things. Screen readers read it when it changes. */
+  /** A text with the number of selected rows. Screen readers read it when it changes. */
   count?: string;
 };
 
@@ -64,8 +64,8 @@ export function PanelTabs({ children, count }: TabsProps) {
 }
 
 /**
- * What belongs to the list below: fields on which it depends, or a text that says what it is for. On a phone
- * in landscape format, this is beside the list.
+ * Fields on which the list below depends, or a text that explains the list. On a phone in landscape format,
+ * they are beside the list.
  */
 export function PanelTop({ className, children }: Omit<ContentProps, "isLoading">) {
   return <div className={classNames("panel-top", className)}>{children}</div>;
@@ -89,9 +89,8 @@ type ChangesBarProps = {
   cancelId?: string;
   applyId?: string;
   /**
-   * By default, the buttons of a card appear after the first change. With true, they are always there. This
-   * is for lists: if the card is above its target, the rows would otherwise move up, and the next tap would
-   * hit Apply.
+   * Shows the buttons of a card even before the first change. This is for lists: if the buttons appeared
+   * later, the rows could move up, and the next tap would hit Apply.
    */
   isSteady?: boolean;
   /** More buttons between Cancel and Apply. */

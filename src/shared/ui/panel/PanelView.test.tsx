@@ -73,7 +73,7 @@ async function openCard() {
   return { panel, layers, sent, box };
 }
 
-test("a card keeps its edge at the target while its pages change, and its bar in view", async () => {
+test("a card keeps its edge at the target while its pages change, and its buttons stay visible", async () => {
   const { panel, box } = await openCard();
   const opened = box();
   expect(opened?.top).toBe(TARGET_TOP + 44 + 4);
@@ -85,7 +85,7 @@ test("a card keeps its edge at the target while its pages change, and its bar in
   expect(box()?.bottom).toBeLessThanOrEqual(innerHeight - 8);
 });
 
-test("a long name without blanks cuts off no value of a card", async () => {
+test("a long name without spaces doesn't cut off the values of a card", async () => {
   await render(
     <TextsProvider texts={texts}>
       <PanelView
@@ -109,7 +109,7 @@ test("a long name without blanks cuts off no value of a card", async () => {
   }
 });
 
-test("whoever copies a card has all its figures, also those that lead on", async () => {
+test("the text copied from a card has all its figures, including those on buttons", async () => {
   const { container } = await render(
     <Figures>
       <Figure label="Sales:" value="3,421,555" />
@@ -120,7 +120,7 @@ test("whoever copies a card has all its figures, also those that lead on", async
   expect(String(getSelection()).trim()).toBe("Sales:\n3,421,555\nPassed:\n3 of 4");
 });
 
-test("the focus starts at the title and returns to the line that one came from", async () => {
+test("the focus starts at the title, and returns to the row that opened the next page", async () => {
   await openCard();
   await expect.element(page.getByRole("heading", { name: "Sales" })).toHaveFocus();
   await userEvent.keyboard("{Tab}{Tab}{Enter}");
@@ -131,7 +131,7 @@ test("the focus starts at the title and returns to the line that one came from",
   await expect.element(page.getByRole("button", { name: "Measures Plan" })).toHaveFocus();
 });
 
-test("the focus starts at a title, too, that a tap turns into a search", async () => {
+test("the focus also starts at a title that turns into a search field", async () => {
   const header = new SearchHeader(() => texts, "Group By");
   await render(
     <TextsProvider texts={texts}>
@@ -143,7 +143,7 @@ test("the focus starts at a title, too, that a tap turns into a search", async (
   await expect.element(page.getByRole("heading", { name: "Group By" })).toHaveFocus();
 });
 
-test("the back gesture ends a search before it leaves the page that is searched", async () => {
+test("the back gesture first ends the search, and then leaves the page", async () => {
   const layers = new FloatingLayers();
   const panel = new Panel({ name: "info" });
   panel.show({ name: "groups" });
@@ -172,11 +172,11 @@ test("the back gesture ends a search before it leaves the page that is searched"
 });
 
 test.each([
-  ["a tap beside it", () => hand.tap([5, 5]), ["info"]],
+  ["a tap beside the card", () => hand.tap([5, 5]), ["info"]],
   ["the Escape key", () => userEvent.keyboard("{Escape}"), ["info"]],
-  ["leaving the page beneath", (layers: FloatingLayers) => layers.closeAll(), []],
+  ["leaving the page below", (layers: FloatingLayers) => layers.closeAll(), []],
 ])(
-  "%s closes a card, and changes are sent only where it was dismissed",
+  "%s closes a card, and its changes are sent unless the page was left",
   async (_, act, expected) => {
     const { layers, sent } = await openCard();
     await act(layers);
@@ -193,7 +193,7 @@ const Removable = observer(function Removable({ rows }: { rows: string[] }) {
   ));
 });
 
-test("when what had the focus goes, reading goes on from the title", async () => {
+test("when the focused row is removed, the title gets the focus", async () => {
   const rows = observable(["Plan", "Sales"]);
   await render(
     <TextsProvider texts={texts}>

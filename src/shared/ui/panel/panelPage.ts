@@ -11,7 +11,7 @@ interface PageContextValue {
 
 export const PageContext = createContext<PageContextValue | undefined>(undefined);
 
-/** Returns the panel around a page, and its way back. */
+/** Returns the panel and the page around a component, and the function that goes back. */
 export function usePanelPage(): PageContextValue {
   const setting = useContext(PageContext);
   if (!setting) throw new Error("This view is to stand on the page of a panel.");

@@ -10,11 +10,10 @@ interface Wording {
   readonly title: string;
   /** The label of the button that submits the name. */
   readonly submitText: string;
-  /** The current name, if there is one. */
   readonly present?: string;
 }
 
-/** Asks for the name of something that is stored at the server, or of a folder. */
+/** Asks for the name of a dashboard, a collection or a folder. */
 export class NamePrompt implements PanelPage {
   readonly name: string;
   readonly onDismiss: () => Promise<boolean>;

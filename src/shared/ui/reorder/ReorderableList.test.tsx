@@ -55,7 +55,7 @@ async function drag(name: string, to: number) {
   return finger;
 }
 
-test("a row follows the finger to another place, or to what takes it", async () => {
+test("a dragged row moves to its new position, or onto the drop target", async () => {
   await render(<Rows />);
   await (await drag("A", 3 * ROW_PX)).lift();
   await expect.element(page.getByRole("status")).toHaveTextContent(/^BACDEFGHIJKL$/);
@@ -64,7 +64,7 @@ test("a row follows the finger to another place, or to what takes it", async () 
   expect(list().querySelector("[data-drag]")).toBeNull();
 });
 
-test("Escape puts a held row back, and closes nothing around it", async () => {
+test("the Escape key moves a dragged row back, and closes nothing around the list", async () => {
   const onKeyDown = vi.fn();
   document.body.addEventListener("keydown", onKeyDown, { once: true });
   await render(<Rows />);
@@ -78,7 +78,7 @@ test("Escape puts a held row back, and closes nothing around it", async () => {
   await expect.element(page.getByRole("status")).toHaveTextContent(/^ABC/);
 });
 
-test("a row lies under the finger also where a page draws it larger", async () => {
+test("a dragged row stays under the finger on an enlarged page", async () => {
   await render(
     <div style={{ zoom: 1.5 }}>
       <Rows />
@@ -96,7 +96,7 @@ test("a row lies under the finger also where a page draws it larger", async () =
   await expect.element(page.getByRole("status")).toHaveTextContent(/^ABDCE/);
 });
 
-test("a row lies under the finger also where browsers tell places without what the page has enlarged", async () => {
+test("a dragged row stays under the finger in browsers whose coordinates ignore `zoom`", async () => {
   mockIgnoredZoom();
   await render(
     <div style={{ zoom: 2, position: "absolute", inset: 0 }}>
@@ -110,7 +110,7 @@ test("a row lies under the finger also where browsers tell places without what t
   await expect.element(page.getByRole("status")).toHaveTextContent(/^BCADE/);
 });
 
-test("a row that is let go far from the list lies where it was", async () => {
+test("a row that is dropped far from the list returns to its position", async () => {
   await render(<Rows />);
   const finger = await drag("A", LIST_PX + 150);
   const row = () => list().querySelector<HTMLElement>("[data-drag='row']");
@@ -125,7 +125,7 @@ test("a row that is let go far from the list lies where it was", async () => {
   await expect.element(page.getByRole("status")).toHaveTextContent(/^BAC/);
 });
 
-test("a second finger, on the handle of another row, lets nothing go", async () => {
+test("a second finger on another handle doesn't end the drag", async () => {
   await render(<Rows />);
   const finger = await drag("A", 3 * ROW_PX);
   const other = page.getByRole("button", { name: "Move C" }).element();
@@ -136,7 +136,7 @@ test("a second finger, on the handle of another row, lets nothing go", async () 
   await expect.element(page.getByRole("status")).toHaveTextContent(/^BACDEFGHIJKL$/);
 });
 
-test("a finger that was taken away at once leaves the rows to be moved", async () => {
+test("after a cancelled touch, the user can still move rows", async () => {
   await render(<Rows />);
   // The simulated pointer can't be captured. Safari fires no other events for it.
   const capture = vi.spyOn(Element.prototype, "setPointerCapture").mockReturnValueOnce();
@@ -149,7 +149,7 @@ test("a finger that was taken away at once leaves the rows to be moved", async (
   await expect.element(page.getByRole("status")).toHaveTextContent(/^BACDEFGHIJKL$/);
 });
 
-test("a row that goes while it is held leaves the others to be moved", async () => {
+test("after a dragged row was removed, the user can still move the others", async () => {
   const rows = (names: string) => (
     <ReorderableList onMove={onMove}>
       {[...names].map((name) => (
@@ -168,7 +168,7 @@ test("a row that goes while it is held leaves the others to be moved", async () 
   await vi.waitFor(() => expect(onMove.mock.calls).toEqual([[0, 1]]));
 });
 
-test("at an edge the list scrolls, a row at a time, and stops at its end", async () => {
+test("at its edge, the list scrolls one row at a time, and stops at its end", async () => {
   await render(<Rows />);
   const finger = await drag("A", LIST_PX - 5);
   await expect.poll(() => list().scrollTop).toBe(ROW_PX);
@@ -181,7 +181,7 @@ test("at an edge the list scrolls, a row at a time, and stops at its end", async
   await expect.element(page.getByRole("status")).toHaveTextContent("BCDEFGHIJKLA");
 });
 
-test("arrow keys on a handle move its row, and the focus goes with it", async () => {
+test("arrow keys on a handle move its row, and the focus moves with it", async () => {
   await render(<Rows />);
   await userEvent.keyboard("{Tab}{ArrowDown}{ArrowDown}");
   await expect.element(page.getByRole("status")).toHaveTextContent("BCADEFGHIJKL");
@@ -190,7 +190,7 @@ test("arrow keys on a handle move its row, and the focus goes with it", async ()
   await expect.element(page.getByRole("status")).toHaveTextContent("ABCDEFGHIJKL A");
 });
 
-test("where the order is fixed, only what takes a row has an effect", async () => {
+test("if the order is fixed, rows can only be dropped on the drop target", async () => {
   await render(<Rows canMove={false} />);
   await (await drag("A", 3 * ROW_PX)).lift();
   await (await drag("B", ROW_PX / 2)).lift();

@@ -135,8 +135,8 @@ export function DragHandle({ label }: { label: string }) {
 }
 
 /**
- * A place above the rows that takes one of them. It stays there while the rows scroll. The row then covers
- * the element with the class `drop-slot`.
+ * An area above the rows on which the user can drop one of them. It doesn't scroll with the rows. The dropped
+ * row covers the element with the class `drop-slot`.
  */
 export function DropTarget({ children }: { children: ReactNode }) {
   return <div className="drop-target">{children}</div>;

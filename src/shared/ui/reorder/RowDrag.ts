@@ -26,7 +26,7 @@ interface Parts {
   readonly from: number;
   readonly scroller: HTMLElement;
   readonly target: HTMLElement | null;
-  /** Whether the rows can change places. If not, they can only be dropped on the target. */
+  /** Whether the user can change the order. If not, rows can only be dropped on the target. */
   readonly canMove: boolean;
 }
 
@@ -46,10 +46,13 @@ export class RowDrag {
   readonly #places: readonly Place[];
   readonly #timer: ReturnType<typeof setInterval>;
   readonly #end = new AbortController();
-  /** The page may enlarge the rows. All lengths here are those on the screen. */
+  /**
+   * The factors by which the page enlarges the rows and the list. All lengths in this class are those on the
+   * screen.
+   */
   readonly #scale: number;
   readonly #scrollScale: number;
-  /** From the finger to the top of the row. */
+  /** The distance from the finger to the top of the row. */
   readonly #grabOffset: number;
   readonly #zoom: number;
   /** The position of the finger, in the coordinates of `getBoundingClientRect`. */

@@ -1,7 +1,7 @@
 import { observeFields } from "../../core/observeFields.ts";
 import type { PanelPage } from "../panel/Panel.ts";
 
-/** A list from which the user chooses members. The choice can be applied or discarded. */
+/** A list from which the user selects members. The selection can be applied or discarded. */
 export class ChosenMembers implements PanelPage {
   readonly name: string;
   readonly all: readonly string[];

@@ -9,14 +9,14 @@ import { CollectionNode } from "../tree/CollectionNode.ts";
 import { TreeNavigation } from "../tree/TreeNavigation.ts";
 import { readKeyDimensions } from "./readKeyDimensions.ts";
 
-/** The page on which the user chooses the key or dimension for a new collection. */
+/** The page on which the user selects the key or dimension for a new collection. */
 export class NewCollection implements PanelPage {
   readonly name = "collectionsmemberdialog";
   readonly #dashboard: Dashboard;
   readonly #app: App;
   readonly #pages: CollectionPages;
   readonly #listing = new LatestRequest();
-  /** The loaded tree contains all keys, not only those that the dashboard uses. */
+  /** Whether the loaded tree contains all keys, not only those that the dashboard uses. */
   #hasAll = false;
   readonly navigation = new TreeNavigation(() => this.root);
   root = new CollectionNode();

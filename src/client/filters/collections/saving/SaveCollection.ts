@@ -19,7 +19,7 @@ const readAnswer = readObject({
   engineId: readNumber,
 });
 
-/** The page that saves members at the server as a collection. The user chooses a folder and a name. */
+/** The page on which the user saves members as a collection, with a folder and a name. */
 export class SaveCollection implements PanelPage {
   readonly name = "savecollectiondialog";
   /** Always true, because the members are not saved while this page is open. */
@@ -27,12 +27,11 @@ export class SaveCollection implements PanelPage {
   readonly #app: App;
   readonly #pages: CollectionPages;
   readonly #chosen: ChosenMembers;
-  /** The filter in which the members were chosen. */
+  /** The filter in which the members were selected. */
   readonly #origin: FilterChoice | undefined;
   readonly navigation: TreeNavigation;
   collectionName = "";
   appliesAfterSaving = false;
-  /** Asks for the name of a new folder. */
   prompt: NamePrompt | undefined = undefined;
 
   constructor(app: App, pages: CollectionPages, chosen: ChosenMembers, origin?: FilterChoice) {
@@ -52,8 +51,8 @@ export class SaveCollection implements PanelPage {
   }
 
   /**
-   * The way up through the folders of a category. The back gesture doesn't go above the category, but leaves
-   * the page.
+   * Opens the parent folder. Undefined directly in a category, where the back gesture leaves the page
+   * instead.
    */
   get backAction(): (() => void) | undefined {
     return this.navigation.path.length > 1 ? this.navigation.back : undefined;

@@ -24,7 +24,7 @@ const readAnswer = readObject({
 /** Collections can't contain dates or prices. */
 const OTHER_TYPES = ["date", "equiv"];
 
-/** Reads the keys with their dimensions. A key without dimensions stands for its own members. */
+/** Reads the keys with their dimensions. A key without dimensions contains its members directly. */
 export const readKeyDimensions: Reader<readonly NodeFields[]> = (given) =>
   readAnswer(given)
     ?.availableKeyDims?.filter(({ nodeType = "" }) => !OTHER_TYPES.includes(nodeType))

@@ -16,8 +16,8 @@ interface NodeMenu {
 }
 
 /**
- * The saved collections. The user opens them level by level or searches for a name, and selects some to
- * apply.
+ * The state of the tab with the saved collections. The user opens folders or searches for a name, and selects
+ * collections to apply.
  */
 export class CollectionBrowser {
   readonly #app: App;
@@ -25,11 +25,10 @@ export class CollectionBrowser {
   readonly header: SearchHeader;
   readonly navigation: TreeNavigation;
   selected: readonly CollectionNode[] = [];
-  /** The text of the search whose results are shown. Undefined without a search. */
+  /** Undefined if no search results are shown. */
   searchText: string | undefined = undefined;
   showsAll = false;
   menu: NodeMenu | undefined = undefined;
-  /** Asks for the new name of a folder or collection. */
   prompt: NamePrompt | undefined = undefined;
 
   constructor(app: App, pages: CollectionPages) {
@@ -43,7 +42,7 @@ export class CollectionBrowser {
     this.header.events.on("searchcleared", () => this.#endSearch());
   }
 
-  /** The results of the search, in the order of the tree. Undefined without a search. */
+  /** In the order of the tree. Undefined if there is no search. */
   get searchResults(): readonly CollectionNode[] | undefined {
     if (this.searchText === undefined) return undefined;
     const isFound = makeSearchFilter(this.searchText);
@@ -52,12 +51,12 @@ export class CollectionBrowser {
       .slice(0, MAX_RESULTS);
   }
 
-  /** Undefined during a search, because its results don't belong to a level. */
+  /** Opens the parent folder. Undefined during a search, because its results don't belong to a folder. */
   get backAction(): (() => void) | undefined {
     return this.navigation.isAtTop || this.searchText !== undefined ? undefined : this.back;
   }
 
-  /** Call when the user opens the tab. */
+  /** Call when the user opens the tab. Ends a search, and loads the collections if necessary. */
   async onTabOpened(): Promise<void> {
     const hadAll = this.showsAll;
     this.showsAll = false;
@@ -83,7 +82,7 @@ export class CollectionBrowser {
     else this.selected = [...this.selected, node];
   }
 
-  /** Loads what other users have changed. The current level stays open. */
+  /** Loads the tree again, because other users may have changed it. The current folder stays open. */
   async refresh(): Promise<void> {
     const load = () => this.#pages.tree.load({ isNew: true, showsAll: this.showsAll });
     if (await this.navigation.reload(load)) this.#onTreeLoaded();
@@ -150,7 +149,7 @@ export class CollectionBrowser {
     return { ...fields, text: name ? `${text} [${name}]` : text };
   }
 
-  /** Call when another tree has loaded. An open search then shows its results in that tree. */
+  /** Call when the tree was replaced. An open search stays open, and shows its results in the new tree. */
   #onTreeLoaded(): void {
     this.selected = [];
     if (!this.header.isSearchActive) this.#endSearch();

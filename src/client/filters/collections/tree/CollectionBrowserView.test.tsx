@@ -36,7 +36,7 @@ async function show(prepare?: (server: SampleServer) => void) {
 
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 
-test("a long press offers what can be done with a folder, and does not open it", async () => {
+test("a long press on a folder opens its menu, but not the folder", async () => {
   await show();
   for (const name of ["Product", "Category", "Brindle & Rowe"]) {
     await hand.tap(page.getByRole("group").getByRole("button", { name }));
@@ -51,7 +51,7 @@ test("a long press offers what can be done with a folder, and does not open it",
     .toBeVisible();
 });
 
-test("neither back nor a tap beside the panel takes the members that wait to be saved", async () => {
+test("neither the back gesture nor a tap beside the panel discards members that are not saved yet", async () => {
   const { device } = await show();
   await hand.tap(button("Create New Collection"));
   for (const name of ["Product", "Category"]) {
@@ -64,7 +64,7 @@ test("neither back nor a tap beside the panel takes the members that wait to be 
   await expect.element(page.getByRole("checkbox", { name: "Cookware" })).toBeChecked();
 });
 
-test("what new collections can be made of is asked for again where it has not come", async () => {
+test("the list of keys for a new collection can be loaded again after a failure", async () => {
   const { server } = await show();
   server.fail("dashboard/getKeyDimMembers", { body: { errorMessage: "<b>Not now.</b>" } });
   await hand.tap(button("Create New Collection"));
@@ -73,7 +73,7 @@ test("what new collections can be made of is asked for again where it has not co
   await expect.element(page.getByRole("group").getByText("Product").last()).toBeVisible();
 });
 
-test("nobody reads that there are no collections before the server has told them", async () => {
+test("the client says that there are no collections only after the server has answered", async () => {
   const { app } = await show((server) => server.delay("collections", 1000, 1));
   const list = () => document.querySelector(".tree-level")?.textContent;
   expect([app.mask.isBlocking, list()]).toEqual([true, ""]);

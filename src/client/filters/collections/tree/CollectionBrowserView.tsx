@@ -57,7 +57,7 @@ export const CollectionBrowserView = observer(function CollectionBrowserView(pro
 
 type RowProps = BrowserProps & { node: CollectionNode };
 
-/** A long press opens the menu of the row, and so does the keyboard's menu key. */
+/** A long press or the keyboard's menu key opens the menu of the row. */
 const Row = observer(function Row({ browser, node }: RowProps) {
   const { menu, open, openMenu, selected, toggle } = browser;
   const holdListeners = useLongPress((row) => openMenu(node, row));

@@ -14,19 +14,22 @@ export const PRIVATE_ID = -1;
 
 /** A node of the tree as the server sends it. Each type of node has only some of these fields. */
 export interface NodeFields {
-  /** "category", "folder" or "collection". The client doesn't use the types of the nodes above these. */
+  /**
+   * "category", "folder" or "collection". Nodes above a category are keys and dimensions, whose types the
+   * client doesn't use.
+   */
   readonly type?: string;
   readonly text?: string;
   readonly engineId?: number;
   readonly categoryId?: number;
   /** The folder that contains the collection. */
   readonly folderId?: number;
-  /** The parent folder. 0 or missing directly below a category. */
+  /** The folder that contains this folder. 0 or missing directly below a category. */
   readonly parentFolderId?: number;
   readonly keyId?: number;
   /** Missing or -1 for the members of the key itself. */
   readonly dimId?: number;
-  /** The name for a filter by this collection. */
+  /** The name of a filter that uses this collection. */
   readonly keyDimText?: string;
   readonly identifier?: string;
   readonly isDynamic?: boolean;
@@ -49,7 +52,7 @@ export const readNode: Reader<NodeFields> = readObject<NodeFields>({
   isDynamic: readBoolean,
   filterTreeFilter: (given) => given ?? undefined,
   leaf: readBoolean,
-  // Servers send null in place of deleted nodes.
+  // Leaves out null, which servers send in place of deleted nodes.
   children: (given) => readNodes(given),
 });
 
@@ -83,7 +86,7 @@ export class CollectionNode {
     return this.fields.type === "collection";
   }
 
-  /** The nodes from below the root down to this one. */
+  /** The nodes from the top level down to this one, without the root. */
   get path(): readonly CollectionNode[] {
     return this.parent ? [...this.parent.path, this] : [];
   }

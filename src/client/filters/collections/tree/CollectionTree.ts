@@ -17,19 +17,16 @@ interface Rights {
   readonly canDelete: boolean;
 }
 
-/** The saved collections, loaded once for each filter panel. */
+/** The tree of saved collections. Each filter panel loads it once. */
 export class CollectionTree {
   readonly #app: App;
-  /** What the user may do, by category and type of node. */
+  /** The user's rights, by category and type of node. */
   #permissions: JsonObject = {};
   #showsAll = false;
   root = new CollectionNode();
   /** The server has sent the tree. Until then, an empty tree doesn't mean that there are no collections. */
   isLoaded = false;
-  /**
-   * The message for the user if the tree could not be loaded. Undefined if the user has cancelled the
-   * request.
-   */
+  /** Shown in place of the tree. Undefined if it has loaded, or if the user has cancelled the request. */
   failure: string | undefined = undefined;
 
   constructor(app: App) {
@@ -42,8 +39,8 @@ export class CollectionTree {
   }
 
   /**
-   * With `isNew`, the server looks for changes by other users. With `showsAll`, the tree contains all keys,
-   * not only those that the dashboard uses.
+   * With `isRefresh`, the server looks for changes by other users. With `showsAllKeys`, the tree also
+   * contains keys that the dashboard doesn't use.
    */
   async load({ isNew = false, showsAll }: { isNew?: boolean; showsAll?: boolean } = {}) {
     const answer = await this.ask(
@@ -52,7 +49,7 @@ export class CollectionTree {
       {},
       { isRepeatable: true },
     );
-    // If there is a tree already, it stays visible instead of the message.
+    // If a tree was loaded before, keep it visible, and show no message.
     this.failure = answer.ok || !this.isEmpty ? undefined : answer.message || undefined;
     if (!answer.ok) return false;
     this.isLoaded = true;
@@ -65,14 +62,14 @@ export class CollectionTree {
     return true;
   }
 
-  /** Loads what other users have changed. */
+  /** Also loads changes by other users. */
   reload(): Promise<boolean> {
     return this.load({ isNew: true, showsAll: this.#showsAll });
   }
 
   /**
-   * Sends a request about collections. Failures are not shown to the user. The caller must do that if chosen
-   * members could be lost.
+   * Sends a request about collections. Doesn't show failures to the user, so the caller must do that if the
+   * user's selection could be lost.
    */
   ask(
     action: string,

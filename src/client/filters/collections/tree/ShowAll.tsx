@@ -8,7 +8,7 @@ type Props = {
   showAll: (showsAll: boolean) => Promise<void>;
 };
 
-/** The check box below a tree that adds all keys to it, not only those that the dashboard uses. */
+/** The check box that adds keys to the tree that the dashboard doesn't use. */
 export function ShowAll({ itemId, showsAll, showAll }: Props) {
   return (
     <PanelFoot>

@@ -6,7 +6,7 @@ export class TreeNavigation {
   readonly #findRoot: () => CollectionNode;
   /** The node that the user has opened. It may belong to a tree that has been replaced since. */
   openedNode: CollectionNode | undefined = undefined;
-  /** The level from which the user has just gone back. It stays in the page until it has slid away. */
+  /** The level that the user has left with the back button. It stays in the page until it has slid away. */
   previousLevel: CollectionNode | undefined = undefined;
 
   constructor(findRoot: () => CollectionNode) {
@@ -29,7 +29,7 @@ export class TreeNavigation {
     return [this.root, ...this.path];
   }
 
-  /** The visible levels without the root. */
+  /** The nodes that the user has opened, from the top level to the visible one. Without the root. */
   get path(): readonly CollectionNode[] {
     const { root, currentNode } = this;
     return currentNode.path.slice(root.path.length);
@@ -54,7 +54,6 @@ export class TreeNavigation {
     this.openedNode = this.currentNode.parent;
   }
 
-  /** Returns to the top level. */
   goToTop(): void {
     this.previousLevel = undefined;
     this.openedNode = undefined;

@@ -49,8 +49,8 @@ export async function renameNode(
 }
 
 /**
- * Finds the node that the server has replaced, because it had the new name. Servers want unique names in each
- * folder or in each category.
+ * Finds the node that the renamed one has replaced, because both had the same name. Depending on the server,
+ * names are unique in each folder or in each category.
  */
 function findReplaced(node: CollectionNode, name: string): CollectionNode | undefined {
   const { type, keyId, dimId } = node.fields;

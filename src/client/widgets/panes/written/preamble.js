@@ -1,6 +1,6 @@
 /*
- * Runs in the frame, before the designer's page. Everything is declared in blocks, because all global names
- * belong to the page.
+ * Runs in the frame before the designer's page. The code is in blocks, so that it doesn't declare global
+ * names that the page may use.
  */
 
 // Messages from the client.
@@ -16,9 +16,9 @@ addEventListener("message", (event) => {
 });
 parent.postMessage({ isListening: true }, "*");
 
-// Browsers block storage and cookies in such a frame, with an error that would end the page's script.
-// Therefore, the page gets a storage in memory, and finds cookies turned off. The client passes the stored
-// values on in the name of the frame when the page is reloaded, for example with other figures.
+// In a frame without an origin, access to storage or cookies causes an error, which would end the page's
+// script. Therefore, the page gets a storage in memory, and finds cookies turned off. The client stores the
+// values and returns them in the frame's name when the page is reloaded, for example with other figures.
 {
   class Memory {
     constructor(stored) {
@@ -74,7 +74,7 @@ parent.postMessage({ isListening: true }, "*");
   Object.defineProperty(document, "cookie", { configurable, get: () => "", set: () => undefined });
 }
 
-// Browsers block `alert` in such a frame, so the page shows a dialog instead.
+// Browsers block `alert` in this frame, so the page shows a dialog instead.
 window.alert = (text = "") => {
   const message = document.createElement("dialog");
   const button = document.createElement("button");
@@ -87,8 +87,8 @@ window.alert = (text = "") => {
   message.showModal();
 };
 
-// Links open outside of the client, even if they ask to replace it. Links to a part of the page scroll to it.
-// Browsers ignore `javascript:` links here, so this runs them.
+// Links open outside the client, even if their target is the whole window. Links to a part of the page scroll
+// to it. Browsers ignore `javascript:` links in this frame, so this code runs them.
 addEventListener("click", (event) => {
   const link = event.target.closest?.("a");
   if (/^_(top|parent)$/i.test(link?.getAttribute("target"))) link.setAttribute("target", "_blank");
@@ -108,15 +108,17 @@ addEventListener("click", (event) => {
   }
 });
 
-// Images that are too wide for the page are reduced in both directions, so that they are not distorted.
+// `max-inline-size` only reduces the width of images that are too wide for the page. This also reduces their
+// height, so that they are not distorted.
 {
   const isSqueezed = (picture) => {
     const { width, height, naturalWidth, naturalHeight } = picture;
     if (width * naturalHeight >= height * naturalWidth) return false;
-    // With other values, the image is cropped or reduced, not distorted.
+    // With other values, the browser crops or reduces the image without distortion.
     return getComputedStyle(picture).objectFit === "fill";
   };
-  // All images are measured together. Otherwise, a page with hundreds of them would freeze.
+  // First changes all images, then measures them, and then changes them again. If each were measured
+  // separately, a page with hundreds of images would freeze.
   const keepForm = (changes) => {
     const squeezed = changes.map(({ target }) => target).filter(isSqueezed);
     const found = squeezed.map(({ width, style }) => ({ room: width, maxWidth: style.maxWidth }));
@@ -129,7 +131,7 @@ addEventListener("click", (event) => {
       if (width > room) Object.assign(style, { height: "auto", aspectRatio: `${width}/${height}` });
     }
   };
-  // In the next frame, because changing a size within the observer causes an error.
+  // Waits for the next frame, because a change of sizes within the observer causes an error.
   const later = (changes) => requestAnimationFrame(() => keepForm(changes));
   const sizes = new ResizeObserver(later);
   const watch = ({ target }) => target.localName === "img" && sizes.observe(target);

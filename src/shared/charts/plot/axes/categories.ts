@@ -2,7 +2,8 @@ import type { CategoryGroup, MemberAxisOptions, MemberPathStep } from "../../opt
 import type { Range } from "../../range.ts";
 
 /**
- * A name that several neighbouring members share. `min` and `max` are the indexes of the first and last one.
+ * A group of neighbouring members with a common name. `min` and `max` are the indexes of the first and last
+ * member.
  */
 export interface MemberGroup extends Range {
   readonly name: string;
@@ -10,7 +11,10 @@ export interface MemberGroup extends Range {
 
 export interface Categories {
   readonly names: readonly string[];
-  /** The levels of groups. The first one is next to the names of the members. */
+  /**
+   * The groups by their level. Those in `groupLevels[0]` contain the members, those in `groupLevels[1]`
+   * contain these groups.
+   */
   readonly levels: readonly (readonly MemberGroup[])[];
 }
 
@@ -39,7 +43,7 @@ function collectNames(
 /** Returns undefined if the axis shows dates or numbers. */
 export function categoriesOf(options: MemberAxisOptions): Categories | undefined {
   const { groupedCategories, categories, type } = options;
-  // On a date axis, points are placed by their dates, even if the options also contain names.
+  // On a date axis, points are at the positions of their dates, even if the options also contain names.
   if (type === "datetime") return undefined;
   if (groupedCategories) {
     const names: string[] = [];

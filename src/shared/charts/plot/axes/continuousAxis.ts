@@ -16,15 +16,15 @@ import {
 import { addSoftEnds, selectTickDates, timeLabel, typicalLabelWidth } from "./timeTicks.ts";
 
 const NUMBER_INTERVAL_PX = 100;
-/** In pixels. Closer labels would read as one. */
+/** In pixels. With less space between them, two labels would look like one. */
 const LABEL_GAP = 3;
 
-/** Sorts dates in ascending order, because servers may have sorted the points by their values. */
+/** Servers may have sorted the points by their values, not by their dates. */
 function sortNumbers(places: readonly number[]): readonly number[] {
   return [...Float64Array.from(places).sort()];
 }
 
-/** Returns the smallest distance between two dates or numbers at which a series has points. */
+/** Returns the smallest distance between neighbouring points, in units of the axis. */
 function findSmallestGap(series: readonly Series[]): number {
   let least = Number.POSITIVE_INFINITY;
   for (const { xs } of series) {
@@ -55,10 +55,7 @@ function rangeOfPoints(input: MainAxisInput): {
   return { range: { min: range.min - 0.5, max: range.max + 0.5 }, pointRange };
 }
 
-/**
- * Places labels at these values, and keeps them inside the chart. If labels overlap, the outer ones are
- * shown.
- */
+/** If labels overlap, the last and the first one have priority. */
 function labelsAt(
   input: MainAxisInput,
   range: Range,
@@ -93,8 +90,8 @@ function labelsAt(
 }
 
 /**
- * Returns how far labels move if they are aligned to the left or right. All move equally far, and the
- * outermost one must stay inside the chart.
+ * Labels can be aligned to the left or right of their ticks. Returns the distance by which all of them move.
+ * The outermost label stays inside the chart.
  */
 function alignmentShift(
   { isVertical, options, before, after, font, measure }: MainAxisInput,
@@ -137,7 +134,8 @@ export function layOutNumbers(input: MainAxisInput): MainAxis {
 }
 
 /**
- * Labels all multiples of the interval. An axis without points has no labels, because it has no real range.
+ * Labels all multiples of the interval. An axis without points has no labels, because its range would be
+ * meaningless.
  */
 export function labelNumbers(input: MainAxisInput, range: Range, interval: number) {
   const { options, series, length, locale } = input;

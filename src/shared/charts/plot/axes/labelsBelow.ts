@@ -4,7 +4,7 @@ import { type Font, lineHeight } from "../../text.ts";
 
 /** In pixels, between the plot and the labels of an axis. */
 export const LABEL_DISTANCE = 7;
-/** From the middle of a text to its baseline, as a share of the font size. */
+/** The distance from the middle of a text to its baseline, as a multiple of the font size. */
 const BASELINE = 0.36;
 
 type LabelOptions = NonNullable<AxisOptions["labels"]>;
@@ -21,18 +21,18 @@ export function rotatedSize(
   return [width * across + height * down, width * down + height * across];
 }
 
-/** Returns how many pixels the option `y` moves the labels down. */
+/** Returns by how many pixels the option `y` moves the labels down. */
 export function labelOffsetOf({ y }: LabelOptions = {}, { size }: Font): number {
   return y === undefined ? 0 : Math.max(y - LABEL_DISTANCE - size + 1, -LABEL_DISTANCE);
 }
 
-/** The higher end of a rotated text is at its tick. */
+/** A rotated text has its higher end at the tick. */
 export function anchorForRotation(rotation: number): TextLook["anchor"] {
   if (rotation === 0) return "middle";
   return rotation < 0 ? "end" : "start";
 }
 
-/** Places a label below `y`. `x` is the position of its tick. */
+/** Places a text under a horizontal axis. `x` is the position of its tick, `y` that of its upper edge. */
 export function placeTextBelow(
   text: string,
   x: number,

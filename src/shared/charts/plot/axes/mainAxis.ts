@@ -6,20 +6,26 @@ import type { Series } from "../series.ts";
 import type { MemberGroup } from "./categories.ts";
 import type { MemberWindow, ScrollTarget } from "./memberWindow.ts";
 
-/** The members to show: a range to which the user has scrolled, or any range with a certain member. */
+/**
+ * Which members are visible: a range to which the user has scrolled, or any range that contains a certain
+ * member.
+ */
 export type MemberView = ScrolledRange | ScrollTarget;
 
 interface ScrolledRange extends Range {
-  /** Set while the user is scrolling. The value axes don't change then, but keep fitting these members. */
+  /**
+   * Only set while the user scrolls. The value axes then keep fitting these members, so that the points don't
+   * jump.
+   */
   readonly fitted?: Range;
   /**
-   * Set while the user is scrolling: whether labels are inside their columns. They don't move in or out
-   * during that time.
+   * Only set while the user scrolls: whether labels are inside their columns. This doesn't change before the
+   * user has stopped.
    */
   readonly areInside?: boolean;
 }
 
-/** What the layout of the main axis depends on. This axis shows members, dates or numbers. */
+/** Everything on which the layout of the main axis depends. */
 export interface MainAxisInput {
   readonly options: MemberAxisOptions;
   readonly series: readonly Series[];
@@ -27,8 +33,8 @@ export interface MainAxisInput {
   readonly length: number;
   readonly chartWidth: number;
   /**
-   * Pixels between the ends of the axis and the edges of the chart. The outermost labels can extend into this
-   * room.
+   * In pixels, from the start of the axis to the edge of the chart. The first label can extend into this
+   * space.
    */
   readonly before: number;
   readonly after: number;
@@ -41,8 +47,7 @@ export interface MainAxisInput {
 
 export interface MainLabel {
   /**
-   * The middle of the label, in pixels from the start of the axis. For a rotated label, this is the end at
-   * its tick.
+   * The middle of the label, in pixels from the start of the axis. A rotated label has its upper end there.
    */
   readonly position: number;
   readonly value: number;
@@ -56,23 +61,29 @@ export interface MainLabel {
 
 export interface GroupLevel {
   readonly groups: readonly MemberGroup[];
-  /** The room for the names of this level, in pixels. */
+  /** The height of the names below the plot, or their width beside it, in pixels. */
   readonly depth: number;
 }
 
 export interface MainAxis {
-  /** Whether the labels are names of members, not dates or numbers. */
+  /** Whether the labels are the names of members, not dates or numbers. */
   readonly showsMembers: boolean;
-  /** The values at both ends of the plot. */
+  /** The values at both ends of the axis. */
   readonly range: Range;
-  /** The room for each point, in values of the axis. */
+  /**
+   * The space for each point, in units of the axis: 1 for members, the milliseconds of a day for daily
+   * columns.
+   */
   readonly pointRange: number;
   readonly labels: readonly MainLabel[];
-  /** The room for the labels next to the plot, in pixels. Groups of members are not included. */
+  /**
+   * The height of the labels below the plot, or their width beside it, in pixels. Without the names of
+   * groups.
+   */
   readonly depth: number;
-  /** The groups of members. The first level is next to their names. */
+  /** The groups of members. Those on the first level are next to the names of the members. */
   readonly levels: readonly GroupLevel[];
-  /** The visible members, and the number of all members. Undefined if all are visible. */
+  /** The visible members, and the number of all members. Undefined if all members are visible. */
   readonly window?: MemberWindow & { readonly count: number };
 }
 
@@ -81,7 +92,10 @@ export function toPixels(value: number, { min, max }: Range, length: number): nu
   return ((value - min) / (max - min || 1)) * length;
 }
 
-/** Moves a label so that it is inside the chart. It may still extend beyond the axis. */
+/**
+ * Returns the nearest position at which the whole label is inside the chart. There, the label may extend
+ * beyond the axis.
+ */
 export function keepLabelInside(
   position: number,
   size: number,
@@ -90,7 +104,7 @@ export function keepLabelInside(
   return Math.max(Math.min(position, length + after - size / 2), size / 2 - before);
 }
 
-/** Returns how long a rotated label can be before it reaches the edge of the chart. */
+/** Returns the length at which a rotated label would reach the edge of the chart. */
 export function maxRotatedLength(
   position: number,
   rotation: number,

@@ -12,14 +12,14 @@ function dataOf({ series }: MainAxisInput): Range {
   return widenIfEmpty(union(...ranges) ?? { min: 0, max: 1 });
 }
 
-/** Adds room around a single value, so that it is in the middle. */
+/** Returns the same range, or adds space on both sides if it contains only a single value. */
 function widenIfEmpty({ min, max }: Range): Range {
   return min === max ? { min: min - 0.5, max: max + 0.5 } : { min, max };
 }
 
 /**
- * Lays out the main axis of a chart that compares two measures. It starts and ends at a tick, unless the
- * options set its ends.
+ * Lays out the main axis of a scatter chart or of blocks. It starts and ends at a tick, unless the options
+ * set its ends.
  */
 export function layOutMeasure(input: MainAxisInput): MainAxis {
   const { options, length } = input;

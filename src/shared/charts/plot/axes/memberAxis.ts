@@ -5,29 +5,34 @@ import type { MainAxis, MainAxisInput, MainLabel } from "./mainAxis.ts";
 import { LABEL_GAP, type LabelRoom, makeMemberLabels, removeCrowdedLabels } from "./memberNames.ts";
 import { findVisibleMembers, getNumPointsThatFit, type MemberWindow } from "./memberWindow.ts";
 
-/** In pixels. Longer names are shortened: otherwise, a single one could leave no room for other members. */
+/**
+ * In pixels. Longer names are shortened. Otherwise, a single long name would leave no room for other members.
+ */
 const MAX_LABEL_WIDTH = 90;
 const MAX_ROTATED_WIDTH = 90;
 const MAX_MEASURED = 2000;
 /**
- * If there are very many names, only the longest are measured: those with at least this share of the longest
- * name's letters.
+ * If there are very many names, only the longest ones are measured. These have at least this share of the
+ * letters of the longest name.
  */
 const ALMOST = 0.9;
-/** In degrees, for names that have no room beside each other. */
+/** In degrees. Names are rotated if they have no room beside each other. */
 const LABEL_ROTATION = -45;
 const MAX_LABELS_SHARE = 0.4;
-/** With more members than this, some names are left out instead of rotating all of them. */
+/** With more members than this, some names are left out, and the others are not rotated. */
 const MAX_ROTATED_LABELS = 24;
 
-/** In an inverted chart, the distance between the names of groups and those of their members, in pixels. */
+/**
+ * In pixels, between the names of groups and those of their members. Only for charts with a vertical main
+ * axis.
+ */
 export const GROUP_DISTANCE = 10;
 
 interface Members {
   readonly names: readonly string[];
   readonly isGrouped: boolean;
   readonly maxLabelLength: number;
-  /** The largest width of names beside the plot, in pixels. */
+  /** The space for names beside the plot, in pixels. */
   readonly widest: number;
 }
 
@@ -91,7 +96,7 @@ function depthOf(labels: readonly MainLabel[], input: MainAxisInput, window: Mem
   return (rotation ? turned : height * window.staggerLines) + drop;
 }
 
-/** Reduces the largest widths until all of them together fit into the room. */
+/** Reduces the largest widths until their sum fits into the available space. */
 function fitWidths(widths: readonly number[], room: number): number[] {
   const ascending = widths.toSorted((one, other) => one - other);
   let left = room;
@@ -104,8 +109,8 @@ function fitWidths(widths: readonly number[], room: number): number[] {
 }
 
 /**
- * Returns the widths for names and groups beside the plot. Together, they must leave enough room for the
- * data.
+ * Returns the widths for the names of members and groups beside the plot. They leave enough room for the
+ * plot.
  */
 function widthsBeside(input: MainAxisInput, longest: number, levels: Categories["levels"]) {
   const { chartWidth, options, font, measure } = input;
@@ -121,8 +126,7 @@ function widthsBeside(input: MainAxisInput, longest: number, levels: Categories[
 }
 
 /**
- * Returns the indexes of the names that may be the widest. If there are thousands, measuring all of them
- * would take seconds.
+ * Returns the indexes of the names that may be the widest. Measuring thousands of names would take seconds.
  */
 function likelyWidest(names: readonly string[]): number[] {
   const places = Array.from(names.keys());
@@ -135,8 +139,8 @@ function likelyWidest(names: readonly string[]): number[] {
 export function layOutMembers(input: MainAxisInput, { names, levels }: Categories): MainAxis {
   const { font, measure, isVertical, options } = input;
   const rotation = isVertical ? 0 : options.labels?.rotation;
-  // Beside the plot, the selected name needs room for its bold letters. Below the plot it gets none, so that
-  // a selection doesn't move the other names.
+  // Beside the plot, include the bold letters of the selected name. Below the plot, ignore them, so that a
+  // selection doesn't move the other names.
   const fontOf = (name: string, index: number) =>
     isVertical && isHighlighted(options, index, name) ? toBold(font) : font;
   const longest = Math.max(

@@ -18,11 +18,11 @@ export interface LabelRoom {
   readonly lines: number;
   /** In degrees. 0 if the names are not rotated. */
   readonly rotation: number;
-  /** Whether a long name can use the room that its short neighbours don't need. */
+  /** Whether a long name can use space that its short neighbours don't need. */
   readonly isShared: boolean;
 }
 
-/** Returns how wide this name can be without touching its neighbours on the same line. */
+/** Returns how wide this name can be before it touches a neighbour in the same row. */
 function widthBetween(
   input: MainAxisInput,
   names: readonly string[],
@@ -40,11 +40,14 @@ function widthBetween(
   const hasNext = index + staggerLines <= max;
   const left = hasPrevious ? reachTo(index - staggerLines) : at + before;
   const right = hasNext ? reachTo(index + staggerLines) : length - at + after;
-  // The outermost names can move to the side, so they needn't have equal room on both sides.
+  // The first and last name can move to the side, so they don't need equal space on both sides.
   return Math.min(left + right, hasPrevious ? left * 2 : Infinity, hasNext ? right * 2 : Infinity);
 }
 
-/** Shortens a name. If what is left would look like a neighbour's name, the last words are kept as well. */
+/**
+ * Shortens a name. If the rest would look like the name of a neighbour, its last words are kept as well:
+ * "Sto…1002".
+ */
 function fitName(
   names: readonly string[],
   index: number,
@@ -61,8 +64,8 @@ function fitName(
 }
 
 /**
- * Returns where the word at this position starts. Japanese and Chinese have no spaces between words, so each
- * letter counts as one.
+ * Returns the index at which the word at this index starts. Japanese and Chinese have no spaces, so each
+ * letter counts as a word.
  */
 function startOfWord(name: string, place: number): number {
   const letters = /[^\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]*$/u;
@@ -75,7 +78,6 @@ function commonPrefixLength(one: string, other: string): number {
   return count;
 }
 
-/** Returns the labels of the visible members. */
 export function makeMemberLabels(
   input: MainAxisInput,
   names: readonly string[],
@@ -114,13 +116,13 @@ export function makeMemberLabels(
   return labels;
 }
 
-/** If not all labels have room, keeps only every second one, or every third one, and so on. */
+/** If there is no room for all labels, keeps every second one, or every third one, and so on. */
 export function removeCrowdedLabels(
   labels: readonly MainLabel[],
   input: MainAxisInput,
   room: LabelRoom,
 ): readonly MainLabel[] {
-  // The distance between labels is calculated from the length of the axis, because the outermost ones may
+  // Calculate the distance between labels from the length of the axis, because the first and last label may
   // have moved.
   const slot = input.length / labels.length;
   const widest = Math.max(...labels.map(({ width }) => width));

@@ -10,14 +10,14 @@ test.each([
   [{ seriesCount: 30 }, true, 2],
   [{ maxLabelLength: 0 }, false, 60],
   [{ length: 0 }, false, 0],
-])("%o (staggered: %s) holds %d members", (part, stagger, expected) => {
+])("%j (in two rows: %s) leaves room for %d members", (part, stagger, expected) => {
   expect(getNumPointsThatFit({ ...space, ...part }, stagger)).toBe(expected);
 });
 
-describe("the window", () => {
+describe("the range of visible members", () => {
   const from = { min: 0, max: 11 };
 
-  test("holds as many members as fit on two lines", () => {
+  test("contains as many members as fit, with their names in two rows if necessary", () => {
     expect(findVisibleMembers({ member: 0, from }, 12, space, true)).toEqual({
       min: 0,
       max: 9,
@@ -41,21 +41,41 @@ describe("the window", () => {
   });
 
   test.each([
-    ["forward puts the member last", 25, { min: 0, max: 9 }, { min: 16, max: 25 }],
     [
-      "forward within the first window stays at the start",
+      "ends with the target if the target comes after the visible members",
+      25,
+      { min: 0, max: 9 },
+      { min: 16, max: 25 },
+    ],
+    [
+      "starts with the first member if the target is also in that range",
       8,
       { min: 0, max: 4 },
       { min: 0, max: 9 },
     ],
-    ["back puts the member first", 12, { min: 20, max: 29 }, { min: 12, max: 21 }],
-    ["back near the end stays at the end", 35, { min: 30, max: 39 }, { min: 30, max: 39 }],
-    ["a member beyond the list is its last", 99, { min: 0, max: 9 }, { min: 30, max: 39 }],
+    [
+      "starts with the target if the target comes before the visible members",
+      12,
+      { min: 20, max: 29 },
+      { min: 12, max: 21 },
+    ],
+    [
+      "ends with the last member if the target is near the end",
+      35,
+      { min: 30, max: 39 },
+      { min: 30, max: 39 },
+    ],
+    [
+      "ends with the last member if the target doesn't exist",
+      99,
+      { min: 0, max: 9 },
+      { min: 30, max: 39 },
+    ],
   ])("%s", (_, member, shown, expected) => {
     expect(findVisibleMembers({ member, from: shown }, 40, space, true)).toMatchObject(expected);
   });
 
-  test("without any room still shows members", () => {
+  test("contains members even if there is no room for them", () => {
     const none = { ...space, length: 0 };
     expect(findVisibleMembers({ member: 3, from }, 12, none, true)).toMatchObject({
       min: 3,

@@ -1,9 +1,9 @@
 import type { Range } from "../../range.ts";
 
-/** The pixels that each member needs for each series. */
+/** Each member needs at least this many pixels for each series. */
 const GRAPHIC_SIZE = 5;
 const ROW_HEIGHT = 15;
-/** The room for a label and the gap after it, as a multiple of the label's width. */
+/** The space for a label and the following gap, as a multiple of the label's width. */
 const LABEL_SPACING = 1.18;
 
 export interface MemberSpace {
@@ -11,14 +11,13 @@ export interface MemberSpace {
   readonly length: number;
   readonly isVertical: boolean;
   readonly seriesCount: number;
-  /** The width of the widest label. */
   readonly maxLabelLength: number;
 }
 
-/** If the names are on two lines, longer ones are shortened, so that more members fit. */
+/** In pixels. If the names are in two rows, longer ones are shortened, so that more members fit. */
 const MAX_STAGGERED_WIDTH = 60;
 
-/** Returns how many members fit on the axis. With `stagger`, their labels are on two lines. */
+/** With `isStaggered`, neighbouring labels are in different rows, so that more of them fit. */
 export function getNumPointsThatFit(space: MemberSpace, stagger: boolean): number {
   const { length, isVertical, seriesCount, maxLabelLength } = space;
   const graphics = Math.floor(length / (GRAPHIC_SIZE * Math.max(seriesCount, 1)));
@@ -29,21 +28,21 @@ export function getNumPointsThatFit(space: MemberSpace, stagger: boolean): numbe
   return Math.min(graphics, Math.floor(labelSpace / labelSize));
 }
 
-/** The indexes of the first and last visible member. They are fractions while the user drags. */
+/** The indexes of the first and last visible member. While the user drags, they may be fractions. */
 export interface MemberWindow extends Range {
-  /** With 2, neighbouring labels are on different lines. */
+  /** With 2, neighbouring names are in different rows. */
   readonly staggerLines: 1 | 2;
 }
 
-/** A member to scroll to, and the range of members that is visible now. */
+/** A member that must become visible. */
 export interface ScrollTarget {
   readonly member: number;
   readonly from: Range;
 }
 
 /**
- * Returns a range of `span + 1` members that contains the target. If the target comes after the visible
- * members, it is the last one in the range. Otherwise, it is the first, if enough members follow.
+ * Returns a range of `span + 1` members that contains the target. A target after the visible members becomes
+ * the last one of the range. Any other target becomes the first one, if enough members follow.
  */
 function windowAround({ member, from }: ScrollTarget, last: number, span: number): Range {
   const target = Math.min(Math.max(member, 0), last);
@@ -51,7 +50,7 @@ function windowAround({ member, from }: ScrollTarget, last: number, span: number
   return { min, max: min + span };
 }
 
-/** Returns a range with the target and as many other members as fit. */
+/** Returns a range that contains the target and as many other members as fit. */
 export function findVisibleMembers(
   target: ScrollTarget,
   count: number,

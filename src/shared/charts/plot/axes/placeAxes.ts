@@ -30,13 +30,15 @@ export interface PlacedValueAxis extends Range {
   readonly positions: readonly number[];
   readonly texts: readonly string[];
   readonly font: Font;
-  /** The room that the axis takes beside the plot, in pixels. */
+  /** The height of the axis below or above the plot, or its width beside the plot, in pixels. */
   readonly room: number;
-  /** The distance from the plot to the axis, in pixels. It is 0 unless there are other axes in between. */
+  /**
+   * The distance between the plot and the axis, in pixels. It is 0 unless there are other axes in between.
+   */
   readonly offset: number;
 }
 
-/** Returns the room that an axis needs beside the plot for its labels and title, in pixels. */
+/** Returns the height of the labels and title of a horizontal axis, or their width at a vertical axis. */
 function valueAxisRoom(
   { isInverted, font, measure }: Draft,
   { options, texts, ...axis }: Pick<PlacedValueAxis, "options" | "texts" | "font" | "offset">,
@@ -47,30 +49,30 @@ function valueAxisRoom(
   const areBeside = texts.length > 0 && !areLabelsInside(options, isInverted);
   const labels = areBeside ? Math.ceil(depth) + LABEL_DISTANCE : 0;
   if (isInverted) return labels + titleRoom(options, font);
-  // The title of the innermost axis can extend over the plot, so it needs no room here.
+  // The title of the axis next to the plot can extend over the plot, so it needs no space here.
   if (axis.offset === 0 || !options.title?.text) return labels;
   const title = measure(options.title.text, titleFont(options, font)) + LABEL_DISTANCE;
   return Math.max(labels, Math.min(title, MAX_TITLE_WIDTH));
 }
 
 /**
- * The room for the value axes. Their layout depends on it, but also changes it, so `layout.ts` repeats the
- * layout until both match.
+ * The space for the value axes. The layout of these axes depends on it, and also changes it. `layOutPlot`
+ * therefore repeats the layout until both match.
  */
 export interface AxisRoom {
   /** The length of the value axes, in pixels. */
   readonly length: number;
   /** The members whose values must fit on the axes. Undefined means all members. */
   readonly shown: Range | undefined;
-  /** The room for each point along the main axis, in pixels. */
+  /** The width of a point along the main axis, in pixels. */
   readonly slot: number;
-  /** The least room for each value axis beside the plot, in pixels. */
+  /** The least `thickness` of each value axis. Undefined if there is no limit. */
   readonly kept?: readonly number[];
 }
 
 /**
- * Returns a format with a percent sign if the axis shows shares. With the format for values, such as "{value}
- * €", shares would look like values.
+ * Adds a percent sign if the axis shows shares. With a template for values, such as "{value} €", shares would
+ * look like values.
  */
 function formatFor(series: readonly Series[], given: string | undefined): string | undefined {
   const areShares = series.length > 0 && series.every((one) => one.options.stacking === "percent");

@@ -7,12 +7,12 @@ import { type ExtraRoom, isFixedAtEnd, isFixedAtStart, type ValueAxis } from "./
 
 /** In pixels, between a point and its label. */
 const LABEL_DISTANCE = 3;
-/** The height of a text above a horizontal plot line. */
+/** The space for a text above a horizontal plot line, in pixels. */
 export const LINE_LABEL_PX = 18;
-/** The least distance between a plot line and the end of the axis, where the line would be hard to see. */
+/** In pixels. Plot lines closer to the end of the axis would be hard to see. */
 const LINE_DISTANCE_PX = 6;
 
-/** Returns the series with only the points in this range of the main axis. */
+/** Returns the same series without the values of all other members. */
 function onlyShownPoints(series: Series, shown: Range | undefined): Series {
   if (!shown) return series;
   const isShown = (_: unknown, index: number) => isInRange(shown, series.xs[index]);
@@ -37,18 +37,18 @@ export interface ValueAxesInput {
   readonly isInverted: boolean;
   /** In pixels. */
   readonly length: number;
-  /** The room for each point along the main axis, in pixels. At first, it is an estimate. */
+  /** The width of a point along the main axis, in pixels. At first, this is an estimate. */
   readonly slot: number;
 }
 
 /**
- * If the steps of a waterfall take up a smaller share of its axis than this, they are too small to compare.
+ * If the steps of a waterfall take up a smaller share of the axis, the axis doesn't include zero. Otherwise,
+ * the steps would be too small to compare.
  */
 const SMALLEST_STEPS = 0.25;
 
 /**
- * Whether the axis of a waterfall doesn't include zero. Between two large totals, the steps would otherwise
- * be too small.
+ * Whether the value axis of a waterfall starts above zero, to make small steps between large totals visible.
  */
 function leavesOutZero({ type, stack }: Series): boolean {
   const levels = type.stacking === "steps" && stack ? rangeOf(stack.to) : undefined;
@@ -62,11 +62,12 @@ function dataOf(series: Series): Range | undefined {
   if (!stack) return rangeOf(ys);
   const levels = rangeOf(stack.to);
   if (!levels || !leavesOutZero(series)) return union(rangeOf(stack.from), levels);
-  // Leave some room below the lowest level, so that the columns of the totals have a height.
+  // Leave some space below the lowest level. Otherwise, the column of the smallest total would have no
+  // height.
   return { min: levels.min - (levels.max - levels.min) / 3, max: levels.max };
 }
 
-/** Returns the room that a label needs beyond its column or above its point. */
+/** Returns the space that a label needs beyond the end of its point. */
 function roomForLabel(
   label: PointLabel,
   isLying: boolean,
@@ -82,7 +83,7 @@ function roomForLabel(
   return [{ value, extent, isBelow, ...(isInside && { inner: extent }) }];
 }
 
-/** Returns the room on both sides of a plot line, and for its text above it. */
+/** Returns the space that a plot line needs on both sides. On one side, this includes its text. */
 function roomForPlotLine({ value, label }: PlotLine, isInverted: boolean): ExtraRoom[] {
   const above = label?.text && !isInverted ? LINE_LABEL_PX : LINE_DISTANCE_PX;
   return [
@@ -107,16 +108,16 @@ function listExtraRoom(
 }
 
 /**
- * Whether the axis must include zero. It always does so for columns, because the smallest one would otherwise
- * have no height. For other series, `scaleAtZero` decides. By default, it is true for areas and false for
- * lines.
+ * Whether the axis must include zero. With columns, this is always the case, because the smallest column
+ * would otherwise have no height. For other series, the option `scaleAtZero` decides. It is true by default
+ * for areas, and false for lines.
  */
 function mustIncludeZero({ scaleAtZero }: ValueAxisOptions, series: readonly Series[]): boolean {
   if (series.some(({ type }) => type.standsOnZero === "always")) return true;
   return scaleAtZero ?? series.some((one) => standsOnZero(one) && !leavesOutZero(one));
 }
 
-/** Returns the range of all plot lines, except the one that marks zero. */
+/** Ignores the plot line that marks zero. */
 function calculatePlotLineRange({ plotLines = [] }: ValueAxisOptions): Range | undefined {
   return rangeOf(plotLines.filter(({ originLine }) => !originLine).map(({ value }) => value));
 }
@@ -132,7 +133,7 @@ function rangeWithoutFixedEnds(options: ValueAxisOptions, data: Range, isFromZer
   const known = union(data, rangeOf(isFromZero ? [0] : [])) ?? data;
   const span = known.max - known.min;
   const padded = {
-    // Columns and areas that start at zero need no room beyond it.
+    // Columns and areas start at zero, so they need no space beyond it.
     min: isFromZero && data.min >= 0 ? 0 : known.min - span * minPadding,
     max: isFromZero && data.max <= 0 ? 0 : known.max + span * maxPadding,
   };
@@ -147,7 +148,7 @@ function rangeToShow(options: ValueAxisOptions, data: Range, isFromZero: boolean
   const max = isEndFixed ? (options.max ?? free.max) : free.max;
   if (min < max || !(isStartFixed || isEndFixed)) return { min, max };
   if (isStartFixed && isEndFixed) return { min: max, max: min };
-  // All data are beyond the fixed end. The axis keeps that end, and doesn't show the data.
+  // If all data are beyond a fixed end, the axis keeps this end, and doesn't show the data.
   const span = Math.abs(isStartFixed ? min : max) || 1;
   return isStartFixed ? { min, max: min + span } : { min: max - span, max };
 }
@@ -158,7 +159,10 @@ function areWhole(ranges: readonly (Range | undefined)[]): boolean {
   );
 }
 
-/** Determines what each value axis must show. An axis without visible series is hidden. */
+/**
+ * Determines for each value axis which values and labels it must have room for. Axes without visible series
+ * are hidden.
+ */
 export function valueAxesOf(input: ValueAxesInput): ValueAxis[] {
   const { series, labels, isInverted, slot } = input;
   const visible = series.filter((one) => one.visible);

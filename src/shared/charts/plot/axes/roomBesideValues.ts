@@ -9,8 +9,8 @@ import {
 /** The largest share of an axis that can be added for labels and plot lines. */
 const MAX_ADDED_SHARE = 0.5;
 /**
- * Added room makes the rest of the axis shorter, which changes the needed room again. After a few passes, it
- * hardly changes.
+ * Adding space makes the rest of the axis shorter, which changes the space that is needed. After three
+ * passes, the result hardly changes.
  */
 const PASSES = 3;
 
@@ -19,7 +19,7 @@ interface Room {
   readonly end: number;
 }
 
-/** Returns how many pixels are needed beyond both ends of the scale. */
+/** Returns how many pixels the labels and plot lines need beyond both ends of the axis. */
 function overhang(needs: readonly ExtraRoom[], { min, max }: Scale, length: number): Room {
   const perUnit = length / (max - min);
   let [start, end] = [0, 0];
@@ -49,8 +49,8 @@ function roomFor(axes: readonly ValueAxis[], scales: readonly Scale[], length: n
 }
 
 /**
- * Extends the axes beyond their outermost ticks, if labels and plot lines need room there. All axes are
- * extended by the same number of pixels, so that their zeros stay at the same height.
+ * Extends the axes beyond their first and last tick if labels or plot lines need space there. All axes are
+ * extended by the same number of pixels, so that their zeros remain at the same height.
  */
 export function extendForLabels(
   axes: readonly ValueAxis[],

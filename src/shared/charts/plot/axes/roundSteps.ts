@@ -1,8 +1,8 @@
 import type { ValueAxis } from "./valueAxis.ts";
 
 /**
- * The possible steps between ticks, in tenths of a power of ten. The cost is higher if their multiples are
- * hard to read.
+ * The possible steps between ticks, in tenths of a power of ten: 25 stands for 2.5, 25, 250 … The cost is
+ * higher if the multiples of a step are hard to read.
  */
 const ROUND_STEPS: readonly (readonly [tenths: number, cost: number])[] = [
   [10, 0],
@@ -16,26 +16,28 @@ const ROUND_STEPS: readonly (readonly [tenths: number, cost: number])[] = [
   [80, 0.3],
 ];
 /**
- * Multiplies the cost if the axis doesn't include zero, because multiples of 3 or 6 are then even harder to
- * read.
+ * If the axis doesn't include zero, the cost of a step is multiplied by this number. Multiples of 3 or 6 are
+ * then even harder to read.
  */
 const COST_AWAY_FROM_ZERO = 3;
 const DEFAULT_TICK_PIXEL_INTERVAL = 72;
 const MIN_TICKS = 3;
-/** The limit if the options don't ask for a number of ticks. */
+/** Only the option `tickAmount` can lead to more ticks. */
 const MAX_DEFAULT_TICKS = 11;
 const MAX_TICKS = 50;
 const COST_OF_ONE_TICK_MORE_OR_LESS = 0.06;
-/** The cost of each tick more or less than the options ask for. */
+/** The cost of each tick more or less than the option `tickAmount`. */
 const COST_OF_ANOTHER_AMOUNT = 1;
 const COST_OF_TWO_TICKS = 0.3;
 
-/** The smallest step, as a share of the values. For smaller ones, numbers don't have enough digits. */
+/** The smallest step, as a share of the largest value. Numbers don't have enough digits for smaller steps. */
 const MIN_STEP = 1e-12;
 
 export interface Step {
   readonly size: number;
-  /** How hard the multiples of the step are to read. 0 for steps such as 1, 2 and 5. */
+  /**
+   * The cost is higher if the multiples of the step are hard to read. It is 0 for steps such as 1, 2 and 5.
+   */
   readonly cost: number;
 }
 
@@ -45,7 +47,7 @@ function tickCount(length: number, tickPixelInterval = DEFAULT_TICK_PIXEL_INTERV
   return Math.min(Math.max(count, MIN_TICKS), MAX_DEFAULT_TICKS);
 }
 
-/** Returns the number of ticks that the options ask for, or that the axis has room for. */
+/** Returns the option `tickAmount`, or the number of ticks for which the axis has room. */
 export function wantedTicks({ length, options }: ValueAxis): number {
   const { tickAmount, tickPixelInterval } = options;
   return typeof tickAmount === "number" && tickAmount >= 2
@@ -58,7 +60,7 @@ export function costOfTicks(axis: ValueAxis, count: number): number {
   return Math.abs(count - wantedTicks(axis)) * cost + (count <= 2 ? COST_OF_TWO_TICKS : 0);
 }
 
-/** Returns round steps from `least` to at least eight times as much. */
+/** Returns round steps, from the smallest possible one to at least eight times as much. */
 export function roundStepsFrom(least: number, { isWhole, reach }: ValueAxis): Step[] {
   const finest = Math.max(Math.abs(reach.min), Math.abs(reach.max)) * MIN_STEP;
   const smallest = Math.max(least, finest, isWhole ? 1 : 0);

@@ -10,17 +10,20 @@ import {
   type ValueAxis,
 } from "./valueAxis.ts";
 
-/** The cost of a fixed end that is between two ticks. */
+/** The cost of a fixed end that is not a tick. */
 const COST_OF_UNEVEN_END = 0.25;
-/** The cost of ticks that start at half a step, such as 10, 30, 50. */
+/** The cost of ticks such as 10, 30, 50, which are not multiples of their step. */
 const COST_OF_HALF_STEPS = 0.1;
-/** In steps. A tick closer to an end than this is left out, because the end has its own label. */
+/**
+ * A tick is left out if its distance to an end of the axis is less than this share of a step. The end has its
+ * own label.
+ */
 const NEAREST_TO_END = 0.4;
 
-/** A way to divide the axis. The one with the lowest cost is used. */
+/** A possible way to divide the axis. The one with the lowest cost is used. */
 interface Division extends Range {
   readonly step: number;
-  /** The value from which the ticks are counted. */
+  /** The steps start at this value, in both directions. */
   readonly origin: number;
   readonly cost: number;
 }
@@ -29,7 +32,7 @@ function isMultiple(value: number, step: number): boolean {
   return stepsRoundedDown(value, step) === stepsRoundedUp(value, step);
 }
 
-/** Returns the values from which the ticks can be counted: zero, or the fixed start of the axis. */
+/** Returns the values at which the steps can start: zero, or the fixed start of the axis. */
 function originsOf(axis: ValueAxis, step: number): readonly number[] {
   const { min, max } = axis.reach;
   const isAcrossZero = min < 0 && max > 0;
@@ -62,7 +65,7 @@ function divide(axis: ValueAxis, { size: step, cost }: Step, origin: number): Di
   };
 }
 
-/** Returns the ticks, including both ends of the axis. Fixed ends have a label even if they are not round. */
+/** Returns the ticks. Both ends of the axis are always ticks, even if they are fixed and not round. */
 function positionsOf({ min, max, step, origin }: Division, length: number): readonly number[] {
   const gap = step * NEAREST_TO_END;
   const between = ticksWithin({ min: min - origin, max: max - origin }, step, length)
@@ -71,15 +74,12 @@ function positionsOf({ min, max, step, origin }: Division, length: number): read
   return [min, ...between, max];
 }
 
-/**
- * Values that differ by a smaller share than this count as equal, because the difference is only a rounding
- * error.
- */
+/** If two values differ by a smaller share than this, the difference is a rounding error. */
 const ROUNDING_ERROR = 1e-9;
 
 /**
- * Shows a single value in the middle of the axis. A zero from which columns or areas start is at the lower
- * end.
+ * Shows the value in the middle of the axis. Only a zero at which columns or areas start is shown at the
+ * lower end.
  */
 function scaleForSingleValue({ reach, isFromZero }: ValueAxis): Scale {
   const value = removeRoundingError(reach.min);
@@ -88,13 +88,14 @@ function scaleForSingleValue({ reach, isFromZero }: ValueAxis): Scale {
   return { min: value - half, max: value + half, positions: [value] };
 }
 
-/** Finds round ticks that leave little empty room on the axis. Other axes are ignored. */
+/** Finds round ticks that leave little empty space on the axis, without regard to other axes. */
 export function scaleSingleAxis(axis: ValueAxis): Scale {
   const { reach, length } = axis;
   const span = reach.max - reach.min;
   if (!(span > Math.abs(reach.min) * ROUNDING_ERROR)) return scaleForSingleValue(axis);
   const interval = getFixedInterval(axis);
-  // The interval may have been chosen for other data, and be far too small for these.
+  // The options may contain an interval for much larger values. With more than one tick on each pixel, show
+  // only the ends of the axis.
   if (interval && span / interval >= length) return { ...reach, positions: [reach.min, reach.max] };
   const steps = interval
     ? [{ size: interval, cost: 0 }]

@@ -11,12 +11,12 @@ import {
   type ValueAxis,
 } from "./valueAxis.ts";
 
-/** An axis doesn't share its zero with the others if its data would then fill less than this share of it. */
+/** If the data would fill less than this share of an axis, the axis has its own zero. */
 const MIN_FILLED_SHARE = 0.2;
 
 /**
- * The number of equal parts below and above zero. All axes have the same number, so that their zeros and
- * ticks are at the same heights.
+ * How many equal parts an axis has below and above zero. All axes have the same numbers, so that their zeros
+ * and ticks are at the same heights.
  */
 interface Parts {
   readonly below: number;
@@ -38,14 +38,17 @@ function cheapest(steps: readonly Step[], costOf: (step: Step) => number): Fit |
   return best;
 }
 
-/** Returns the best round value for the parts with which all data fit on the axis. */
+/**
+ * Returns the best round size for the parts of an axis. Returns undefined if the data don't fit into these
+ * parts.
+ */
 function fitParts(axis: ValueAxis, { below, above }: Parts): Fit | undefined {
   const { min, max } = axis.reach;
   if ((min < 0 && below === 0) || (max > 0 && above === 0)) return undefined;
   const least = Math.max(below && -min / below, above && max / above);
   if (!(least > 0)) return { part: 1, cost: 0 };
   const interval = getFixedInterval(axis);
-  // If the options set a tick interval, the ticks divide the parts further.
+  // If the options fix the tick interval, a part consists of one or more intervals.
   const steps = interval
     ? [{ size: interval * stepsRoundedUp(least, interval), cost: 0 }]
     : roundStepsFrom(least, axis);
@@ -70,7 +73,7 @@ function scaleInParts(axis: ValueAxis, { below, above }: Parts, part: number): S
   return { ...range, positions: isTooFine ? ticksWithin(range, part, axis.length) : ticks };
 }
 
-/** Scales axes whose ends are not fixed. All get the same number of round parts above and below zero. */
+/** Scales axes without fixed ends. All get the same number of parts above and below zero. */
 function scaleInEqualParts(axes: readonly ValueAxis[]): readonly Scale[] {
   const [first] = axes;
   if (!first) return [];
@@ -89,17 +92,17 @@ function scaleInEqualParts(axes: readonly ValueAxis[]): readonly Scale[] {
 }
 
 /**
- * Scales an axis so that its zero is at the same height as the leader's. The leader is an axis with a fixed
- * end. If that makes the data too flat, the axis is scaled alone.
+ * Scales an axis so that its zero is at the same height as on the leading axis, which has a fixed end. If the
+ * data would be too flat, the axis gets its own zero.
  */
 function alignZeroWith(axis: ValueAxis, leader: Scale): Scale {
   const [below, above] = [-leader.min, leader.max];
   const { min, max } = axis.reach;
   if (min === 0 && max === 0 && below >= 0 && above >= 0) return { ...leader, positions: [0] };
-  // The leader shows only one side of zero. The other axes then have their zero at the same end anyway, or
-  // their data don't fit.
+  // If the leading axis shows only one side of zero, the other axes have their zero at the same end anyway,
+  // or their data don't fit.
   if (!(below > 0 && above > 0)) return scaleSingleAxis(axis);
-  // How many times larger the leader's range would have to be for these data.
+  // By this factor, the range of the leading axis must be enlarged to show these data.
   const least = Math.max(-min / below, max / above);
   if (max - min < least * (below + above) * MIN_FILLED_SHARE) return scaleSingleAxis(axis);
   const longer = Math.max(below, above);
@@ -118,12 +121,12 @@ function alignZeroWith(axis: ValueAxis, leader: Scale): Scale {
   return { ...range, positions: ticksWithin(range, best.part, axis.length) };
 }
 
-/** Returns the size of one side of zero in relation to the other side, but at most 1. */
+/** Returns the ratio of one side of zero to the other side, but at most 1. */
 function shareBeside(side: number, other: number): number {
   return other > 0 ? Math.min(side / other, 1) : Math.sign(side);
 }
 
-/** Extends those ends of the leader that are not fixed, if the other axes have data on that side of zero. */
+/** Extends the leading axis beyond zero if other axes have data there. Fixed ends don't change. */
 function extendForOthers(leader: ValueAxis, others: readonly ValueAxis[]): ValueAxis {
   const { min, max } = leader.reach;
   const below = Math.max(...others.map(({ reach }) => shareBeside(-reach.min, reach.max)));
@@ -135,7 +138,7 @@ function extendForOthers(leader: ValueAxis, others: readonly ValueAxis[]): Value
   return { ...leader, reach };
 }
 
-/** Scales axes that all include zero. If possible, their zeros are at the same height. */
+/** Scales several axes, with their zeros at the same height if possible. All of them must include zero. */
 export function scaleWithSharedZero(axes: readonly ValueAxis[]): readonly Scale[] {
   const leader = axes.find(isFixedRange);
   if (!leader) return scaleInEqualParts(axes);

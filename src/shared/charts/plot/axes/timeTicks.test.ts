@@ -7,13 +7,13 @@ function days(from: number, to: number): number[] {
   return Array.from({ length: to - from + 1 }, (_, index) => (from + index) * DAY);
 }
 
-test("thirty days have a label every third day and on the last", () => {
+test("thirty days have a label on every third day and on the last one", () => {
   const scale = { dates: days(0, 29), length: 600, max: 29 * DAY, labelWidth: 40 };
   const ticks = selectTickDates(scale).map((tick) => tick / DAY);
   expect(ticks).toEqual([0, 3, 6, 9, 12, 15, 18, 21, 24, 27, 29]);
 });
 
-test("weeks have labels at equal distances, even after a short first one", () => {
+test("the labels of weeks are evenly spaced, even after a short first week", () => {
   const weeks = [0, ...Array.from({ length: 52 }, (_, week) => 4 + week * 7)];
   const dates = weeks.map((day) => day * DAY);
   const scale = { dates, length: 450, max: 361 * DAY, labelWidth: 40 };
@@ -23,11 +23,15 @@ test("weeks have labels at equal distances, even after a short first one", () =>
 });
 
 test.each([
-  ["one date", { dates: [5 * DAY], length: 300, max: 5 * DAY, labelWidth: 40 }, 1],
-  ["no date", { dates: [], length: 300, max: 0, labelWidth: 40 }, 0],
-  ["no room", { dates: days(0, 9), length: 0, max: 9 * DAY, labelWidth: 0 }, 2],
+  ["one date has one label", { dates: [5 * DAY], length: 300, max: 5 * DAY, labelWidth: 40 }, 1],
+  ["an axis without dates has no labels", { dates: [], length: 300, max: 0, labelWidth: 40 }, 0],
   [
-    "many dates on a wide axis",
+    "an axis without any length has labels at both ends",
+    { dates: days(0, 9), length: 0, max: 9 * DAY, labelWidth: 0 },
+    2,
+  ],
+  [
+    "an axis never has more than 51 labels",
     { dates: days(0, 5000), length: 9000, max: 5000 * DAY, labelWidth: 20 },
     51,
   ],
@@ -35,13 +39,13 @@ test.each([
   expect(selectTickDates(scale)).toHaveLength(count);
 });
 
-test("the axis may reach beyond the data, which stay as they are", () => {
+test("the option softMin extends the axis, but doesn't change the data", () => {
   const dates = days(1, 3);
   expect(addSoftEnds(dates, { softMin: 0, softMax: 3 * DAY })).toEqual(days(0, 3));
   expect(dates).toEqual(days(1, 3));
 });
 
-test("labels name the date by its unit, or its period", () => {
+test("labels contain the date in the format for the time unit, or the name of the period", () => {
   const dateTimeLabelFormats = { day: "%m/%d", month: "%b %Y" };
   expect(timeLabel(31 * DAY, { timeUnit: "daily", dateTimeLabelFormats }, "en")).toBe("02/01");
   expect(timeLabel(31 * DAY, { timeUnit: "monthly", dateTimeLabelFormats }, "en")).toBe("Feb 1970");

@@ -16,13 +16,13 @@ export interface TimeScale {
   readonly dates: readonly number[];
   readonly length: number;
   readonly max: number;
-  /** The width of a typical label. */
+  /** In pixels. */
   readonly labelWidth: number;
 }
 
 /**
- * Returns the dates of the data that get a label. They are evenly spaced if the data are, and always include
- * the last date.
+ * Returns the dates that get a label. The last date always has one. The others are evenly spaced if the data
+ * are.
  */
 export function selectTickDates({ dates, length, max, labelWidth }: TimeScale): number[] {
   const first = dates[0];
@@ -34,7 +34,7 @@ export function selectTickDates({ dates, length, max, labelWidth }: TimeScale): 
     ((last - first) * (labelWidth + LABEL_GAP)) / Math.max(length, labelWidth, 1);
   const dataInterval = (last - first) / dates.length;
   const dataPerTick = Math.max(Math.ceil(labelInterval / dataInterval), 1);
-  // Some months are shorter than others, so a label may come up to half an interval early.
+  // Months have different lengths. Therefore, a label can be up to half an interval too early.
   const least = Math.max(dataInterval * (dataPerTick - 0.5), labelInterval);
   const ticks = [first];
   let previous = first;
@@ -48,7 +48,7 @@ export function selectTickDates({ dates, length, max, labelWidth }: TimeScale): 
   return ticks;
 }
 
-/** Returns the dates of the data, extended to `softMin` and `softMax`. */
+/** Adds the options `softMin` and `softMax` to the dates, because the axis includes them. */
 export function addSoftEnds(
   dates: readonly number[],
   { softMin, softMax }: MemberAxisOptions,
@@ -71,18 +71,18 @@ function periodOf(time: number, periods: readonly Period[]): Period | undefined 
   return periods.find((period) => time >= period.first && time <= period.last);
 }
 
-/** Returns the date as text, or the name of the period that contains it. */
+/** Returns a date such as "5 Mar 2026", or the name of the period that contains the date. */
 export function timeLabel(time: number, options: MemberAxisOptions, locale: string): string {
   const period =
     options.timeUnit === "period" ? periodOf(time, options.periodData ?? []) : undefined;
   return period?.period ?? formatTime(time, dateFormatOf(options), locale);
 }
 
-/** A date with two digits in each month, to find the widest label. */
+/** One date of each month, to find the widest label. Each day has two digits. */
 const sampleDates = Array.from({ length: 12 }, (_, month) => Date.UTC(2000, month, 28));
 const samples = new Map<string, readonly string[]>();
 
-/** Stores the texts, because the charts of a page use only a few date formats. */
+/** Caches the texts, because the charts of a page have only a few date formats. */
 function sampleTexts(format: string, locale: string): readonly string[] {
   const key = `${locale} ${format}`;
   const texts = samples.get(key) ?? sampleDates.map((date) => formatTime(date, format, locale));
@@ -90,7 +90,6 @@ function sampleTexts(format: string, locale: string): readonly string[] {
   return texts;
 }
 
-/** Returns the width of the longest label to expect. */
 export function typicalLabelWidth(
   options: MemberAxisOptions,
   locale: string,

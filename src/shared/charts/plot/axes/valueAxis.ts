@@ -1,36 +1,34 @@
 import type { ValueAxisOptions } from "../../options.ts";
 import type { Range } from "../../range.ts";
 
-/** What the ticks of a value axis are calculated from. */
+/** Everything on which the ticks of a value axis depend. */
 export interface ValueAxis {
   readonly options: ValueAxisOptions;
   readonly visible: boolean;
   /** In pixels. */
   readonly length: number;
   /**
-   * What the axis must show: its data, plot lines and bands, and zero if columns or areas start there. Ends
-   * that the options fix override this.
+   * The values that the axis must show: its data, plot lines and bands, and zero if columns or areas start
+   * there. Ends that the options fix have priority.
    */
   readonly reach: Range;
   readonly isFromZero: boolean;
-  /** Whether ticks must be whole numbers. */
   readonly isWhole: boolean;
-  /** The room for labels and plot lines beside values. */
   readonly needs: readonly ExtraRoom[];
 }
 
-/** The room that a label or a plot line needs beside its value. */
+/** The space that a label or a plot line needs beside its value. */
 export interface ExtraRoom {
   readonly value: number;
   /** In pixels along the axis. */
   readonly extent: number;
-  /** Whether the room is below the value, not above it. */
+  /** Whether the space is needed below the value, not above it. */
   readonly isBelow: boolean;
-  /** In pixels. If the column is at least this long, its label is inside, and needs no other room. */
+  /** In pixels. A column of at least this length has its label inside, and needs no other space for it. */
   readonly inner?: number;
 }
 
-/** The start and end of an axis, and its ticks. */
+/** The ends of an axis, and its ticks. */
 export interface Scale extends Range {
   readonly positions: readonly number[];
 }
@@ -49,7 +47,7 @@ export function isFixedRange(axis: Fixable): boolean {
   return isFixedAtStart(axis) || isFixedAtEnd(axis);
 }
 
-/** Returns the tick interval if the options fix it. */
+/** Returns undefined if the tick interval can be chosen freely. */
 export function getFixedInterval({ options }: Fixable): number | undefined {
   const { autoTickInterval, tickInterval = 0 } = options;
   const isUsable = tickInterval > 0 && Number.isFinite(tickInterval);

@@ -8,7 +8,7 @@ function isCustom(axis: ValueAxis): boolean {
   return isFixedRange(axis) || getFixedInterval(axis) !== undefined;
 }
 
-/** Uses the ticks from the options. Returns undefined if there are fewer than two. */
+/** Returns undefined if the options contain fewer than two ticks. */
 function scaleFromOptions({ options: { tickPositions = [] } }: ValueAxis): Scale | undefined {
   const [min, max] = [Math.min(...tickPositions), Math.max(...tickPositions)];
   return min < max ? { min, max, positions: tickPositions } : undefined;

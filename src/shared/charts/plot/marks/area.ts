@@ -16,7 +16,7 @@ function fillOf({ series, bases }: PlacedSeries): Color {
   );
 }
 
-/** Returns the path back along the lower edge of the area. */
+/** Returns the lower edge of the area, from its end back to its start. */
 function returnPath(placed: PlacedSeries, [first, last]: readonly [number, number]): string {
   const { along, base, bases, isInverted } = placed;
   if (bases) return `L${runPath(placed, bases, [first, last], true)}`;

@@ -4,17 +4,20 @@ import type { Layout } from "../layout.ts";
 import { mainScaling, type PlacedSeries, valueToPixel } from "../place.ts";
 import { type PointRanges, toValue } from "../series.ts";
 
-/** In pixels. Blocks of at least this size leave a gap to the next one. */
+/** In pixels. Larger blocks leave a gap to the next one. */
 const MIN_SIZE_WITH_GAP = 4;
 
-/** Rounds the ends of a block to whole pixels. Otherwise, there would be pale lines between neighbours. */
+/**
+ * Rounds the ends of a block to whole pixels. Otherwise, there would be pale lines between neighbouring
+ * blocks.
+ */
 function stretch(one: number, other: number): readonly [start: number, length: number] {
   const [start, end] = [Math.round(Math.min(one, other)), Math.round(Math.max(one, other))];
   const length = end - start;
   return [start, length >= MIN_SIZE_WITH_GAP ? length - 1 : Math.max(length, 1)];
 }
 
-/** Returns the rectangle of each block, or undefined if one of its ends is missing. */
+/** Returns undefined for blocks without a start or an end. */
 export function blockBoxes(placed: PlacedSeries, layout: Layout): (Box | undefined)[] {
   const { series, across, bases, isInverted } = placed;
   const { from = [], to = [] } = series.sides ?? {};
@@ -33,7 +36,7 @@ export function blockBoxes(placed: PlacedSeries, layout: Layout): (Box | undefin
   });
 }
 
-/** Reads blocks, which have a start and an end on both axes. `xs` and `ys` are their middles. */
+/** Blocks have a start and an end on both axes. `xs` and `ys` are their centres. */
 export function readBlocks(data: readonly PointOptions[]) {
   const read = (name: "xmin" | "xmax" | "ymin" | "ymax") =>
     data.map((point) => toValue(isPointRecord(point) ? point[name] : undefined));

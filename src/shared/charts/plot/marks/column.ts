@@ -8,24 +8,21 @@ const GROUP_PADDING = 0.14;
 const POINT_PADDING = 0.04;
 const MAX_WIDTH_PX = 56;
 
-/** The position of a series' columns within the room for each point. */
+/** Where the columns of a series are, in relation to the centre of each point. */
 export interface ColumnSlot {
-  /** From the middle of the point's room to the start of the column, in pixels. */
+  /** In pixels, from the centre of a point to the start of its column. */
   readonly offset: number;
   readonly width: number;
-  /** From the middle of the column to the middle of the nearest other one, in pixels. */
+  /** The distance between the middles of neighbouring columns, in pixels. */
   readonly step: number;
 }
 
-/** Series with the same key share a place, because they are stacked. */
+/** Stacked series have the same key, because their columns are at the same position. */
 function placeKey({ yAxis, stack, index, type }: Series): string {
   return stack && type.stacking === "piled" ? `stack ${yAxis}` : `series ${index}`;
 }
 
-/**
- * Returns the free share on each side of a column. With 0.5 or more, there would be no column, so this is
- * ignored.
- */
+/** Ignores a padding of 0.5 or more on each side, because it would leave no room for the column. */
 function checkPadding(set: number | undefined, usual: number): number {
   return set !== undefined && Math.abs(set) < 0.5 ? set : usual;
 }
@@ -35,7 +32,8 @@ function slotFor({ options }: Series, slot: number, place: number, count: number
   const inner = slot * (1 - 2 * checkPadding(options.groupPadding, GROUP_PADDING));
   const share = Math.min(inner / count, MAX_WIDTH_PX);
   const exact = share * (1 - 2 * pointPadding);
-  // Whole pixels make all columns equally wide. Columns of less than three pixels can't be rounded.
+  // All columns are equally wide only if their width is a whole number of pixels. Columns of less than three
+  // pixels are not rounded, because the difference would be too large.
   const width = exact >= 3 ? Math.floor(exact) : Math.max(exact, 0.5);
   const step = exact >= 3 ? Math.max(Math.round(share), width) : share;
   const offset = (place - count / 2) * step + (step - width) / 2;
@@ -57,7 +55,7 @@ export function columnSlots(
   );
 }
 
-/** Whether labels at the ends of columns would reach into the neighbouring columns. */
+/** Whether a label at the end of a column would extend into the neighbouring column. */
 export function areLabelsCrowded(
   labels: readonly PointLabel[],
   slots: ReadonlyMap<Series, ColumnSlot>,
@@ -65,18 +63,18 @@ export function areLabelsCrowded(
 ): boolean {
   const isCrowded = ({ series, width }: PointLabel) => {
     const slot = slots.get(series);
-    // Columns are at whole pixels, so some of them are a little closer to each other.
+    // Columns start at whole pixels, so the distance between two of them may be a little smaller.
     return slot !== undefined && !series.stack && width > Math.floor(slot.step);
   };
   return !isInverted && labels.some(isCrowded);
 }
 
-/** Whether a rotated label fits into the width of its column. */
+/** Whether a text that runs from bottom to top fits into the width of a column. */
 export function fitsRotated({ width }: Pick<Box, "width">, { height }: PointLabel): boolean {
   return width >= height - LINE_AIR * 2;
 }
 
-/** Returns the rectangle of each point, or undefined if it has no value. */
+/** Returns undefined for points without a value. */
 export function columnBoxes(
   placed: PlacedSeries,
   { offset, width }: ColumnSlot,
@@ -110,7 +108,7 @@ export function drawColumns(placed: PlacedSeries, boxes: readonly (Box | undefin
   boxes.forEach((box, index) => {
     if (!box || box.width === 0 || box.height === 0) return;
     const color = pointColor(series, index);
-    // A gradient extends over the whole path, so a column with a gradient needs its own path.
+    // A gradient extends over a whole path. Therefore, each column with a gradient has its own path.
     const key = typeof color === "string" ? color : String(index);
     const path = paths.get(key) ?? { color, d: "" };
     path.d += pathOf(

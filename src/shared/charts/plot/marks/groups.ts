@@ -8,7 +8,7 @@ import { GROUP_DISTANCE } from "../axes/memberAxis.ts";
 import type { Layout } from "../layout.ts";
 import { mainScaling, valueToPixel } from "../place.ts";
 
-/** The visible part of a group along the axis, in pixels. */
+/** The visible part of a group on the main axis, in pixels. */
 interface Extent {
   readonly from: number;
   readonly to: number;
@@ -79,7 +79,7 @@ function placeLevel(
   });
 }
 
-/** Draws the names of groups below or beside their members, with lines between neighbouring groups. */
+/** Draws the names of groups next to the names of their members, with lines between neighbouring groups. */
 export function drawGroups(layout: Layout): Shape[] {
   const { mainFont: font, main, isInverted } = layout;
   let distance = LABEL_DISTANCE + Math.ceil(main.depth);

@@ -5,7 +5,7 @@ import { runPath } from "./line.ts";
 const WIDTH = 600;
 
 test.each([false, true])(
-  "a line over thousands of days keeps its ends and all peaks: %s",
+  "a line with thousands of points keeps its ends and all peaks (backwards: %s)",
   (isBackwards) => {
     const count = 5000;
     const along = Array.from({ length: count }, (_, day) => (day / (count - 1)) * WIDTH);

@@ -1,7 +1,7 @@
 import { formatPixel, type Shape } from "../../shapes.ts";
 import type { PlacedSeries } from "../place.ts";
 
-/** The width of a line that turns at almost every pixel. */
+/** Lines with very many points are thinner. Otherwise, they would look like an area. */
 const DENSE_WIDTH = 1.25;
 
 /** The lengths of dashes and gaps, in multiples of the line's width. */
@@ -18,7 +18,7 @@ export function dashOf(style: string | undefined, width: number): string | undef
   return dashes[style ?? ""]?.map((part) => part * width).join(" ");
 }
 
-/** Returns the first and last index of each run of points without a gap. */
+/** A run is a part of the line without gaps. Returns the index of its first and last point. */
 export function runsOf({ across }: PlacedSeries): [first: number, last: number][] {
   const runs: [number, number][] = [];
   let first = -1;
@@ -33,7 +33,7 @@ export function runsOf({ across }: PlacedSeries): [first: number, last: number][
   return runs;
 }
 
-/** Returns the last point on the same pixel as the first one. */
+/** Returns the index of the last point that is on the same pixel as the first one. */
 function endOfPixel(along: readonly number[], first: number, last: number): number {
   const pixel = Math.round(along[first] ?? 0);
   let end = first;
@@ -41,7 +41,7 @@ function endOfPixel(along: readonly number[], first: number, last: number): numb
   return end;
 }
 
-/** Returns the indexes of the lowest and the highest point, in ascending order. */
+/** Returns the indexes of the lowest and the highest point, the smaller index first. */
 function outermost(
   across: readonly number[],
   first: number,
@@ -56,14 +56,14 @@ function outermost(
   return low < high ? [low, high] : [high, low];
 }
 
-/** Whether the line between three points only rises or only falls. */
+/** Whether the line through three points only rises or only falls. */
 function isSteady(one = 0, middle = 0, other = 0): boolean {
   return (middle - one) * (other - middle) >= 0;
 }
 
 /**
- * Returns the points that a line with very many points needs to look the same: its ends, and the lowest and
- * highest point on each pixel. Points on the way up or down are left out if the width of the line hides them.
+ * Reduces a line with very many points to those that are visible: its ends, and the lowest and highest point
+ * on each pixel. Other points are left out if they are hidden by the width of the line.
  */
 function visiblePoints(
   along: readonly number[],
@@ -91,7 +91,7 @@ function visiblePoints(
   return kept;
 }
 
-/** Returns the coordinates of a run, to follow "M" or "L" in a path. */
+/** Returns coordinates such as "10 20 30 40". In a path, they follow "M" or "L". */
 export function runPath(
   { along, isInverted }: PlacedSeries,
   across: readonly number[],
@@ -112,10 +112,6 @@ export function runPath(
   return coordinates.join(" ");
 }
 
-/**
- * Returns the default width. Lines with very many points are thinner, because they would otherwise look like
- * an area.
- */
 function usualWidth({ along }: PlacedSeries): number {
   const length = Math.abs((along.at(-1) ?? 0) - (along[0] ?? 0));
   return along.length > length / 3 ? DENSE_WIDTH : 2;

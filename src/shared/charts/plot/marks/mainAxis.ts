@@ -24,7 +24,7 @@ import { drawGroups } from "./groups.ts";
 
 const TICK_LENGTH = 4;
 
-/** Converts a position on the axis into a coordinate of the chart. */
+/** Converts a position on the main axis into an x or y coordinate of the chart. */
 function toCoordinate({ plot, isInverted, mainOptions }: Layout, position: number): number {
   const length = isInverted ? plot.height : plot.width;
   const start = isInverted ? plot.top : plot.left;
@@ -47,7 +47,10 @@ function labelTexts(layout: Layout, { position, lines, row, rotation }: MainLabe
   return lines.map((text) => placeTextBelow(text, at, y, font, rotation));
 }
 
-/** The name of a member. If the name is rotated, so is the coordinate system of its box. */
+/**
+ * The position of a member's name. The box of a rotated name uses a coordinate system that is rotated as
+ * well.
+ */
 export interface PlacedName {
   readonly index: number;
   readonly box: Box;
@@ -95,10 +98,7 @@ function drawLabels(layout: Layout): Shape[] {
   ];
 }
 
-/**
- * Whether values are on both sides of zero. The members then have their line at zero, not at the edge of the
- * plot.
- */
+/** Whether there are positive and negative values. The main axis then has no line at the edge of the plot. */
 function crossesZero({ values }: Layout): boolean {
   return values.some(({ visible, min, max }) => visible && min < 0 && max > 0);
 }
@@ -135,7 +135,7 @@ function drawTitle(layout: Layout): Shape[] {
   const color = mainOptions.title.style?.color ?? theme.softInk;
   const font = titleFont(mainOptions, layout.font);
   const middle = isInverted ? plot.top + plot.height / 2 : plot.left + plot.width / 2;
-  // The title may be longer than the axis, but not than the chart.
+  // The title can be longer than the axis, but not longer than the chart.
   const room = 2 * Math.min(middle, (isInverted ? height : width) - middle);
   const text = shorten(mainOptions.title.text, room, font, measure);
   const foot = main.window ? height - SCROLLBAR_SPACE : height;

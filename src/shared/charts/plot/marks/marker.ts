@@ -7,9 +7,7 @@ import { runsOf } from "./line.ts";
 
 const RADIUS = 4;
 
-/**
- * Functions that return the path of a symbol. `x` and `y` are the top left corner of the square around it.
- */
+/** Each function returns an SVG path. `x` and `y` are the top left corner of the square around the symbol. */
 const symbols = new Map<string, (x: number, y: number, size: number) => string>([
   [
     "circle",
@@ -33,12 +31,14 @@ export function symbolPath(symbol: string, x: number, y: number, size: number): 
   return (symbols.get(symbol) ?? symbols.get("circle"))?.(x, y, size) ?? "";
 }
 
-/** Returns the radius of the markers in pixels. 0 if there are none. */
+/** Returns 0 if the series has no markers. */
 export function markerRadius({ options: { marker } }: Series): number {
   return marker?.enabled ? (marker.radius ?? RADIUS) : 0;
 }
 
-/** Returns the points without a line to a neighbour. They always need a marker to be visible. */
+/**
+ * Returns the points without a neighbour. No line leads to them, so they would be invisible without a marker.
+ */
 function lonePoints(placed: PlacedSeries): readonly number[] {
   return runsOf(placed).flatMap(([first, last]) => (first === last ? [first] : []));
 }

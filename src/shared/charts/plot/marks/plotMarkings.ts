@@ -15,7 +15,7 @@ import type { Layout } from "../layout.ts";
 import { mainScaling, type Scaling, valueScaling, valueToPixel } from "../place.ts";
 import { dashOf } from "./line.ts";
 
-/** Bands and lines with at least this `zIndex` are drawn over the series. */
+/** Plot lines and bands with at least this `zIndex` are drawn over the series, the others below them. */
 const ABOVE_SERIES = 3;
 /** In pixels, between a text and the edge of the chart. */
 const LABEL_MARGIN_PX = 2;
@@ -29,7 +29,6 @@ interface MarkedAxis {
   readonly isHorizontal: boolean;
 }
 
-/** The position of a band, to find out whether the user has tapped it. */
 export interface PlacedBand {
   readonly band: PlotBand;
   readonly box: Box;
@@ -39,12 +38,11 @@ function isMarked({ plotLines = [], plotBands = [] }: AxisOptions): boolean {
   return plotLines.length > 0 || plotBands.length > 0;
 }
 
-/** Returns the axes with their plot lines and bands. */
 export function markedAxes(layout: Layout): MarkedAxis[] {
   const { mainOptions, values, isInverted, series } = layout;
   if (!isMarked(mainOptions) && !values.some(({ options }) => isMarked(options))) return [];
   const visible = series.filter((one) => one.visible);
-  // If all its series are hidden, an axis shows nothing at all.
+  // If all series of an axis are hidden, its plot lines and bands are hidden, too.
   if (visible.length === 0) return [];
   const main = { options: mainOptions, scaling: mainScaling(layout), isHorizontal: !isInverted };
   const others = values
@@ -78,7 +76,7 @@ function bandBox(
     : { left: plot.left, top: from, width: plot.width, height: to - from };
 }
 
-/** Draws the text of a plot line or band. The options determine where it is in the box. */
+/** `align` and `verticalAlign` determine the position of the text in the box. */
 function drawLabel(
   { font, measure, width: chartWidth }: Layout,
   label: PlotLabelOptions | undefined,
@@ -118,7 +116,7 @@ function drawBand(layout: Layout, band: PlotBand, axis: MarkedAxis): Shape[] {
   return [{ kind: "path", d: boxPath(box), fill: band.color ?? theme.gridLine }];
 }
 
-/** Returns the line as a box without width, or undefined if the line is outside of the plot. */
+/** Returns a box with a width or height of 0. Undefined if the line is outside of the plot. */
 function lineBox(
   { plot }: Layout,
   line: PlotLine,
@@ -141,14 +139,14 @@ function drawPlotLine(layout: Layout, line: PlotLine, axis: MarkedAxis): Shape[]
   return [{ kind: "path", d, stroke, strokeWidth, ...(dash && { dash }) }];
 }
 
-/** Returns the box for the text: beside a vertical line, or above a horizontal one. */
+/** The text of a vertical line is beside the line, that of a horizontal line above it. */
 function labelBox(box: Box | undefined, { isHorizontal }: MarkedAxis): Box | undefined {
   return box && !isHorizontal
     ? { ...box, top: box.top - LINE_LABEL_PX, height: LINE_LABEL_PX }
     : box;
 }
 
-/** Returns the box that a text covers. Undefined if it is rotated, because such texts are not moved. */
+/** Returns undefined for rotated texts, because they are never moved. */
 function boxOf({ measure }: Layout, { anchor, font, texts }: TextsShape) {
   const [text] = texts;
   if (!text || text.rotation) return undefined;
@@ -157,7 +155,7 @@ function boxOf({ measure }: Layout, { anchor, font, texts }: TextsShape) {
   return { left, top: text.y - font.size, width, height: font.size };
 }
 
-/** Moves texts that would cover others, in steps of this many pixels. Their order stays the same. */
+/** Moves overlapping texts up or down by multiples of `step`. Their order doesn't change. */
 function moveApart(
   layout: Layout,
   labels: readonly TextsShape[],
@@ -175,7 +173,7 @@ function moveApart(
     if (!text || !box) return label;
     const from = box.top;
     const isInWay = (other: (typeof placed)[number]) => {
-      // The other text was behind this one, and has moved past it. Therefore, this one must move, too.
+      // The other text has moved past this one. To keep their order, this text must move as well.
       const overtakes = isFurther(from, other.from) && isFurther(other.box.top, box.top);
       return overlap(overtakes ? { ...other.box, top: box.top } : other.box, box);
     };
@@ -186,8 +184,8 @@ function moveApart(
 }
 
 /**
- * Moves overlapping texts down. If one of them would leave the plot, where it could cover names, moves them
- * up instead.
+ * Moves overlapping texts down. If one of them would then be below the plot, where it could cover the names
+ * of members, all of them are moved up instead.
  */
 function separateLabels(
   layout: Layout,
@@ -209,7 +207,7 @@ export function drawMarkingLabels(layout: Layout, marked: readonly MarkedAxis[])
     axis.lines.flatMap((line) =>
       drawLabel(layout, line.label, labelBox(lineBox(layout, line, axis), axis), theme.halo),
     );
-  // The texts of horizontal bands can't be moved up or down, because they would then be in another band.
+  // The texts of horizontal bands don't move, because they would then be in another band.
   const fixed = marked.filter(({ isHorizontal }) => !isHorizontal).flatMap(bandLabels);
   const upright = marked.filter(({ isHorizontal }) => isHorizontal).flatMap(bandLabels);
   return [...fixed, ...separateLabels(layout, [...upright, ...marked.flatMap(lineLabels)], fixed)];
@@ -234,7 +232,7 @@ export function drawPlotLines(layout: Layout, marked: readonly MarkedAxis[], sid
   );
 }
 
-/** Returns the bands of the main axis. The first one is on top. */
+/** Returns the bands of the main axis, the topmost one first. */
 export function placedBands(layout: Layout): PlacedBand[] {
   const [main] = layout.mainOptions.visible === false ? [] : markedAxes(layout);
   const bands = main?.bands ?? [];

@@ -7,9 +7,9 @@ import { symbolPath } from "./marker.ts";
 
 const RADIUS = 5;
 const MIN_RADIUS = 2;
-/** If there are more points than this, they are smaller, so that they cover each other less. */
+/** With more points than this, all are smaller, so that they cover each other less. */
 const MAX_LARGE_POINTS = 200;
-/** Browsers draw several short paths faster than a long one. */
+/** Browsers draw several short paths faster than a single long one. */
 const MAX_POINTS_IN_PATH = 250;
 /** The smallest radius of points with an outline, in pixels. */
 const MIN_RADIUS_WITH_OUTLINE = 4;
@@ -21,8 +21,8 @@ export function pointRadius(series: Series): number {
 }
 
 /**
- * Splits the path of a symbol. The start depends on the position of the point, the rest is the same for all
- * points.
+ * Splits the path of a symbol into its start, which depends on the position of the point, and the rest, which
+ * is the same for all points.
  */
 function outlineOf(symbol: string, radius: number) {
   const path = symbolPath(symbol, -radius, -radius, radius * 2);

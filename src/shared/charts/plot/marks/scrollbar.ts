@@ -5,7 +5,7 @@ import { SCROLLBAR_SPACE } from "../margins.ts";
 
 const THICKNESS = 5;
 const MIN_BAR_LENGTH = 24;
-/** How far a finger can be from the scrollbar, in pixels. */
+/** In pixels. A finger this close to the scrollbar can still move it. */
 const REACH = 8;
 
 interface Scrollbar {
@@ -37,7 +37,6 @@ function placeScrollbar(layout: Layout): Scrollbar | undefined {
   };
 }
 
-/** Returns the area in which a drag moves the scrollbar. */
 function touchAreaOf({ track: { left, top, width, height } }: Scrollbar): Box {
   return {
     left: left - REACH,
@@ -53,8 +52,8 @@ export function isOnScrollbar(layout: Layout, x: number, y: number): boolean {
 }
 
 /**
- * Returns the area in which a drag must not scroll the page. Only upright scrollbars need one, because pages
- * scroll in the same direction.
+ * Returns the area in which a drag must not scroll the page. Horizontal scrollbars need none, because a
+ * horizontal drag doesn't scroll the page.
  */
 export function findScrollbarArea(layout: Layout): Box | undefined {
   const scrollbar = layout.isInverted ? placeScrollbar(layout) : undefined;

@@ -22,7 +22,7 @@ import { areLabelsInside, titleFont } from "../margins.ts";
 import { valueScaling, valueToPixel } from "../place.ts";
 
 const TITLE_GAP = 4;
-/** In pixels, between the axis and labels that are inside the plot. */
+/** In pixels, between the edge of the plot and labels that are inside the plot. */
 const INNER_GAP = 2;
 const TICK_LENGTH = 4;
 
@@ -55,7 +55,7 @@ export function drawGrid(layout: Layout): Shape[] {
   });
 }
 
-/** If labels overlap, zero and the ends are kept, because they say most about the axis. */
+/** If labels overlap, zero and the ends of the axis are shown, because they are the most important values. */
 function rankOf({ value }: Tick, index: number, count: number): number {
   if (value === 0) return 2;
   return index === 0 || index === count - 1 ? 1 : 0;
@@ -93,8 +93,8 @@ function labelsOf(layout: Layout, axis: PlacedValueAxis): PlacedText[] {
 }
 
 /**
- * Returns the room for a title. The title of the innermost axis can extend to the middle of the plot, the
- * others only to the next title.
+ * The title of the axis next to the plot can extend to the middle of the plot. The title of another axis ends
+ * where the next title starts.
  */
 function titleWidth({ plot, isInverted, values }: Layout, axis: PlacedValueAxis): number {
   if (isInverted) return plot.width;
@@ -108,9 +108,7 @@ function titleWidth({ plot, isInverted, values }: Layout, axis: PlacedValueAxis)
   return isOuter ? axis.room - TITLE_GAP : axis.offset + axis.room + plot.width / 2;
 }
 
-/**
- * Draws the title above the labels of its axis. If the labels are below the plot, the title is below them.
- */
+/** Above or below the plot, the title is outside of the labels. Beside the plot, it is above them. */
 function drawTitle(layout: Layout, axis: PlacedValueAxis): Shape[] {
   const { title, opposite: isFar = false } = axis.options;
   if (!title?.text) return [];
@@ -131,7 +129,7 @@ function drawTitle(layout: Layout, axis: PlacedValueAxis): Shape[] {
   return [{ kind: "texts", font, color, anchor: isFar ? "end" : "start", texts: [shape] }];
 }
 
-/** Draws the line of the axis, and an outward mark at each tick. */
+/** Draws the line of the axis, and a tick mark at each label. */
 function linesOf(layout: Layout, axis: PlacedValueAxis): Shape[] {
   const { options, offset } = axis;
   const { lineWidth = 0, lineColor = theme.axisLine } = options;
@@ -172,7 +170,7 @@ export function drawValueAxes(layout: Layout): Shape[] {
   });
 }
 
-/** Draws the labels that are inside the plot, on top of the series. */
+/** Draws the labels of value axes that are inside the plot. They must be on top of the series. */
 export function drawInnerValues(layout: Layout): Shape[] {
   return layout.values
     .filter(({ visible, options }) => visible && areLabelsInside(options, layout.isInverted))

@@ -4,7 +4,7 @@ import type { PlacedSeries } from "../place.ts";
 import { drawColumns } from "./column.ts";
 import { dashOf } from "./line.ts";
 
-/** Draws lines from the end of each step to the next step. */
+/** Connects the end of each step with the start of the next one. */
 function drawConnectors(placed: PlacedSeries, boxes: readonly (Box | undefined)[]): Shape[] {
   let d = "";
   for (let index = 1; index < boxes.length; index++) {
@@ -22,7 +22,10 @@ function drawConnectors(placed: PlacedSeries, boxes: readonly (Box | undefined)[
     : [];
 }
 
-/** If the axis doesn't include zero, draws two slits across the columns that should start there. */
+/**
+ * If the axis doesn't include zero, draws two slits across the columns that start at zero, to show that they
+ * are cut off.
+ */
 function drawCuts(
   { series, isCut, isInverted }: PlacedSeries,
   boxes: readonly (Box | undefined)[],
@@ -39,7 +42,6 @@ function drawCuts(
   return [{ kind: "path", d: d.join(""), stroke: "#ffffff", strokeWidth: 2 }];
 }
 
-/** Draws a waterfall, whose columns lead from one total to the next. */
 export function drawWaterfall(placed: PlacedSeries, boxes: readonly (Box | undefined)[]): Shape[] {
   return [
     ...drawConnectors(placed, boxes),

@@ -19,8 +19,8 @@ const ratios: { readonly [form: string]: number } = {
 };
 
 /**
- * Corrections for the text of the value, in pixels. The first number is used if the chart is wider than
- * necessary, the second if it is higher.
+ * The text of the value changes the size of a gauge by this many pixels. The first number applies if the
+ * chart is wider than necessary, the second one if it is higher.
  */
 const labelRoom: { readonly [form: string]: readonly [wide: number, high: number] } = {
   semicircle: [-23, 10],
@@ -32,7 +32,9 @@ export function formOf({ chart = {}, series }: ChartOptions): GaugeForm {
   return chart.secondaryShape === "semi-circle" ? "semicircle" : "circle";
 }
 
-/** Returns the largest size with the ratio of this form. Without a ratio, the gauge takes all the room. */
+/**
+ * Returns the largest size with the aspect ratio of this form. For an unknown form, returns the full size.
+ */
 export function fitGauge(
   { width, height }: Size,
   form: string,
@@ -62,7 +64,7 @@ interface Spacing {
   readonly bottom: number;
 }
 
-/** Places half a dial in an area, and makes it smaller if its top would be cut off. */
+/** Returns the largest half dial that fits into an area, without cutting off its top. */
 export function fitSemicircle(area: Box, { top, side, bottom }: Spacing, overhang = 1): Circle {
   const box = { width: area.width - side * 2, height: area.height - top - bottom };
   const { x, y, radius } = placeSemicircle(box, bottom);

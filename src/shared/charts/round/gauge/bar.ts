@@ -13,8 +13,8 @@ const GAP_PX = 8;
 const MIN_GAP_PX = 2;
 const LABEL_SIZES = { least: 11, most: 18 };
 /**
- * Shows the value. `length` and `breadth` are multiples of the bar's. The marker extends beyond the bar on
- * both sides.
+ * The marker at the value. `length` and `breadth` are multiples of the size of the bar. The marker is broader
+ * than the bar.
  */
 const MARKER = { length: 0.02, breadth: 1.4, fill: "#E6E6E6", stroke: "#737373" };
 const MIN_MARKER_PX = 5;
@@ -30,7 +30,7 @@ interface Bar {
   readonly box: Box;
   readonly font: Font;
   readonly valueFont: Font;
-  /** Between the bar and its scale, in pixels. */
+  /** In pixels, between the bar and the labels of its scale. */
   readonly gap: number;
 }
 
@@ -38,12 +38,15 @@ function clampSize(size: number, { least, most }: typeof BREADTH_PX): number {
   return Math.min(Math.max(size, least), most);
 }
 
-/** Lays out a horizontal bar. The value is above it. The scale is below it, if there is room for both. */
+/**
+ * The value is above the bar, and the scale below it. If there is too little room for both, there is no
+ * scale.
+ */
 function layOutHorizontal(area: Box, fonts: Pick<Bar, "font" | "valueFont">): Bar {
   const both = fonts.valueFont.size + fonts.font.size;
   const hasScale = area.height >= both + BREADTH_PX.least + 3 * MIN_GAP_PX;
   const letters = hasScale ? both : fonts.valueFont.size;
-  // In low charts, the gaps above and below the texts are smaller.
+  // In low charts, there is less space above and below the texts.
   const gap = clampSize((area.height - letters - BREADTH_PX.least) / 3, {
     least: MIN_GAP_PX,
     most: GAP_PX,
@@ -57,7 +60,7 @@ function layOutHorizontal(area: Box, fonts: Pick<Bar, "font" | "valueFont">): Ba
   return { ...fonts, isLying: true, hasScale, box, gap: gap * 0.75 };
 }
 
-/** Lays out a vertical bar. The scale is on its left, and the value on its right. */
+/** The scale is on the left of the bar, and the value on the right. */
 function layOutVertical(
   area: Box,
   fonts: Pick<Bar, "font" | "valueFont">,
@@ -75,7 +78,7 @@ function layOutVertical(
 function layOutBar(input: ChartInput, area: Box, reading: GaugeReading, isLying: boolean): Bar {
   const font = fontFor(input, theme.textSize);
   const room = isLying ? area.width : area.width * 0.45;
-  // Low charts have little room above the bar.
+  // In low charts, the text of the value is smaller.
   const most = isLying ? Math.min(area.height / 3, LABEL_SIZES.most) : LABEL_SIZES.most;
   const valueFont = fittingFont(input, reading.text, room, { ...LABEL_SIZES, most });
   const fonts = { font, valueFont };
@@ -87,9 +90,7 @@ function layOutBar(input: ChartInput, area: Box, reading: GaugeReading, isLying:
   return layOutVertical(area, fonts, scaleWidth, input.measure(reading.text, fonts.valueFont));
 }
 
-/**
- * Returns a part of the bar. `from` and `to` are shares of its length, `breadth` is a share of its breadth.
- */
+/** `from` and `to` are positions on the bar, from 0 to 1. `breadth` is a share of the bar's breadth. */
 function partOf({ box, isLying }: Bar, from: number, to: number, breadth = 1): Box {
   const { left, top, width, height } = box;
   const inset = (1 - breadth) / 2;
@@ -160,7 +161,7 @@ function drawValue(input: ChartInput, bar: Bar, text: string, share: number): Sh
   return { kind: "texts", font, color: theme.ink, anchor: "middle", texts };
 }
 
-/** Draws a horizontal or vertical scale, with a marker at the value. */
+/** Draws a gauge with a straight scale, and a marker at the value. */
 export function drawBar(
   input: ChartInput,
   area: Box,

@@ -16,8 +16,8 @@ function drawGauge(input: ChartInput, reading: GaugeReading): Shape[] {
   const hasLabelRoom = !isSolid && reading.text !== "";
   const size = fitGauge(input, form, hasLabelRoom, options.aspectRatioMap);
   const area = { ...size, left: (width - size.width) / 2, top: (height - size.height) / 2 };
-  // A horizontal bar always has the whole width. It needs no fixed ratio, because its thickness hardly
-  // changes.
+  // A horizontal bar always has the full width of the chart. It has no fixed ratio, because its thickness
+  // hardly changes.
   if (form === "horizontal") return drawBar(input, { ...area, left: 0, width }, reading, true);
   if (form === "vertical") return drawBar(input, area, reading, false);
   return (isSolid ? drawRing : drawDial)(input, area, reading, form === "semicircle");

@@ -36,9 +36,9 @@ const NEEDLE = { length: 0.93, base: 5, tip: 0.5, color: "#444444" };
 /** From the centre down to the value, in pixels. */
 const LABEL_BELOW = { half: 23, whole: 60 };
 const LABEL_SIZES = { least: 11, most: 17 };
-/** Dials with a smaller radius have a thinner needle. */
+/** In pixels. If the radius of the dial is smaller, its needle is thinner. */
 const SLIM_BELOW_PX = 80;
-/** With a smaller radius than this, only the ends of the scale have labels. */
+/** In pixels. If the radius of the dial is smaller, only the ends of the scale have labels. */
 const SMALL_PX = 60;
 
 interface Label extends Ranked {
@@ -46,7 +46,7 @@ interface Label extends Ranked {
   readonly text: PlacedText;
 }
 
-/** Places a text with its middle at this position, or as near as possible inside the chart. */
+/** Centres a text at this position. If it would then extend beyond the chart, it is moved inside. */
 function makeLabel(text: string, x: number, y: number, font: Font, input: ChartInput): Label {
   const [width, height] = [input.measure(text, font), font.size];
   const box = keepInside({ left: x - width / 2, top: y - height / 2, width, height }, input);
@@ -72,20 +72,20 @@ function drawNeedle(centre: Circle, angle: number): Shape[] {
   return [{ kind: "path", d: d + pivot, fill: color }];
 }
 
-/** What all parts of a dial are drawn from. */
+/** Everything that is needed to draw the parts of a dial. */
 interface Dial {
   readonly input: ChartInput;
   readonly reading: GaugeReading;
   readonly isHalf: boolean;
   readonly centre: Circle;
-  /** The breadth of the coloured band, in pixels. */
+  /** The thickness of the coloured ranges, in pixels. */
   readonly band: number;
   angleAt(value: number): number;
 }
 
 function layOutDial(input: ChartInput, area: Box, reading: GaugeReading, isHalf: boolean): Dial {
   const { from, to } = isHalf ? HALF : WHOLE;
-  // Small dials have a narrower margin, because the value needs the room.
+  // Small dials have a smaller margin, so that there is room for the value.
   const edge = Math.min(SPACING.top, area.height / 20);
   const centre = isHalf ? fitSemicircle(area, SPACING, DISC) : fitCircle(area, edge);
   const angleAt = (value: number) => from + positionOnScale(value, reading.scale) * (to - from);
@@ -114,7 +114,7 @@ function placeNames({ input, reading, centre, band, angleAt }: Dial, font: Font)
   const placed = ticks.map(({ value, text }, index) => {
     const angle = angleAt(value);
     const turn = toRadians(angle);
-    // Half of the text's size in the direction of the centre.
+    // Calculate how far the text extends towards the centre.
     const across = Math.abs(Math.sin(turn)) * input.measure(text, font);
     const reach = (across + Math.abs(Math.cos(turn)) * font.size) / 2;
     const distance = radius - band - TICK_PX - NAME_DISTANCE_PX - reach;
@@ -123,7 +123,8 @@ function placeNames({ input, reading, centre, band, angleAt }: Dial, font: Font)
     const name = { ...makeLabel(text, x, y, font, input), angle, rank: isEnd ? 1 : 0 };
     return { name, isClear: distance >= reach };
   });
-  // In a tiny dial, both labels would be beyond the centre, each near the wrong end of the scale. Show none.
+  // In a tiny dial, both labels would be beyond the centre, each near the wrong end of the scale. Return
+  // none.
   return placed.every(({ isClear }) => isClear) ? placed.map(({ name }) => name) : [];
 }
 
@@ -146,7 +147,7 @@ function drawMarks({ centre, band }: Dial, names: readonly Label[]): Shape {
   return { kind: "path", d: marks.join(""), stroke: theme.softInk, strokeWidth: 1 };
 }
 
-/** Draws a round scale with a needle. */
+/** Draws a gauge with a round scale and a needle. */
 export function drawDial(
   input: ChartInput,
   area: Box,
@@ -166,7 +167,7 @@ export function drawDial(
     ...drawBands(dial),
     drawMarks(dial, names),
     ...(reading.value === undefined ? [] : drawNeedle(dial.centre, dial.angleAt(reading.value))),
-    // The texts are drawn after the needle, which would otherwise cover them.
+    // The texts must be on top of the needle.
     { ...letters, font, halo: theme.halo, texts: names.map(({ text }) => text) },
     { ...letters, font: value.font, halo: theme.halo, texts: [value.label.text] },
   ];

@@ -8,7 +8,7 @@ import { drawRingEnds, ENDS_PX } from "./ringEnds.ts";
 import { type GaugeReading, positionOnScale } from "./scale.ts";
 
 const HALF = { from: -90, to: 90 };
-/** A whole ring is filled counterclockwise. If `min` is larger than `max`, it is filled clockwise. */
+/** A full ring is filled counterclockwise. */
 const WHOLE = { from: 360, to: 0 };
 const MARGIN_PX = 5;
 const INNER_SHARE = 0.85;
@@ -18,8 +18,8 @@ const LABEL_SIZES = { least: 11, most: 34 };
 const NOTCH = 1.2;
 
 /**
- * Draws a ring that is filled up to the value. It is filled from the threshold, which is 0 by default. If the
- * threshold is null, it is filled from the start of the scale.
+ * Draws a ring that is filled from the option `threshold` to the value. Without this option, it is filled
+ * from 0. If it is null, the ring is filled from the start of the scale.
  */
 export function drawRing(
   input: ChartInput,

@@ -9,25 +9,22 @@ import type { GaugeReading } from "./scale.ts";
 
 const GAP_PX = 4;
 
-/** The room below half a ring for the labels of its ends, in pixels. */
+/** The height of the labels below half a ring, in pixels. */
 export const ENDS_PX = theme.textSize + GAP_PX;
 
 interface Ring extends Circle {
   readonly inner: number;
   readonly isHalf: boolean;
-  /** How far the text of the value extends above the centre, in pixels. */
+  /** The height of the value's text above the centre of the ring, in pixels. */
   readonly taken: number;
 }
 
-/** Returns how far above the centre two texts fit beside each other into the ring. */
+/** Two texts are beside each other in the ring. Returns how far above the centre they can be. */
 function heightInside({ inner }: Ring, widest: number): number {
   return Math.sqrt(Math.max(inner ** 2 - (widest + 2 * GAP_PX) ** 2, 0));
 }
 
-/**
- * Draws the values at both ends of the scale. They are below the ends of half a ring, or beside each other
- * inside a whole ring.
- */
+/** Labels both ends of the scale. The labels are below the ends of half a ring, or inside a full ring. */
 export function drawRingEnds(input: ChartInput, ring: Ring, { scale }: GaugeReading): Shape[] {
   const font = fontFor(input, theme.textSize);
   const texts = formatValues([scale.min, scale.max], input.locale ?? "en");

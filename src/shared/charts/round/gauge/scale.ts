@@ -17,10 +17,10 @@ const TICK_DISTANCE_PX = 60;
 
 /** The value of a gauge, and its scale. */
 export interface GaugeReading {
-  /** If `min` is larger than `max`, the scale runs the other way. */
+  /** If `min` is larger than `max`, the scale runs from the largest to the smallest value. */
   readonly scale: Range;
   readonly value: number | undefined;
-  /** The value as text. Empty if the options switch it off. */
+  /** Empty if the options disable the label. */
   readonly text: string;
   readonly color: Color | undefined;
   readonly bands: readonly PlotBand[];
@@ -62,7 +62,9 @@ export function positionOnScale(value: number, { min, max }: Range): number {
   return Number.isFinite(share) ? Math.min(Math.max(share, 0), 1) : 0;
 }
 
-/** Adds the end of the scale to its ticks. If the last tick is too close to the end, it is left out. */
+/**
+ * Adds the end of the scale as a tick. If the previous tick is too close to it, the previous tick is removed.
+ */
 export function addEndTick(positions: readonly number[], interval: number, max: number): number[] {
   const kept = positions.filter((position) => position <= max);
   const last = kept.at(-1);
@@ -76,7 +78,7 @@ interface Tick {
   readonly text: string;
 }
 
-/** Returns round values along a scale, and both of its ends. `length` is in pixels. */
+/** Returns round values and both ends of the scale. `length` is the length of the scale in pixels. */
 export function makeScaleTicks(scale: Range, length: number, locale: string): Tick[] {
   const range = { min: Math.min(scale.min, scale.max), max: Math.max(scale.min, scale.max) };
   if (range.min === range.max) return [];

@@ -3,13 +3,13 @@ import type { Color } from "../../colors.ts";
 interface Status {
   readonly fill: string;
   /**
-   * The breadth of the range on the scale, as a share of the full one. Each colour has a different one, for
-   * users who are colour-blind.
+   * How broad a range of the scale is drawn, as a share of the full breadth. It differs for each colour, to
+   * help users who are colour-blind.
    */
   readonly breadth: number;
 }
 
-/** How a scale shows what is bad, in between and good. */
+/** The colours that mean bad, medium and good. */
 const statuses = new Map<unknown, Status>([
   ["red", { fill: "#d0392f", breadth: 0.6 }],
   ["yellow", { fill: "#d08c00", breadth: 0.8 }],

@@ -13,7 +13,7 @@ export interface PieOrFunnelDrawing {
   find(at: Position): PieOrFunnelPart | undefined;
 }
 
-/** Draws the points of the first series as parts of a whole. */
+/** Draws the points of the first series as slices of a pie, or as sections of a funnel. */
 export function composePieOrFunnel(input: ChartInput): Scene {
   const draw = input.options.series?.[0]?.type === "funnel" ? drawFunnel : drawPie;
   const parts = readPieOrFunnelParts(input);

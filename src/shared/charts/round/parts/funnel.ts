@@ -11,12 +11,12 @@ const MARGIN_PX = 10;
 const LABEL_DISTANCE_PX = 12;
 /** The least share of the chart's width that labels leave for the funnel. */
 const MIN_FUNNEL_SHARE = 0.45;
-/** Lower parts have no white outline, which would cover them. */
+/** In pixels. Lower parts have no white outline, because it would cover them. */
 const MIN_HEIGHT_WITH_OUTLINE_PX = 4;
 /** The largest ratio of width to height. A wider shape would not look like a funnel. */
 const MAX_RATIO = 1.6;
 
-/** The shape of a funnel. `halfAt` returns half of its width at a height from 0 (top) to 1 (bottom). */
+/** `halfWidthAt` returns half of the funnel's width at a height from 0 (top) to 1 (bottom). */
 interface Outline {
   readonly middle: number;
   readonly top: number;
@@ -49,7 +49,6 @@ function drawSegment(
   return `M${[...corners.map(at(1)), ...corners.toReversed().map(at(-1))].join("L")}z`;
 }
 
-/** Draws the parts from the wide end of the funnel down to the narrow one. */
 export function drawFunnel(
   input: ChartInput,
   parts: readonly PieOrFunnelPart[],
@@ -64,7 +63,7 @@ export function drawFunnel(
   const outline = shapeFunnel(input, width, (input.width - width - labelRoom) / 2);
   const { middle, top, height, halfAt } = outline;
 
-  // Each label is beside the middle of its part. If labels overlap, those of the larger parts are shown.
+  // Each label is beside the middle of its part. If labels overlap, those of the largest parts are shown.
   const labels: PlacedPartLabel[] = [];
   const near = middle + width / 2 + LABEL_DISTANCE_PX;
   for (const part of parts.toSorted((one, other) => other.to - other.from - (one.to - one.from))) {

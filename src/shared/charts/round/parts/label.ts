@@ -22,9 +22,9 @@ export function labelFont(input: ChartInput): Font {
 }
 
 /**
- * Writes the name and value on one line if they fit into the width. Otherwise, the value is below the name,
- * which may be shortened. A value that doesn't fit is left out, because a shortened one would look like
- * another value.
+ * Puts the name and value on one line if they fit. Otherwise, the value is below the name, and the name may
+ * be shortened. A value is never shortened, because it would look like another value. If it doesn't fit, it
+ * is left out.
  */
 export function layOutLabel(
   { name, value }: PieOrFunnelPart,

@@ -10,27 +10,30 @@ import { type PieOrFunnelPart, readPercent } from "./read.ts";
 
 const START_ANGLE = -20;
 /**
- * How far a slice can be pulled out, in pixels. There is always room for this, so that the rest of the pie
- * doesn't move.
+ * How far a slice can be pulled out, in pixels. There is always room for this. Otherwise, pulling out a slice
+ * would change the size of the pie.
  */
 const PULLED_PX = 10;
 const EDGE_PX = 3;
-/** From the edge of the pie to the labels. */
+/** In pixels, from the edge of the pie to its labels. */
 const LABEL_DISTANCE_PX = 16;
 const MIN_LABEL_WIDTH_PX = 40;
 /** The least share of the chart that labels leave for the pie. */
 const MIN_PIE_SHARE = 0.52;
 
 /**
- * If the values need more room, the pie can be even smaller, down to this share of its usual least size. If
- * this is not enough, the values are left out.
+ * If the values need more room, the pie can be smaller than `MIN_PIE_SHARE` allows, down to this share of
+ * that size. If this is not enough, the values are left out.
  */
 const MIN_SHARE_WITH_VALUES = 0.6;
 
-/** The pie can be reduced to this share of its largest possible size if all labels then fit on one line. */
+/**
+ * The pie can be reduced to this share of its largest possible size, if names and values then fit on one
+ * line.
+ */
 const ENOUGH_SHARE = 0.75;
 
-/** Slices that are thinner at their edge have no white outline, which would cover them. */
+/** In pixels. Slices with a shorter edge have no white outline, because it would cover them. */
 const MIN_EDGE_WITH_OUTLINE_PX = 12;
 
 interface Slice {
@@ -38,7 +41,7 @@ interface Slice {
   readonly from: number;
   readonly to: number;
   readonly middle: number;
-  /** If the slice is pulled out, its centre is not that of the pie. */
+  /** The centre of the pie, unless the slice is pulled out. */
   readonly centre: Position;
 }
 
@@ -56,7 +59,7 @@ function placePie(input: ChartInput, parts: readonly PieOrFunnelPart[]): Circle 
   if (widest === 0) return { ...centre, radius: Math.max(largest, 0) };
   const highest = largest - lineHeight(font) / 2;
   const besides = (words: number) => width / 2 - LABEL_DISTANCE_PX - EDGE_PX - words;
-  // If names and values on one line leave too little room for the pie, the values are below the names.
+  // Put the values below the names if the pie would be too small with both on one line.
   const names = parts.map(({ name }) => measure(name, font));
   const inOneLine = besides(Math.max(widest + 1, MIN_LABEL_WIDTH_PX));
   const wanted =
@@ -71,8 +74,8 @@ function placePie(input: ChartInput, parts: readonly PieOrFunnelPart[]): Circle 
 }
 
 /**
- * Moves overlapping labels on one side of the pie apart: first downwards from the top, then upwards from the
- * bottom.
+ * Moves overlapping labels apart: first downwards from the top, and then upwards from the bottom if they
+ * don't fit.
  */
 function moveLabelsApart(labels: readonly SliceLabel[], height: number): SliceLabel[] {
   const tops: number[] = [];
@@ -90,9 +93,7 @@ function moveLabelsApart(labels: readonly SliceLabel[], height: number): SliceLa
   return labels.map((label, index) => ({ ...label, box: { ...label.box, top: tops[index] ?? 0 } }));
 }
 
-/**
- * Returns as many labels as have room on one side of the pie. Those of the smallest parts are left out first.
- */
+/** If there is no room for all labels on one side of the pie, those of the smallest slices are left out. */
 function placeFitting(labels: readonly SliceLabel[], height: number, radius: number): SliceLabel[] {
   const size = ({ part }: PlacedPartLabel) => part.to - part.from;
   let free = height;
@@ -135,15 +136,15 @@ function placeLabels(
   return placeFitting(labels, height, radius);
 }
 
-/** Returns where the line from a slice to its label bends. */
+/** The line from a slice to its label has a bend. Returns the position of this bend. */
 function bendOf({ slice, box }: SliceLabel, radius: number): Position {
   const { x, y } = pointAt(slice.centre, radius + LABEL_DISTANCE_PX / 2, slice.middle);
   return { x, y: (y + box.top + box.height / 2) / 2 };
 }
 
 /**
- * Whether the line from a slice to its label is outside of the pie. Lines to distant labels would cross other
- * slices.
+ * Whether the line from a slice to its label stays outside of the pie. A line to a distant label would cross
+ * other slices.
  */
 function isBesidePie(label: SliceLabel, radius: number): boolean {
   return distance(label.slice.centre, bendOf(label, radius)) >= radius;

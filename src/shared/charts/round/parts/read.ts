@@ -7,12 +7,12 @@ import { formatValue } from "../../template.ts";
 export interface PieOrFunnelPart {
   /** The index of the point in its series. */
   readonly index: number;
-  /** Where the part starts and ends, from 0 to 1. */
+  /** The start and end of the part, from 0 to 1. */
   readonly from: number;
   readonly to: number;
   readonly color: Color;
   readonly isPulledOut: boolean;
-  /** The texts of the label. Both are empty if there is none. */
+  /** The texts of the label. They are empty if the options disable the label. */
   readonly name: string;
   readonly value: string;
 }
@@ -21,7 +21,7 @@ function labelsOf({ dataLabels }: SeriesOptions) {
   return dataLabels && "length" in dataLabels ? dataLabels[0] : dataLabels;
 }
 
-/** Returns the visible parts. Points with a value of 0 or less are left out. */
+/** Hidden points, and points with a value of 0 or less, are left out. */
 export function readPieOrFunnelParts({
   options,
   hidden,
@@ -57,7 +57,7 @@ export function readPieOrFunnelParts({
   });
 }
 
-/** Reads "30%" as 0.3. */
+/** Reads "30%" as 0.3. Returns the default if the text is not a number. */
 export function readPercent(given: string | undefined, usual: number): number {
   const percent = Number.parseFloat(given ?? "");
   return Number.isFinite(percent) ? Math.min(Math.max(percent / 100, 0), 1) : usual;

@@ -1,7 +1,10 @@
 import { type Box, overlap, right } from "../../../shapes.ts";
 import { moveBeside, type Side } from "./sides.ts";
 
-/** Boxes that labels must not cover. They are sorted, so that those near a position are found quickly. */
+/**
+ * Boxes that labels must not cover. They are sorted by their left edges, so that a search checks only those
+ * nearby.
+ */
 export class Obstacles {
   readonly #boxes: readonly Box[];
   readonly #widest: number;
@@ -11,7 +14,7 @@ export class Obstacles {
     this.#widest = boxes.reduce((widest, { width }) => Math.max(widest, width), 0);
   }
 
-  /** Returns an obstacle that the box would cover. */
+  /** Returns undefined if the box covers no obstacle. */
   findOverlapping(box: Box): Box | undefined {
     for (let index = this.#firstFrom(box.left - this.#widest); ; index++) {
       const other = this.#boxes[index];
@@ -20,7 +23,7 @@ export class Obstacles {
     }
   }
 
-  /** Moves the box to this side until it covers no obstacle. */
+  /** Moves the box in this direction until it covers no obstacle. */
   moveClear(box: Box, side: Side): Box {
     let clear = box;
     for (let other = this.findOverlapping(box); other; other = this.findOverlapping(clear)) {

@@ -17,7 +17,7 @@ import { placeTextCentred } from "../../axes/labelsBelow.ts";
 import { pointColor, type Series } from "../../series.ts";
 import { centreOf, type PlacedLabel } from "./placeLabel.ts";
 
-/** Returns the series of lines and markers that have a label on a column. */
+/** Returns the series of lines and markers of which at least one label is on a column. */
 function findOnColumns(
   labels: readonly PlacedLabel[],
   columns: readonly (Box | undefined)[],
@@ -39,10 +39,9 @@ function colorOf(
       ? getTextColorOn(behind)
       : getReadableColor(given, behind);
   }
-  // On columns and in areas, only black is readable.
+  // Over columns and areas, black is readable on all colours.
   const isOnColor = onColumns.has(series) || (series.stack && !series.type.hasColumns);
-  // The label has a light colour for the inside of its column, but is outside, where that colour is not
-  // readable.
+  // Labels that are meant for the inside of their columns may be white. Outside, white would be invisible.
   const isForInside = (series.stack || options.inside) && getTextColorOn(given) === "#000000";
   return given === "contrast" || isOnColor || isForInside ? "#000000" : given;
 }
@@ -57,8 +56,8 @@ function drawLabelBackground({ label, box }: PlacedLabel, color: string): Shape[
 }
 
 /**
- * Returns the colour of the outline that makes a label readable. Inside a column, only light text can have
- * one.
+ * Returns the colour of the outline that makes a label readable. Inside a column, only light text has an
+ * outline.
  */
 function haloOf({ isInside, label }: PlacedLabel, color: string): string | undefined {
   if (!isInside) return theme.halo;
@@ -71,7 +70,6 @@ interface LabelGroup {
   readonly labels: PlacedLabel[];
 }
 
-/** Groups labels that look the same. */
 function byLook(
   labels: readonly PlacedLabel[],
   onColumns: ReadonlySet<Series>,

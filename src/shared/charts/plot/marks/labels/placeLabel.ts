@@ -4,23 +4,23 @@ import type { Layout } from "../../layout.ts";
 import type { Obstacles } from "./Obstacles.ts";
 import { moveBeside, OPPOSITE, type Side } from "./sides.ts";
 
-/** The rotation of a text that runs from bottom to top, in degrees. */
+/** In degrees. The text runs from bottom to top. */
 const UPRIGHT = -90;
-/** How many pixels a text can extend beyond its column. */
+/** In pixels. A text fits into its column even if it is this much too large. */
 const TOLERANCE = 0.5;
 
 export interface PlacedLabel {
   readonly label: PointLabel;
   readonly box: Box;
   /**
-   * Whether the label is on the colour of its column. Always false in areas, whose colour may be nearly
-   * transparent.
+   * Whether the label is inside its column. Labels in stacked areas are never "inside", because the colour of
+   * an area may be nearly transparent.
    */
   readonly isInside: boolean;
   readonly rotation: number;
 }
 
-/** The rectangle of a column, or of a point on a line. */
+/** The box at which a label is placed: a column, or a point on a line. */
 export type Anchor = Box;
 
 export function centreOf({ left, top, width, height }: Box): readonly [number, number] {
@@ -36,7 +36,7 @@ export function centreLabel({ width, height }: PointLabel, anchor: Anchor, rotat
   return { left: x - size.width / 2, top: y - size.height / 2, ...size };
 }
 
-/** Whether a text fits into its column. The empty pixels above and below the digits may be outside. */
+/** The empty pixels above and below the digits needn't fit into the column. */
 function fitsIntoColumn(
   { isInverted }: Layout,
   column: Anchor,
@@ -57,7 +57,7 @@ function isStackedPart({ series: { stack, type } }: PointLabel): boolean {
   return stack !== undefined && type.stacking !== "steps";
 }
 
-/** Returns the side of the point that is away from zero. */
+/** Returns the side of the point on which its label usually is. */
 function endOf({ isInverted }: Layout, label: PointLabel): Side {
   if (isInverted) return isLabelBelow(label) ? "left" : "right";
   return isLabelBelow(label) ? "bottom" : "top";
@@ -69,7 +69,10 @@ function moveInto(box: Box, bounds: Box): Box {
   return { ...box, left, top };
 }
 
-/** Aligns the label as the options say: within its column, or at the end of the column if it is outside. */
+/**
+ * Applies the options `align`, `verticalAlign`, `x` and `y`. Without `align` or `verticalAlign`, the label
+ * keeps its position in that direction.
+ */
 function alignLabel({ options }: PointLabel, box: Box, { left, width, top, height }: Anchor): Box {
   const { align, verticalAlign, x = 0, y = 0 } = options;
   const lefts = { left, center: box.left, right: left + width - box.width };
@@ -85,7 +88,10 @@ function alignLabel({ options }: PointLabel, box: Box, { left, width, top, heigh
   };
 }
 
-/** Places a label in the middle of its column. In a thin part of a stack, the text runs along the column. */
+/**
+ * Returns undefined if the label has no room in the middle of its column. In a thin part of a stack, the text
+ * can run along the column.
+ */
 function placeInMiddle(layout: Layout, label: PointLabel, anchor: Anchor): PlacedLabel | undefined {
   const { type } = label.series;
   const isInside = type.hasColumns;
@@ -98,15 +104,13 @@ function placeInMiddle(layout: Layout, label: PointLabel, anchor: Anchor): Place
   return undefined;
 }
 
-/** Whether a box is between the names of the members and the scrollbar, or the edge of the chart. */
+/** Whether a box covers neither the names of the members nor the scrollbar, and is inside the chart. */
 function isBesideNames({ plot, main, width, isInverted }: Layout, box: Box): boolean {
   if (!isInverted) return box.top >= 0 && bottom(box) <= bottom(plot);
   return box.left >= plot.left && right(box) <= (main.window ? right(plot) : width);
 }
 
-/**
- * Places a label beyond the end of its point. Returns undefined if a horizontal column leaves no room there.
- */
+/** Returns undefined if a horizontal column leaves no room beyond its end. */
 function placeBeyond(layout: Layout, label: PointLabel, anchor: Anchor): PlacedLabel | undefined {
   const { isInverted } = layout;
   const { rotation = 0 } = label.options;
@@ -118,7 +122,7 @@ function placeBeyond(layout: Layout, label: PointLabel, anchor: Anchor): PlacedL
   return hasRoom ? { label, box, isInside: false, rotation } : undefined;
 }
 
-/** Places a label as if there were no others. */
+/** Places a label without regard to other labels. */
 export function placeLabel(
   layout: Layout,
   label: PointLabel,
@@ -127,7 +131,7 @@ export function placeLabel(
   const { isInverted, plot, width, height } = layout;
   const { inside = label.series.stack !== undefined, overflow, crop } = label.options;
   const within = inside ? placeInMiddle(layout, label, anchor) : undefined;
-  // There is no room beyond a part of a stack, because the next part starts there.
+  // The next part of the stack starts at the end of this one, so there is no room for the label.
   if (inside && !within && isStackedPart(label)) return undefined;
   const placed = within ?? placeBeyond(layout, label, anchor);
   // In an inverted chart, the names of the members are on the left of the plot.
@@ -137,7 +141,10 @@ export function placeLabel(
   return placed && { ...placed, box: moveInto(placed.box, bounds) };
 }
 
-/** Places a label inside its column at the end. If something else is there, the label moves further in. */
+/**
+ * Places a label inside its column, near the end. If there is an obstacle, the label moves towards the start
+ * of the column.
+ */
 export function placeInsideEnd(
   layout: Layout,
   label: PointLabel,
@@ -154,9 +161,7 @@ export function placeInsideEnd(
   return { label, box, isInside: true, rotation };
 }
 
-/**
- * Places a label beyond its column. If there is room, the label is also beyond everything else that is there.
- */
+/** Places a label beyond its column and, if there is room, also beyond all obstacles. */
 export function placeBeyondObstacles(
   layout: Layout,
   label: PointLabel,
@@ -172,8 +177,8 @@ export function placeBeyondObstacles(
 }
 
 /**
- * Returns the box of a label, without the empty pixels beside text that runs along its column. They may
- * overlap the label of the next column.
+ * Removes the empty pixels beside a text that runs along its column. They may overlap the label of the next
+ * column.
  */
 export function trimLabelBox(
   { isInverted }: Layout,

@@ -16,8 +16,8 @@ import {
 import { placePointNames } from "./placePointNames.ts";
 
 /**
- * Removes the labels of all blocks if one of them has no room. Otherwise, the largest numbers would be
- * missing, because they are the longest.
+ * Blocks have either all of their labels or none. Otherwise, the largest numbers would be missing, because
+ * they are the longest.
  */
 function withoutPartlyLabelled({ labels }: Layout, placed: readonly PlacedLabel[]) {
   const countOf = (all: readonly { readonly series: Series }[], series: Series) =>
@@ -37,13 +37,13 @@ function isAtColumn({ series }: PointLabel): boolean {
 }
 
 /**
- * Usually, labels are beyond the ends of their points. The labels of columns have no room there if they are
- * too wide, or would cover markers or the labels of lines. All of them then change:
+ * Usually, labels are beyond the ends of their points. If the labels of columns have no room there, because
+ * they are too wide, or would cover markers or the labels of lines, all labels of columns change:
  *
- * - They are inside their columns. If the columns are thin, the text runs along them.
- * - If a column is too short for its label, the label is beyond the column and everything else that is there.
- * - If columns are too thin for any label, labels stay next to them, and may replace those of markers and
- *   lines. Further away, users could not see to which column a label belongs.
+ * - They are inside their columns. In thin columns, they are rotated.
+ * - If a column is too short for its label, the label is beyond the column and beyond all obstacles.
+ * - If the columns are too thin for any label, labels stay next to their columns, and may replace the labels
+ *   of markers and lines. Further away, it would be unclear to which column a label belongs.
  */
 function placeAtPoints(
   layout: Layout,
@@ -71,19 +71,18 @@ function placeAtPoints(
   const haveRoom = !isCrowded && !areInside;
   return anchored.flatMap(({ label, anchor, usual }) => {
     if (!isAtColumn(label) || (usual && haveRoom)) return usual ?? [];
-    // The options ask for a label in the middle of the column.
+    // The options place this label in the middle of its column, and nothing is in the way.
     if (usual?.isInside && !inWay.findOverlapping(usual.box)) return usual;
     const inside = placeInsideEnd(layout, label, anchor, isThin, inWay);
     return inside ?? placeBeyondObstacles(layout, label, anchor, isCrowded, inWay) ?? [];
   });
 }
 
-/** If labels overlap, those of earlier series are kept. Within a series, those of the largest values are. */
+/** If labels overlap, those of earlier series are shown and, within a series, those of the largest values. */
 function rankOf({ series, index, options }: PointLabel): number {
   return options.labelrank ?? -series.index - 1 / (1 + Math.abs(series.ys[index] ?? 0));
 }
 
-/** Returns the labels that can be shown without covering each other. */
 export function placeLabels(
   layout: Layout,
   slots: ReadonlyMap<Series, ColumnSlot>,

@@ -5,10 +5,13 @@ import { Obstacles } from "./Obstacles.ts";
 import { centreLabel, type PlacedLabel } from "./placeLabel.ts";
 import { moveBeside } from "./sides.ts";
 
-/** In the order in which they are tried. */
+/** The possible sides for a name. The first one that has room is used. */
 const SIDES = ["top", "right", "bottom", "left"] as const;
 
-/** Whether a name covers no labels of the axes. On the right, it may extend beyond the plot. */
+/**
+ * Whether a name is inside the plot. On the right, it may extend beyond the plot, up to the edge of the
+ * chart.
+ */
 function isWithin({ plot, width }: Layout, box: Box): boolean {
   return (
     box.left >= plot.left &&
@@ -19,8 +22,8 @@ function isWithin({ plot, width }: Layout, box: Box): boolean {
 }
 
 /**
- * Places the names of single points in a scatter chart. Names that would cover other names or points on all
- * sides are left out.
+ * Places the names of points in a scatter chart. A name is left out if it would cover other names or points
+ * on each side.
  */
 export function placePointNames(
   layout: Layout,

@@ -7,7 +7,7 @@ const DISTANCE = 2;
 
 export const OPPOSITE = { left: "right", right: "left", top: "bottom", bottom: "top" } as const;
 
-/** Moves a box next to another one, on this side of it. */
+/** Moves a box to this side of another one. */
 export function moveBeside(box: Box, other: Box, side: Side, distance = DISTANCE): Box {
   switch (side) {
     case "left":
