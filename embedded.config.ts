@@ -2,9 +2,9 @@ import react from "@vitejs/plugin-react";
 import { Features, type Selector, type SelectorComponent, transform } from "lightningcss";
 import { defineConfig, type Plugin, type Rolldown } from "vite";
 import { licenses } from "./licenses.ts";
-import { listTargets } from "./oldestBrowsers.ts";
+import { listBuildTargets } from "./oldestBrowsers.ts";
 import type { NewestFiles } from "./src/embedded/loader.ts";
-import { BASE_SPECIFICITY, VIEW_SPECIFICITY } from "./src/embedded/styles/weight.ts";
+import { BASE_SPECIFICITY, VIEW_SPECIFICITY } from "./src/embedded/styles/specificity.ts";
 
 /** Custom properties that scripts or pages set by their names. The build adds a prefix to all others. */
 export const SHARED_PROPERTIES = new Set([
@@ -45,7 +45,7 @@ export function scopeStyles(): Plugin {
         },
       },
       handler: (code, filename) => {
-        const styles = outweighPages(code, filename);
+        const styles = adaptViewStyles(code, filename);
         return {
           code: `@scope (.embedded-view) to (.embedded-hosted > *) {\n${styles}\n}\n${repeatForFields(styles, filename)}`,
           map: null,
@@ -55,13 +55,13 @@ export function scopeStyles(): Plugin {
   };
 }
 
-function outweighPages(css: string, filename: string): string {
+function adaptViewStyles(css: string, filename: string): string {
   const weight = filename.endsWith("/styles/base.css") ? BASE_SPECIFICITY : VIEW_SPECIFICITY;
   const { code } = transform({
     filename,
     code: Buffer.from(css),
     visitor: {
-      Selector: addWeight,
+      Selector: raiseSpecificity,
       DashedIdent: (name) => (SHARED_PROPERTIES.has(name) ? name : `--embedded-${name.slice(2)}`),
       // The page can set any root font size, so `rem` is replaced with pixels.
       Length: ({ unit, value }) =>
@@ -72,7 +72,7 @@ function outweighPages(css: string, filename: string): string {
 }
 
 /** Raises the specificity of a selector. A nested rule already gets it from the rule around it. */
-function addWeight(selector: Selector): Selector {
+function raiseSpecificity(selector: Selector): Selector {
   if (selector.some(({ type }) => type === "nesting")) return selector;
   const end = selector.findIndex(({ type }) => type === "pseudo-element");
   const weight = { type: "class", name: "weight" } as const;
@@ -85,13 +85,13 @@ const FIELD_TAGS = new Set(["input", "textarea"]);
  * Selectors for the elements of a view, without those that the page has put there. Views may be nested: a
  * widget of the page can be a group of tabs, which contains views again.
  */
-const PLACES_IN_VIEWS = [0, 1, 2].map((groups) => {
+const VIEW_ELEMENTS = [0, 1, 2].map((groups) => {
   const around = ".embedded-hosted .embedded-view ".repeat(groups);
   return `${around}*:not(${around}.embedded-hosted *)`;
 });
 
 /** Matches the text fields and code editors of a view, except those that the page has put there. */
-const FIELD = `:where(.embedded-view :is(input, textarea, .code-editor)):where(${PLACES_IN_VIEWS})`;
+const FIELD_SELECTOR = `:where(.embedded-view :is(input, textarea, .code-editor)):where(${VIEW_ELEMENTS})`;
 
 /**
  * In Safari 26.0 to 26.3, rules in `@scope` don't apply to elements with a shadow tree, such as text fields
@@ -108,7 +108,10 @@ function repeatForFields(styles: string, filename: string): string {
       Rule: { "font-face": () => [], keyframes: () => [] },
     },
   });
-  return code.toString().replaceAll(".any-field", FIELD).replaceAll(":scope", ".embedded-view");
+  return code
+    .toString()
+    .replaceAll(".any-field", FIELD_SELECTOR)
+    .replaceAll(":scope", ".embedded-view");
 }
 
 function narrowToFields(selector: Selector): Selector[] {
@@ -126,20 +129,20 @@ function canBeField(part: SelectorComponent): boolean {
   return part.type !== "pseudo-class" || part.kind !== "scope";
 }
 
-const VIEWS = "/src/embedded/main.tsx";
+const VIEWS_ENTRY = "/src/embedded/main.tsx";
 /** This file has the same name in all versions, so browsers may cache it for days. */
-const LOADER = "embedded.js";
+const LOADER_FILE = "embedded.js";
 
 /**
  * Whether the loader preloads this file, so that the page doesn't need the server for it later. Languages are
  * left out, because a page only needs its own language and gets it at the start.
  */
-function isPart({ facadeModuleId, isDynamicEntry }: Rolldown.OutputChunk): boolean {
+function isPreloaded({ facadeModuleId, isDynamicEntry }: Rolldown.OutputChunk): boolean {
   return isDynamicEntry && /\/src\/embedded\/(?!text\/)/.test(facadeModuleId ?? "");
 }
 
 /** Writes `newest.json`, which names the current files of the views. The loader reads it. */
-function nameNewest(): Plugin {
+function writeNewestFiles(): Plugin {
   return {
     name: "orvane-name-newest",
     apply: "build",
@@ -147,16 +150,16 @@ function nameNewest(): Plugin {
       order: "post",
       handler(_, bundle) {
         const files = Object.values(bundle);
-        const loader = files.find(({ fileName }) => fileName === LOADER);
+        const loader = files.find(({ fileName }) => fileName === LOADER_FILE);
         if (loader?.type !== "chunk" || loader.imports.length > 0) {
           throw new Error("The loader must not import other files");
         }
         const script = files.find(
-          (file) => file.type === "chunk" && file.moduleIds.some((id) => id.endsWith(VIEWS)),
+          (file) => file.type === "chunk" && file.moduleIds.some((id) => id.endsWith(VIEWS_ENTRY)),
         );
         const styles = files.find(({ fileName }) => fileName.endsWith(".css"));
         if (!script || !styles) throw new Error("The views have no script or no styles");
-        const parts = files.filter((file) => file.type === "chunk" && isPart(file));
+        const parts = files.filter((file) => file.type === "chunk" && isPreloaded(file));
         const newest: NewestFiles = {
           script: script.fileName,
           styles: styles.fileName,
@@ -172,22 +175,23 @@ function nameNewest(): Plugin {
 export default defineConfig({
   base: "./",
   publicDir: false,
-  plugins: [react(), scopeStyles(), nameNewest(), licenses()],
+  plugins: [react(), scopeStyles(), writeNewestFiles(), licenses()],
   build: {
     outDir: "dist/embedded",
-    target: listTargets("views"),
+    target: listBuildTargets("views"),
     sourcemap: true,
     // The loader waits for one style sheet with the styles of all views.
     cssCodeSplit: false,
     rolldownOptions: {
-      input: { embedded: "src/embedded/loader.ts", views: `.${VIEWS}` },
+      input: { embedded: "src/embedded/loader.ts", views: `.${VIEWS_ENTRY}` },
       output: {
         // Pages load the loader by its name. The names of all other files contain a hash of their content.
-        entryFileNames: ({ name }) => (name === "embedded" ? LOADER : "parts/[name]-[hash].js"),
+        entryFileNames: ({ name }) =>
+          name === "embedded" ? LOADER_FILE : "parts/[name]-[hash].js",
         chunkFileNames: "parts/[name]-[hash].js",
         assetFileNames: "parts/[name]-[hash][extname]",
         // Puts the code that all views need into one file.
-        codeSplitting: { groups: [{ name: "views", test: (id) => id.endsWith(VIEWS) }] },
+        codeSplitting: { groups: [{ name: "views", test: (id) => id.endsWith(VIEWS_ENTRY) }] },
       },
     },
   },

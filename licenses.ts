@@ -3,7 +3,7 @@ import { join, resolve } from "node:path";
 import type { Plugin } from "vite";
 
 /** Finds the folder of the package in the path of a file. */
-const PACKAGE = /^\0?(.*node_modules\/(?:@[^/]+\/)?[^/]+)\//;
+const PACKAGE_FOLDER = /^\0?(.*node_modules\/(?:@[^/]+\/)?[^/]+)\//;
 
 /**
  * Writes the licences of all packages in the build to `licenses.md`, because the licences must be passed on
@@ -17,7 +17,7 @@ export function licenses(): Plugin {
       const sources = Object.values(bundle).flatMap((file) =>
         file.type === "chunk" ? file.moduleIds : file.originalFileNames,
       );
-      const folders = sources.flatMap((source) => PACKAGE.exec(source)?.[1] ?? []);
+      const folders = sources.flatMap((source) => PACKAGE_FOLDER.exec(source)?.[1] ?? []);
       const packages = new Set(folders.map((folder) => resolve(folder)));
       const source = [...packages].toSorted().map(describePackage).join("\n\n");
       this.emitFile({ type: "asset", fileName: "licenses.md", source });

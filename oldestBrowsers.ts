@@ -18,7 +18,7 @@ export const OLDEST_BROWSERS = {
 export type Product = keyof typeof OLDEST_BROWSERS;
 
 /** Returns the versions in the format of Vite's `build.target`. */
-export function listTargets(product: Product): string[] {
+export function listBuildTargets(product: Product): string[] {
   const { safari, chrome, firefox } = OLDEST_BROWSERS[product];
   return [
     `safari${safari}`,

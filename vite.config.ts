@@ -5,14 +5,14 @@ import { join, parse } from "node:path";
 import react from "@vitejs/plugin-react";
 import { type Connect, defaultAllowedOrigins, defineConfig, type Plugin } from "vite";
 import { licenses } from "./licenses.ts";
-import { listTargets } from "./oldestBrowsers.ts";
-import { sampleServer } from "./sample-server/plugin.ts";
-import { sampleViewer } from "./sample-viewer/plugin.ts";
+import { listBuildTargets } from "./oldestBrowsers.ts";
+import { sampleServerPlugin } from "./sample-server/plugin.ts";
+import { sampleViewerPlugin } from "./sample-viewer/plugin.ts";
 import { bundleScript } from "./service-worker/bundleScript.ts";
-import { BRANDING, serviceWorker } from "./service-worker/plugin.ts";
-import { homeScreen } from "./tests/homeScreen.ts";
+import { BRANDING_PATH, serviceWorker } from "./service-worker/plugin.ts";
+import { imitateHomeScreen } from "./tests/homeScreen.ts";
 
-const target = listTargets("client");
+const target = listBuildTargets("client");
 
 /**
  * Puts the styles of packages and of the client into cascade layers. A server's style sheet is outside of
@@ -34,11 +34,11 @@ function layerStyles(): Plugin {
 }
 
 /** Sets `__IS_BRANDED__`: whether the build contains a company's own style sheet. */
-function announceBranding(): Plugin {
+function defineIsBranded(): Plugin {
   return {
     name: "orvane-announce-branding",
     config: ({ publicDir }) => ({
-      define: { __IS_BRANDED__: existsSync(join(publicDir || "public", BRANDING)) },
+      define: { __IS_BRANDED__: existsSync(join(publicDir || "public", BRANDING_PATH)) },
     }),
   };
 }
@@ -128,7 +128,7 @@ function chartsScript(): Plugin {
  */
 function homeScreenPage(): Plugin {
   const address = "/home-screen.html";
-  const script = `<script>(${homeScreen})()</script>`;
+  const script = `<script>(${imitateHomeScreen})()</script>`;
   const serve =
     (readPage: () => Promise<string>): Connect.NextHandleFunction =>
     (_, response, next) => {
@@ -168,15 +168,15 @@ export default defineConfig({
   plugins: [
     react(),
     layerStyles(),
-    announceBranding(),
+    defineIsBranded(),
     bundlePlainScripts(),
     loadStylesLast(),
     chartsScript(),
     homeScreenPage(),
     licenses(),
     serviceWorker(target),
-    sampleViewer(),
-    sampleServer(),
+    sampleViewerPlugin(),
+    sampleServerPlugin(),
   ],
   // By default, Vite would also scan the project's other pages. Some of their packages are only installed for
   // benchmarks.

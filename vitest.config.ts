@@ -14,11 +14,11 @@ const cacheDir = `node_modules/.vite/test-${process.pid}`;
 // The first test that needs a build creates it here. The other tests of the run use the same build.
 const builtDir = `node_modules/.cache/built-${process.pid}`;
 process.env.BUILT_DIR = builtDir;
-const removeOwn = () => {
+const removeOwnFolders = () => {
   for (const folder of [cacheDir, builtDir]) rmSync(folder, { recursive: true, force: true });
 };
-removeOwn();
-process.on("exit", removeOwn);
+removeOwnFolders();
+process.on("exit", removeOwnFolders);
 
 /** Tests with real browsers or delayed answers can fail when the machine stalls for a moment. */
 const RETRIES = 2;

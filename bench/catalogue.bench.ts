@@ -1,23 +1,23 @@
 import type { Page } from "playwright";
-import { buildClient } from "../tests/builtClient.ts";
-import { meetsAims } from "./busyTimes.ts";
+import { serveBuiltClient } from "../tests/builtClient.ts";
+import { checkBusyTimes } from "./busyTimes.ts";
 import { openHome } from "./openHome.ts";
 import { scrollSteadily } from "./scrollSteadily.ts";
 
 const DASHBOARDS = 5000;
 const FRAMES = 100;
-const MOST_ROWS = 60;
+const MAX_ROWS = 60;
 
 /** Measures scrolling through a folder of thousands of dashboards. */
 export async function run(print: (line: string) => void): Promise<void> {
-  const client = await buildClient();
+  const client = await serveBuiltClient();
   const openPage = async () => {
     const page = await client.newPage({ isMobile: true, deviceScaleFactor: 2 });
     await openFolder(page);
     return page;
   };
   let rows = 0;
-  const isSmooth = await meetsAims(
+  const isSmooth = await checkBusyTimes(
     openPage,
     async ({ page, measure }) => {
       const list = page.locator('[data-item-id="dashboards"]').locator("..");
@@ -29,8 +29,8 @@ export async function run(print: (line: string) => void): Promise<void> {
     print,
   );
   await client.close();
-  print(`${rows} of ${DASHBOARDS} dashboards in the page at a time (aim: at most ${MOST_ROWS})`);
-  if (!isSmooth || rows > MOST_ROWS) throw new Error("Scrolling is too slow.");
+  print(`${rows} of ${DASHBOARDS} dashboards in the page at a time (aim: at most ${MAX_ROWS})`);
+  if (!isSmooth || rows > MAX_ROWS) throw new Error("Scrolling is too slow.");
 }
 
 async function openFolder(page: Page): Promise<void> {

@@ -8,22 +8,22 @@ import { median } from "./median.ts";
 const FOLDER = join(process.cwd(), "bench");
 const WARM_UP = 3;
 const ROUNDS = 11;
-const DRAWINGS_A_ROUND = 10;
+const DRAWINGS_PER_ROUND = 10;
 /**
  * How many times as long our charts may take as plain SVG paths with the same number of texts. This leaves
  * room for other work on the machine, but charts that become twice as slow miss the aim.
  */
-const MOST_SHARE = 2.2;
+const MAX_TIME_RATIO = 2.2;
 /** Small charts may take longer, because most of their time goes into axes and texts. */
-const MOST_OF_SMALL = 2.9;
+const MAX_TIME_RATIO_SMALL_CHARTS = 2.9;
 
 declare global {
   interface Window {
-    lineUp: { scenarios: string[]; contestants: string[] };
-    prepare(who: string, scenario: string, round: number, times: number): boolean;
+    comparison: { scenarios: string[]; contestants: string[] };
+    prepare(contestant: string, scenario: string, round: number, pageCount: number): boolean;
     drawFirst(): Promise<void>;
     drawAgain(): Promise<void>;
-    leave(): void;
+    removeCharts(): void;
   }
 }
 
@@ -36,7 +36,7 @@ interface Times {
   readonly again: number[];
 }
 
-async function bundle(): Promise<string> {
+async function bundlePageScript(): Promise<string> {
   const result = await build({
     configFile: false,
     root: FOLDER,
@@ -57,7 +57,7 @@ async function bundle(): Promise<string> {
  * Returns for how many milliseconds the page's main thread was busy with scripts, layout and painting.
  * Waiting for frames doesn't count.
  */
-async function busy(session: CDPSession, work: () => Promise<void>): Promise<number> {
+async function measureBusyTime(session: CDPSession, work: () => Promise<void>): Promise<number> {
   const read = async () => {
     const { metrics } = await session.send("Performance.getMetrics");
     return metrics.find(({ name }) => name === "TaskDuration")?.value ?? Number.NaN;
@@ -73,49 +73,51 @@ async function measure(
   session: CDPSession,
   scenario: string,
 ): Promise<Map<string, Times>> {
-  const { contestants } = await page.evaluate(() => window.lineUp);
-  const all = new Map<string, Times>();
+  const { contestants } = await page.evaluate(() => window.comparison);
+  const timesByContestant = new Map<string, Times>();
   for (let round = 0; round < WARM_UP + ROUNDS; round++) {
-    for (const who of contestants) {
-      const turn = [who, scenario, round, DRAWINGS_A_ROUND] as const;
-      if (!(await page.evaluate((given) => window.prepare(...given), turn))) continue;
+    for (const contestant of contestants) {
+      const options = [contestant, scenario, round, DRAWINGS_PER_ROUND] as const;
+      if (!(await page.evaluate((values) => window.prepare(...values), options))) continue;
       // Otherwise, the measured time would include the garbage collection after the previous library.
       await session.send("HeapProfiler.collectGarbage");
-      const first = await busy(session, () => page.evaluate(() => window.drawFirst()));
-      const again = await busy(session, () => page.evaluate(() => window.drawAgain()));
-      await page.evaluate(() => window.leave());
-      const times = all.get(who) ?? { first: [], again: [] };
-      all.set(who, times);
+      const first = await measureBusyTime(session, () => page.evaluate(() => window.drawFirst()));
+      const again = await measureBusyTime(session, () => page.evaluate(() => window.drawAgain()));
+      await page.evaluate(() => window.removeCharts());
+      const times = timesByContestant.get(contestant) ?? { first: [], again: [] };
+      timesByContestant.set(contestant, times);
       if (round < WARM_UP) continue;
-      times.first.push(first / DRAWINGS_A_ROUND);
-      times.again.push(again / DRAWINGS_A_ROUND);
+      times.first.push(first / DRAWINGS_PER_ROUND);
+      times.again.push(again / DRAWINGS_PER_ROUND);
     }
   }
-  return all;
+  return timesByContestant;
 }
 
 /**
  * Returns how many times as long our charts take as those of another library: for the first drawing, and for
  * other data. Compares only times of the same round, because the machine may be busier in another one.
  */
-function compare(times: ReadonlyMap<string, Times>, other: string): readonly number[] {
+function compareTimes(times: ReadonlyMap<string, Times>, other: string): readonly number[] {
   return (["first", "again"] as const).map((kind) => {
-    const of = (who: string) => times.get(who)?.[kind] ?? [];
-    return median(of("ours").map((time, round) => time / (of(other)[round] ?? Number.NaN)));
+    const timesOf = (contestant: string) => times.get(contestant)?.[kind] ?? [];
+    return median(
+      timesOf("ours").map((time, round) => time / (timesOf(other)[round] ?? Number.NaN)),
+    );
   });
 }
 
-function isBehind(times: ReadonlyMap<string, Times>): boolean {
+function isSlowerThanECharts(times: ReadonlyMap<string, Times>): boolean {
   return (["first", "again"] as const).some((kind) => {
-    const of = (who: string) => median(times.get(who)?.[kind] ?? []);
-    return of("ours") >= of("ECharts");
+    const medianOf = (contestant: string) => median(times.get(contestant)?.[kind] ?? []);
+    return medianOf("ours") >= medianOf("ECharts");
   });
 }
 
 /** Compares our charts with those of other libraries, which draw the same data in the same browser. */
 export async function run(print: (line: string) => void): Promise<void> {
   installPackage("echarts");
-  const code = await bundle();
+  const code = await bundlePageScript();
   const browser = await chromium.launch({
     executablePath: findChromium(),
     args: ["--disable-gpu"],
@@ -128,23 +130,24 @@ export async function run(print: (line: string) => void): Promise<void> {
     const session = await page.context().newCDPSession(page);
     // Only counts the processor time of the thread, so that other work on the machine has no effect.
     await session.send("Performance.enable", { timeDomain: "threadTicks" });
-    for (const scenario of await page.evaluate(() => window.lineUp.scenarios)) {
-      const all = await measure(page, session, scenario);
+    for (const scenario of await page.evaluate(() => window.comparison.scenarios)) {
+      const timesByContestant = await measure(page, session, scenario);
       print(`${scenario}: busy time in ms for the first drawing, and for other data`);
-      for (const [who, { first, again }] of all) {
+      for (const [contestant, { first, again }] of timesByContestant) {
         const figures = [first, again].map((times) => median(times).toFixed(2).padStart(8));
-        print(`  ${who.padEnd(12)}${figures.join("")}`);
+        print(`  ${contestant.padEnd(12)}${figures.join("")}`);
       }
-      if (all.has("with words")) {
-        const shares = compare(all, "with words");
-        const text = shares.map((share) => share.toFixed(1)).join(" and ");
-        const most = scenario === "a dashboard of 12 charts" ? MOST_OF_SMALL : MOST_SHARE;
+      if (timesByContestant.has("with words")) {
+        const ratios = compareTimes(timesByContestant, "with words");
+        const text = ratios.map((share) => share.toFixed(1)).join(" and ");
+        const maxRatio =
+          scenario === "a dashboard of 12 charts" ? MAX_TIME_RATIO_SMALL_CHARTS : MAX_TIME_RATIO;
         print(
-          `  our charts take ${text} times as long as plain paths with as many texts (aim: ${most})`,
+          `  our charts take ${text} times as long as plain paths with as many texts (aim: ${maxRatio})`,
         );
-        if (shares.some((share) => share > most)) missed.push(`${scenario}: ${text} times`);
+        if (ratios.some((share) => share > maxRatio)) missed.push(`${scenario}: ${text} times`);
       }
-      if (isBehind(all)) missed.push(`${scenario}: slower than ECharts`);
+      if (isSlowerThanECharts(timesByContestant)) missed.push(`${scenario}: slower than ECharts`);
     }
   } finally {
     await browser.close();

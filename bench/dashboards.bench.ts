@@ -1,58 +1,58 @@
 import type { Page } from "playwright";
-import { buildClient } from "../tests/builtClient.ts";
-import { meetsAims } from "./busyTimes.ts";
+import { serveBuiltClient } from "../tests/builtClient.ts";
+import { checkBusyTimes } from "./busyTimes.ts";
 import { openHome } from "./openHome.ts";
 
 const WIDGETS = 12;
 const OPENINGS = 50;
 const DIALOGS = 50;
 /** How much the heap may grow, as a share of its size. */
-const MOST_GROWTH = 0.05;
+const MAX_HEAP_GROWTH = 0.05;
 
 /**
  * Measures how long a dashboard with many widgets takes to open. Then opens many dashboards one after
  * another, as in a working day, and measures how much the memory grows.
  */
 export async function run(print: (line: string) => void): Promise<void> {
-  const client = await buildClient();
+  const client = await serveBuiltClient();
   const openPage = async () => {
     const page = await client.newPage({ viewport: { width: 1024, height: 768 } });
     await signIn(page);
     // The first opening isn't measured, because it also compiles the scripts.
-    await openAndLeave(page);
+    await openAndCloseDashboard(page);
     return page;
   };
-  const isQuick = await meetsAims(
+  const isQuick = await checkBusyTimes(
     openPage,
     async ({ page, measure }) => {
-      await measure(`open ${WIDGETS} empty widgets`, 15_000, () => open(page));
+      await measure(`open ${WIDGETS} empty widgets`, 15_000, () => openDashboard(page));
       await page.waitForTimeout(500);
       await measure(`open ${DIALOGS} dialogs over them`, 115_000, () =>
-        page.evaluate(coverPage, DIALOGS),
+        page.evaluate(openDialogs, DIALOGS),
       );
     },
     print,
   );
-  const growth = await growthOf(await openPage());
+  const growth = await measureHeapGrowth(await openPage());
   await client.close();
   const percent = (growth * 100).toFixed(1);
   print(
     `heap after ${OPENINGS} dashboards: ${percent} % above the ${OPENINGS} before (aim: within 5 %)`,
   );
-  if (!isQuick || growth > MOST_GROWTH) throw new Error("Missed the aim.");
+  if (!isQuick || growth > MAX_HEAP_GROWTH) throw new Error("Missed the aim.");
 }
 
 async function signIn(page: Page): Promise<void> {
-  const names = Array.from({ length: WIDGETS }, (_, index) => index + 1);
+  const widgetIds = Array.from({ length: WIDGETS }, (_, index) => index + 1);
   await page.route("**/mobile.ashx", (route) => {
     const isOpening = route.request().postData()?.includes("action=open");
-    return isOpening ? route.fulfill({ json: describe(names) }) : route.fallback();
+    return isOpening ? route.fulfill({ json: makeDashboard(widgetIds) }) : route.fallback();
   });
   await openHome(page);
 }
 
 /** Describes a dashboard with nine slots. The first slot holds all widgets that don't fit into the others. */
-function describe(ids: readonly number[]): object {
+function makeDashboard(ids: readonly number[]): object {
   const slots = [ids.slice(8), ...ids.slice(0, 8).map((id) => [id])];
   const groups = [0, 3, 6].map((start) => slots.slice(start, start + 3));
   return {
@@ -71,7 +71,7 @@ function describe(ids: readonly number[]): object {
   };
 }
 
-async function open(page: Page): Promise<void> {
+async function openDashboard(page: Page): Promise<void> {
   await page.evaluate(() => {
     location.hash = "#dashboards/10000000-0000-4000-8000-000000000001";
   });
@@ -81,7 +81,7 @@ async function open(page: Page): Promise<void> {
     .waitFor({ state: "attached" });
 }
 
-async function leave(page: Page): Promise<void> {
+async function closeDashboard(page: Page): Promise<void> {
   await page.evaluate(() => {
     location.hash = "#home";
   });
@@ -89,7 +89,7 @@ async function leave(page: Page): Promise<void> {
 }
 
 /** Opens and closes an empty dialog several times. This makes the browser update the whole page below it. */
-function coverPage(times: number): void {
+function openDialogs(times: number): void {
   const dialog = document.createElement("dialog");
   document.body.append(dialog);
   for (let time = 0; time < times; time++) {
@@ -101,15 +101,15 @@ function coverPage(times: number): void {
   dialog.remove();
 }
 
-async function openAndLeave(page: Page): Promise<void> {
-  await open(page);
-  await leave(page);
+async function openAndCloseDashboard(page: Page): Promise<void> {
+  await openDashboard(page);
+  await closeDashboard(page);
 }
 
-async function growthOf(page: Page): Promise<number> {
+async function measureHeapGrowth(page: Page): Promise<number> {
   const session = await page.context().newCDPSession(page);
   const openMany = async () => {
-    for (let opening = 0; opening < OPENINGS; opening++) await openAndLeave(page);
+    for (let opening = 0; opening < OPENINGS; opening++) await openAndCloseDashboard(page);
     await session.send("HeapProfiler.collectGarbage");
     return (await session.send("Runtime.getHeapUsage")).usedSize;
   };

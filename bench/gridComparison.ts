@@ -5,12 +5,12 @@ import { fling } from "./fling.ts";
 import { COLUMNS, ROWS } from "./grids/data.ts";
 import type { GridPage } from "./grids/main.ts";
 import { installPackage } from "./installPackage.ts";
-import { tasksDuring } from "./mainThread.ts";
+import { measureTasks } from "./measureTasks.ts";
 import { median } from "./median.ts";
 import { servePage } from "./servePage.ts";
 
 const ROUNDS = 5;
-const SLOWED = 4;
+const CPU_SLOWDOWN = 4;
 /** Down, to the right, up, and back to the left. */
 const FLINGS = [
   { yDistance: -6000 },
@@ -58,7 +58,9 @@ export async function compareGrids(settings: Settings, print: (line: string) => 
   }
   await page.close();
 
-  print(`${ROWS} rows by ${COLUMNS} columns, CPU slowed ${SLOWED} times, median of ${ROUNDS}`);
+  print(
+    `${ROWS} rows by ${COLUMNS} columns, CPU slowed ${CPU_SLOWDOWN} times, median of ${ROUNDS}`,
+  );
   print(`${"(aim: ahead in each)".padEnd(30)}${"Orvane".padStart(10)}${"AG Grid".padStart(10)}`);
   const behind: string[] = [];
   for (const [name, label, unit] of lines) {
@@ -80,18 +82,18 @@ async function measure(address: string, { screen }: Settings): Promise<Result> {
   const grid = await page.waitForFunction(() => Reflect.get(globalThis, "gridPage") as GridPage);
   const session = await page.context().newCDPSession(page);
   const before = await readMemory(session);
-  await session.send("Emulation.setCPUThrottlingRate", { rate: SLOWED });
+  await session.send("Emulation.setCPUThrottlingRate", { rate: CPU_SLOWDOWN });
   const firstPaint = await grid.evaluate((shown) => shown.show());
   await page.waitForTimeout(500);
-  const opening = await grid.evaluate((shown) => shown.open?.() ?? 0);
+  const opening = await grid.evaluate((shown) => shown.expandFirst?.() ?? 0);
   await page.waitForTimeout(500);
-  const scriptBefore = await readScript(session);
-  const tasks = await tasksDuring(session, () => fling(session, FLINGS));
-  const script = (await readScript(session)) - scriptBefore;
-  const hasMoved = await page.evaluate(() =>
+  const scriptBefore = await readScriptTime(session);
+  const tasks = await measureTasks(session, () => fling(session, FLINGS));
+  const script = (await readScriptTime(session)) - scriptBefore;
+  const hasScrolled = await page.evaluate(() =>
     Array.from(document.querySelectorAll("#grid *")).some(({ scrollTop }) => scrollTop > 0),
   );
-  if (!hasMoved) throw new Error("The grid did not scroll.");
+  if (!hasScrolled) throw new Error("The grid did not scroll.");
   await session.send("Emulation.setCPUThrottlingRate", { rate: 1 });
   const after = await readMemory(session);
   await browser.close();
@@ -114,7 +116,7 @@ async function readMemory(session: CDPSession) {
 }
 
 /** Returns how many milliseconds the page has spent running scripts so far. */
-async function readScript(session: CDPSession): Promise<number> {
+async function readScriptTime(session: CDPSession): Promise<number> {
   await session.send("Performance.enable");
   const { metrics } = await session.send("Performance.getMetrics");
   return 1000 * (metrics.find(({ name }) => name === "ScriptDuration")?.value ?? Number.NaN);

@@ -1,12 +1,12 @@
 import { chromium } from "playwright";
 import { findChromium } from "../tests/chromium.ts";
-import { meetsAims } from "./busyTimes.ts";
+import { checkBusyTimes } from "./busyTimes.ts";
 import { scrollSteadily } from "./scrollSteadily.ts";
 import { servePage } from "./servePage.ts";
 
 const FRAMES = 100;
 /** Long enough for the list to draw the next 1,000 members. */
-const PAGE_MS = 1000;
+const DRAWING_MS = 1000;
 
 /** Measures a list of 50,000 members: first scrolling, then adding a page of 1,000 more. */
 export async function run(print: (line: string) => void): Promise<void> {
@@ -19,7 +19,7 @@ export async function run(print: (line: string) => void): Promise<void> {
     await page.waitForTimeout(500);
     return page;
   };
-  const isSmooth = await meetsAims(
+  const isSmooth = await checkBusyTimes(
     openPage,
     async ({ page, session, measure }) => {
       const list = page.locator(".panel-content");
@@ -34,7 +34,7 @@ export async function run(print: (line: string) => void): Promise<void> {
         const touchPoints = [{ x: more.x + 20, y: more.y + 20 }];
         await session.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints });
         await session.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
-        await page.waitForTimeout(PAGE_MS);
+        await page.waitForTimeout(DRAWING_MS);
       });
       await page.getByText("Customer 50001", { exact: true }).waitFor();
     },

@@ -9,7 +9,7 @@ const all = readdirSync(import.meta.dirname)
   .filter((name) => name !== "soak");
 // Measures production builds, because that is what users get. The development server would set another mode.
 process.env.NODE_ENV = "production";
-const asked = process.argv.slice(2);
+const selected = process.argv.slice(2);
 const cacheDir = `node_modules/.vite/bench-${process.pid}`;
 process.on("exit", () => rmSync(cacheDir, { recursive: true, force: true }));
 const loader = await createServer({
@@ -21,7 +21,7 @@ const loader = await createServer({
 });
 const print = (line) => process.stdout.write(`${line}\n`);
 const missed = [];
-for (const name of asked.length > 0 ? asked : all) {
+for (const name of selected.length > 0 ? selected : all) {
   print(`\n${name}`);
   try {
     const module = await loader.ssrLoadModule(`/bench/${name}.bench.ts`);

@@ -1,6 +1,6 @@
 import { SampleServer } from "../sample-server/SampleServer.ts";
 import { FakeDevice } from "../src/client/device/FakeDevice.ts";
-import { signInClient } from "./signInClient.ts";
+import { startSignedInClient } from "./startSignedInClient.ts";
 
 const REQUESTS = 2000;
 const DURATION_MS = 60_000;
@@ -13,14 +13,14 @@ export async function run(print: (line: string) => void): Promise<void> {
   Object.assign(console, { debug: () => undefined, warn: () => undefined });
   const server = new SampleServer();
   const device = new FakeDevice((request) => server.answer(request));
-  const { client, end } = await signInClient(device);
+  const { client, end } = await startSignedInClient(device);
   const { connection, mask, messages, session } = client.entrance;
 
   const counts: Record<string, number> = {};
   let pending = 0;
-  const ask = async () => {
+  const sendRequest = async () => {
     pending += 1;
-    disturb(server);
+    disturbServer(server);
     const answer = await connection.requestData(
       { resource: "user", action: "updateCurrencySetting", selectedCurrencyTableId: "usd" },
       { mask: Math.random() < 0.5 ? false : "Loading", timeoutMs: 500 },
@@ -32,10 +32,10 @@ export async function run(print: (line: string) => void): Promise<void> {
     if (messages.box?.buttons.some(({ id }) => id === "reconnect")) messages.closeBox("reconnect");
   };
 
-  const burst = async (requests: number, durationMs: number) => {
+  const sendRequests = async (requests: number, durationMs: number) => {
     const running: Promise<void>[] = [];
     for (let index = 0; index < requests; index++) {
-      running.push(ask());
+      running.push(sendRequest());
       await pause(durationMs / requests);
     }
     await Promise.all(running);
@@ -47,10 +47,10 @@ export async function run(print: (line: string) => void): Promise<void> {
   // before the comparison.
   const list = { resource: "dashboard", action: "list", type: "user" };
   await connection.requestData(list, { sendInQuery: "GET" });
-  await burst(REQUESTS / 10, DURATION_MS / 10);
-  const before = heap();
-  await burst(REQUESTS, DURATION_MS);
-  const growth = heap() / before - 1;
+  await sendRequests(REQUESTS / 10, DURATION_MS / 10);
+  const before = readHeapSize();
+  await sendRequests(REQUESTS, DURATION_MS);
+  const growth = readHeapSize() / before - 1;
   end.abort();
 
   print(
@@ -65,7 +65,7 @@ export async function run(print: (line: string) => void): Promise<void> {
   }
 }
 
-function disturb(server: SampleServer): void {
+function disturbServer(server: SampleServer): void {
   const chance = Math.random();
   server.delay("user", Math.random() * 300);
   if (chance < 0.01) server.expireSessions();
@@ -75,7 +75,7 @@ function disturb(server: SampleServer): void {
   else if (chance < 0.11) server.delay("user", 800);
 }
 
-function heap(): number {
+function readHeapSize(): number {
   if (!globalThis.gc)
     throw new Error("Start this with `npm run soak`: it needs Node's --expose-gc.");
   globalThis.gc();

@@ -27,12 +27,12 @@ export class Catalogue {
   /** Adds a folder, and all folders above it that don't exist yet. */
   addFolder(path: string): void {
     if (this.#folders.has(path)) return;
-    this.addFolder(parentOf(path));
+    this.addFolder(parentFolderOf(path));
     this.#folders.add(path);
   }
 
   addDashboard(dashboard: SampleDashboard): void {
-    this.addFolder(parentOf(dashboard.path));
+    this.addFolder(parentFolderOf(dashboard.path));
     this.#dashboards.push(dashboard);
   }
 
@@ -53,12 +53,12 @@ export class Catalogue {
 }
 
 /** Converts "Published/Sales Reports/" to "/Published/Sales+Reports/", for example. */
-export function toPath(text: string): string {
+export function normalizePath(text: string): string {
   const end = text.endsWith("/") ? "/" : "";
   return `/${splitPath(text).join("/")}${end}`.replace(/^\/\/$/, "/").replaceAll(" ", "+");
 }
 
-export function parentOf(path: string): string {
+export function parentFolderOf(path: string): string {
   const end = path.endsWith("/") ? path.length - 2 : path.length - 1;
   return path.slice(0, path.lastIndexOf("/", end) + 1);
 }
@@ -68,7 +68,7 @@ export function nameOf(path: string): string {
 }
 
 /** Returns the name of the top folder in lower case: "published", "unpublished" or "private". */
-export function typeOf(path: string): string | undefined {
+export function topFolderOf(path: string): string | undefined {
   return splitPath(path)[0]?.toLowerCase();
 }
 

@@ -121,10 +121,10 @@ test("simulated failures affect only the specified requests, as often as specifi
   server.fail("authentication", { status: 200, body: "<html>Proxy</html>" });
   await expect(post(server, servers)).rejects.toThrow(SyntaxError);
 
-  server.goDark();
+  server.disconnect();
   await expect(post(server, servers)).rejects.toThrow(TypeError);
   await expect(post(server, servers)).rejects.toThrow(TypeError);
-  server.goLight();
+  server.reconnect();
   expect(await post(server, servers)).toMatchObject({ status: 200 });
   expect(server.requestsFor("authentication/servers")).toHaveLength(7);
 });

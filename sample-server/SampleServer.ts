@@ -1,18 +1,18 @@
 import { alertRoutes } from "./alerts/alertRoutes.ts";
-import { formulas } from "./alerts/formulas.ts";
-import { findAlerts } from "./alerts/sampleAlerts.ts";
+import { formulaRoutes } from "./alerts/formulas.ts";
+import { findCurrentAlerts } from "./alerts/sampleAlerts.ts";
+import { catalogueChangeRoutes } from "./catalogueChanges.ts";
 import { collections } from "./collections/routes.ts";
-import { dashboard } from "./dashboard.ts";
+import { listRoutes } from "./dashboardLists.ts";
+import { dashboardRoutes } from "./dashboardRoutes.ts";
 import type { DataSet } from "./dataSets.ts";
-import { type Failure, Faults } from "./faults.ts";
-import { files } from "./files.ts";
+import { fileRoutes } from "./files.ts";
 import { filterSets } from "./filter-sets/filterSets.ts";
-import { help } from "./help.ts";
-import { home } from "./home.ts";
-import { kman, knowledgeFiles } from "./knowledge/kman.ts";
-import { listing } from "./listing.ts";
+import { helpRoutes } from "./help.ts";
+import { homeRoutes } from "./home.ts";
+import { knowledgeFiles, knowledgeRoutes } from "./knowledge/knowledgeRoutes.ts";
 import { locations } from "./locations/routes.ts";
-import { wms } from "./maps/wms.ts";
+import { mapRoutes } from "./maps/wms.ts";
 import { type ReceivedRequest, readRequest } from "./requests.ts";
 import {
   type Call,
@@ -23,44 +23,44 @@ import {
   type SignedInRoutes,
 } from "./routing.ts";
 import { ServerState } from "./ServerState.ts";
-import { authentication } from "./sign-in/authentication.ts";
-import { identity } from "./sign-in/identity.ts";
-import { user } from "./sign-in/user.ts";
+import { authenticationRoutes } from "./sign-in/authentication.ts";
+import { identityRoutes } from "./sign-in/identity.ts";
+import { userRoutes } from "./sign-in/user.ts";
+import { type SimulatedFailure, SimulatedFaults } from "./simulatedFaults.ts";
 import { answerStrictly } from "./strict/answerStrictly.ts";
-import { checkRequest } from "./strict/checkRequest.ts";
+import { findRequestFault } from "./strict/findRequestFault.ts";
 import { answerTestCommand } from "./testCommands.ts";
-import { tree } from "./tree.ts";
-import { latenessOf } from "./viewer/lateness.ts";
-import { links } from "./viewer/links.ts";
-import { login } from "./viewer/login.ts";
-import { answerViewer } from "./viewer/routes.ts";
+import { dashboardLinkRoutes } from "./viewer/dashboardLinks.ts";
+import { loginRoutes } from "./viewer/login.ts";
+import { answerViewerRequest } from "./viewer/routes.ts";
+import { getViewerDelay } from "./viewer/viewerDelay.ts";
 
 /** What precedes the path of a request: `/server/`, or only `/` for the services under `/api/`. */
-const PREFIX = /^\/(?:server(?:\/|$)|(?=api\/))/i;
+const SERVER_PATH = /^\/(?:server(?:\/|$)|(?=api\/))/i;
 const TEST_COMMANDS = "__test/";
 
 const publicRoutes: PublicRoutes = {
-  ...authentication,
-  ...identity,
-  ...files,
+  ...authenticationRoutes,
+  ...identityRoutes,
+  ...fileRoutes,
   ...knowledgeFiles,
-  ...help,
-  ...links,
-  ...login,
-  "viewer/*": answerViewer,
-  "api/quickactions/*": answerViewer,
-  ...wms,
+  ...helpRoutes,
+  ...dashboardLinkRoutes,
+  ...loginRoutes,
+  "viewer/*": answerViewerRequest,
+  "api/quickactions/*": answerViewerRequest,
+  ...mapRoutes,
 };
 const signedInRoutes: SignedInRoutes = {
   keepAlive: () => ({}),
-  ...user,
-  ...home,
+  ...userRoutes,
+  ...homeRoutes,
   ...filterSets,
-  ...kman,
-  ...listing,
-  ...tree,
-  ...dashboard,
-  ...formulas,
+  ...knowledgeRoutes,
+  ...listRoutes,
+  ...catalogueChangeRoutes,
+  ...dashboardRoutes,
+  ...formulaRoutes,
   ...alertRoutes,
   ...collections,
   ...locations,
@@ -75,7 +75,7 @@ const signedInRoutes: SignedInRoutes = {
  */
 export class SampleServer {
   #state = new ServerState();
-  #faults = new Faults();
+  #faults = new SimulatedFaults();
   #requests: ReceivedRequest[] = [];
   #refusals: string[] = [];
 
@@ -84,7 +84,7 @@ export class SampleServer {
     const answer =
       request.method === "OPTIONS"
         ? new Response(null, { status: 204 })
-        : await this.#work(request);
+        : await this.#processRequest(request);
     allowOtherOrigins(request, answer);
     return answer;
   }
@@ -106,7 +106,7 @@ export class SampleServer {
 
   /** The current alerts, each with the fields that open the dashboard that explains it. */
   get widgetAlerts() {
-    return findAlerts(this.#state.company, this.#state.catalogue.dashboards);
+    return findCurrentAlerts(this.#state.company, this.#state.catalogue.dashboards);
   }
 
   /** Clients that listen for alerts get the new ones at once. */
@@ -123,7 +123,7 @@ export class SampleServer {
   }
 
   /** Sets the last day with figures, such as "2027-01-01". */
-  startDay(today: string): void {
+  setToday(today: string): void {
     this.#state.today = today;
   }
 
@@ -139,40 +139,40 @@ export class SampleServer {
   /** Forgets what real servers lose in a restart: the sessions, and the handles of open dashboards. */
   restart(): void {
     this.expireSessions();
-    this.closeDashboards();
+    this.forgetOpenDashboards();
   }
 
   /**
    * Forgets the handles of open dashboards, as real servers do when a dashboard has not been used for long.
    */
-  closeDashboards(): void {
-    this.#state.opened.clear();
+  forgetOpenDashboards(): void {
+    this.#state.openDashboards.clear();
   }
 
   /** Until `reconnect`, all requests fail as if there were no connection. */
-  goDark(): void {
-    this.#faults.isDark = true;
-    this.#state.alerts.hangUp();
+  disconnect(): void {
+    this.#faults.isDisconnected = true;
+    this.#state.alerts.closeEventStreams();
   }
 
-  goLight(): void {
-    this.#faults.isDark = false;
+  reconnect(): void {
+    this.#faults.isDisconnected = false;
   }
 
   /**
    * Delays the answers to an operation, a resource or all requests (`*`). 0 ends the delay. To delay a single
    * answer, pass 1 as `times`. If you end the delay yourself instead, the request may not have arrived yet.
    */
-  delay(match: string, milliseconds: number, times = Number.POSITIVE_INFINITY): void {
-    this.#faults.delay(match, milliseconds, times);
+  delay(operation: string, milliseconds: number, times = Number.POSITIVE_INFINITY): void {
+    this.#faults.delay(operation, milliseconds, times);
   }
 
   /**
    * Makes the next requests for an operation, a resource or anything (`*`) fail. By default, it is only one
    * request.
    */
-  fail(match: string, failure: Failure = {}): void {
-    this.#faults.fail(match, failure);
+  fail(operation: string, failure: SimulatedFailure = {}): void {
+    this.#faults.fail(operation, failure);
   }
 
   /** Changes features and rights in all data sets. Clients get them at their next sign-in. */
@@ -187,24 +187,24 @@ export class SampleServer {
 
   reset(): void {
     this.#state = new ServerState();
-    this.#faults = new Faults();
+    this.#faults = new SimulatedFaults();
     this.#requests = [];
     this.#refusals = [];
   }
 
-  async #work(request: Request): Promise<Response> {
+  async #processRequest(request: Request): Promise<Response> {
     const { pathname, origin } = new URL(request.url);
-    const received = await readRequest(request, pathname.replace(PREFIX, ""));
+    const received = await readRequest(request, pathname.replace(SERVER_PATH, ""));
     if (received.path.startsWith(TEST_COMMANDS)) {
       return answerTestCommand(this, received, received.path.slice(TEST_COMMANDS.length));
     }
     this.#requests.push(received);
     const { operation } = received;
-    const delay = this.#faults.delayOf(operation) + latenessOf(received);
+    const delay = this.#faults.getNextDelay(operation) + getViewerDelay(received);
     const start = performance.now();
     try {
-      const work = () => this.#route(received, `${origin}/server`, request.signal);
-      return this.#faults.answerTo(operation, work);
+      const work = () => this.#answerWithoutDelay(received, `${origin}/server`, request.signal);
+      return this.#faults.runOrFail(operation, work);
     } finally {
       // Wait after the work, so that a slow answer describes the state at the time of the request.
       await wait(delay, request.signal);
@@ -214,30 +214,38 @@ export class SampleServer {
     }
   }
 
-  #route(request: ReceivedRequest, base: string, signal: AbortSignal): Response {
+  #answerWithoutDelay(request: ReceivedRequest, baseUrl: string, signal: AbortSignal): Response {
     const state = this.#state;
-    const call = { request, fields: request.fields, base, signal, state };
+    const call = { request, fields: request.fields, baseUrl, signal, state };
     const publicRoute = findRoute(publicRoutes, request.operation);
     if (publicRoute) {
-      return this.#answer(state.dataSets[Number(request.fields.serverIndex)], call, publicRoute);
+      return this.#callHandler(
+        state.dataSets[Number(request.fields.serverIndex)],
+        call,
+        publicRoute,
+      );
     }
     const route = findRoute(signedInRoutes, request.operation);
     const session = state.sessions.get(request.headers.instanceid ?? "");
     if (!session) return route ? refuse(403, "The session has expired.") : refuseUnknown(call);
-    return this.#answer(session.dataSet, { ...call, session }, route ?? refuseUnknown);
+    return this.#callHandler(session.dataSet, { ...call, session }, route ?? refuseUnknown);
   }
 
-  #answer<C extends Call>(dataSet: DataSet | undefined, call: C, route: Handler<C>): Response {
-    if (!dataSet?.isStrict) return toResponse(route(call));
-    const fault = checkRequest(call.request);
-    if (!fault) return toResponse(answerStrictly(call, route));
+  #callHandler<C extends Call>(
+    dataSet: DataSet | undefined,
+    call: C,
+    handler: Handler<C>,
+  ): Response {
+    if (!dataSet?.isStrict) return toResponse(handler(call));
+    const fault = findRequestFault(call.request);
+    if (!fault) return toResponse(answerStrictly(call, handler));
     this.#refusals.push(fault);
     return refuse(400, fault);
   }
 }
 
-function refuseUnknown({ request }: Call): Response {
-  return refuse(404, `There is no ${request.operation}.`);
+function refuseUnknown({ request: received }: Call): Response {
+  return refuse(404, `There is no ${received.operation}.`);
 }
 
 function toResponse(answer: unknown): Response {

@@ -3,9 +3,9 @@ import { Catalogue } from "./Catalogue.ts";
 import type { Collections } from "./collections/Collections.ts";
 import { makeSampleCollections } from "./collections/sampleCollections.ts";
 import { type Company, makeCompany } from "./company/company.ts";
-import type { Kept } from "./dashboards/keepState.ts";
-import type { OpenedDashboard } from "./dashboards/open.ts";
+import type { OpenedDashboard } from "./dashboards/openDashboard.ts";
 import { makeDashboards } from "./dashboards/sampleDashboards.ts";
+import type { SavedState } from "./dashboards/savedState.ts";
 import { type DataSet, makeDataSets, type User } from "./dataSets.ts";
 import { ImageLibrary } from "./images/ImageLibrary.ts";
 import { Knowledge } from "./knowledge/knowledge.ts";
@@ -24,13 +24,13 @@ export interface Session {
   readonly user: User;
 }
 
-interface Ticket {
+interface SignInTicket {
   readonly federatedId: string;
-  readonly request: string;
+  readonly signInId: string;
 }
 
 /** An open dashboard, and the fields of the last request that opened or changed it. */
-interface Opened {
+interface DashboardHandle {
   readonly dashboard: OpenedDashboard;
   readonly fields: ReceivedRequest["fields"];
 }
@@ -39,20 +39,20 @@ export class ServerState {
   readonly dataSets = makeDataSets();
   readonly sessions = new Map<string, Session>();
   /** The tickets that the identity service has issued, by their one-time passwords. */
-  readonly tickets = new Map<string, Ticket>();
-  signInRequest = "";
+  readonly tickets = new Map<string, SignInTicket>();
+  latestSignInId = "";
   /** The dashboards that are open in phone clients, by `sid`. */
-  readonly opened = new Map<string, Opened>();
+  readonly openDashboards = new Map<string, DashboardHandle>();
   /** Shared dashboards, by the key in their links. */
-  readonly shares = new Map<string, OpenedDashboard & Kept>();
+  readonly sharedDashboards = new Map<string, OpenedDashboard & SavedState>();
   /** The last day with figures. Undefined means `LATEST_DAY`. */
   today: string | undefined;
   /** The layouts that users have saved, by dashboard id. */
-  readonly layouts = new Map<string, unknown>();
+  readonly savedLayouts = new Map<string, unknown>();
   /** The dashboards that are open in the web viewer, by `sid`. */
   readonly viewerDashboards = new Map<string, OpenDashboard>();
   /** The positions and sizes that users have given to widgets in the web viewer, by dashboard id. */
-  readonly viewerPlaces = new Map<string, Places>();
+  readonly viewerPositions = new Map<string, Places>();
   readonly viewerTabs = new Map<string, TabPlaces>();
   readonly viewerContents = new Map<string, Contents>();
   /** Figures that users have entered in grids, by the name of the column. */
@@ -88,8 +88,8 @@ export class ServerState {
   }
 
   /** Returns the path of the dashboard that opens after the sign-in. Empty until the user has chosen one. */
-  homePathOf({ homeId }: User): string {
-    return this.#catalogue?.dashboards.find(({ id }) => id === homeId)?.path ?? "";
+  findHomeDashboardPath({ homeDashboardId }: User): string {
+    return this.#catalogue?.dashboards.find(({ id }) => id === homeDashboardId)?.path ?? "";
   }
 }
 

@@ -15,9 +15,9 @@ export interface User {
   /** The filters that the user has locked for all dashboards. */
   globalFilter?: StoredSelections;
   filterSets: FilterSet[];
-  readonly hasPrivate?: boolean;
+  readonly hasPrivateDashboards?: boolean;
   /** The dashboard that opens after the sign-in. */
-  homeId?: string | undefined;
+  homeDashboardId?: string | undefined;
   /**
    * The ids of the user's favourite dashboards. If this is missing, `isFavorite` of each dashboard counts.
    */
@@ -50,7 +50,7 @@ export interface DataSet {
   /** Grids have the format of older servers. See `olderGrid.ts`. */
   readonly hasOlderGrids?: boolean;
   /** Clients write a detailed log, for support. */
-  readonly wantsDetails?: boolean;
+  readonly hasDetailedLog?: boolean;
 }
 
 interface Category {
@@ -75,10 +75,10 @@ export const DATA_SET = {
 } as const;
 
 /** The category of all dashboards. */
-export const CATEGORY_ID = 1;
+export const DEFAULT_CATEGORY_ID = 1;
 
 /** A category whose collections everyone can use, but only the head office can change. */
-export const HEAD_OFFICE_ID = 2;
+export const HEAD_OFFICE_CATEGORY_ID = 2;
 
 const CURRENCIES = [
   { id: "eur", description: "Euro" },
@@ -143,7 +143,7 @@ export function makeDataSets(): DataSet[] {
           name: "admin",
           password: "admin",
           isAdmin: true,
-          hasPrivate: false,
+          hasPrivateDashboards: false,
           favorites: new Set(),
           lastAccessed: new Map(),
         }),
@@ -151,7 +151,7 @@ export function makeDataSets(): DataSet[] {
           name: "ines",
           password: "ines",
           isAdvancedViewer: false,
-          hasPrivate: false,
+          hasPrivateDashboards: false,
           favorites: new Set(),
           lastAccessed: new Map(),
         }),
@@ -184,46 +184,46 @@ export function makeDataSets(): DataSet[] {
     }),
     makeDataSet("strict", "Brindle & Rowe, strict server", {
       isStrict: true,
-      features: allow([...FEATURES, ...NEWEST_FEATURES]),
+      features: enableFeatures([...FEATURES, ...NEWEST_FEATURES]),
       styleSettings: { cssPath: "themes/midnight.css" },
     }),
   ];
 }
 
-function allow(features: readonly string[]) {
+function enableFeatures(features: readonly string[]) {
   return Object.fromEntries(features.map((feature) => [feature, true]));
 }
 
-function makeDataSet(id: string, name: string, different: Partial<DataSet> = {}): DataSet {
+function makeDataSet(id: string, name: string, overrides: Partial<DataSet> = {}): DataSet {
   return {
     id,
     name,
     apiVersion: "8.2.0",
-    features: allow(FEATURES),
+    features: enableFeatures(FEATURES),
     styleSettings: {},
     users: [makeUser()],
     currencies: CURRENCIES,
     categories: [
-      { id: CATEGORY_ID, name: "Brindle & Rowe", hasModifyRights: true },
-      { id: HEAD_OFFICE_ID, name: "Head Office", hasModifyRights: false },
+      { id: DEFAULT_CATEGORY_ID, name: "Brindle & Rowe", hasModifyRights: true },
+      { id: HEAD_OFFICE_CATEGORY_ID, name: "Head Office", hasModifyRights: false },
     ],
-    ...different,
+    ...overrides,
   };
 }
 
-function makeUser(different: Partial<User> = {}): User {
+function makeUser(overrides: Partial<User> = {}): User {
   return {
     name: "demo",
     password: "demo",
     isAdmin: false,
     isExplorer: true,
     isAdvancedViewer: true,
-    hasPrivate: true,
+    hasPrivateDashboards: true,
     currencyId: "eur",
     requiresPasswordReset: false,
     filterSets: makeFilterSets({
       benelux: { "1 1": [{ value: "R-2", name: "Benelux" }] },
     }),
-    ...different,
+    ...overrides,
   };
 }

@@ -1,8 +1,8 @@
-import { escapeHtml, showPage } from "./pages.ts";
+import { escapeHtml, makePageResponse } from "./pages.ts";
 import type { Call, PublicRoutes } from "./routing.ts";
 
 /** The help pages. The client opens a single topic by its number, which starts at 1. */
-export const help: PublicRoutes = {
+export const helpRoutes: PublicRoutes = {
   "help/": showHelp,
   "help/index.html": showHelp,
 };
@@ -161,7 +161,7 @@ function showHelp({ fields }: Call): Response {
 }
 
 function showTopic({ title, summary, body }: Topic): Response {
-  return showPage(
+  return makePageResponse(
     title,
     `<h1>${escapeHtml(title)}</h1><p class="lead">${escapeHtml(summary)}</p>${body}
 <nav><a href="index.html">All topics</a></nav>`,
@@ -174,5 +174,5 @@ function showContents(): Response {
       `<li><a href="index.html?topic=${index + 1}"><strong>${escapeHtml(title)}</strong>
 <span>${escapeHtml(summary)}</span></a></li>`,
   );
-  return showPage("Help", `<h1>Help</h1><ul class="topics">${entries.join("")}</ul>`);
+  return makePageResponse("Help", `<h1>Help</h1><ul class="topics">${entries.join("")}</ul>`);
 }

@@ -1,5 +1,5 @@
 /** Returns an HTML page, such as a help topic or a sign-in form. */
-export function showPage(title: string, body: string, status = 200): Response {
+export function makePageResponse(title: string, body: string, status = 200): Response {
   const page = `<!doctype html>
 <html lang="en">
 <head>
@@ -14,12 +14,12 @@ export function showPage(title: string, body: string, status = 200): Response {
 }
 
 /** Returns a form for a name and a password, which both start as `initialText`, and for further fields. */
-export function writeSignInForm(refusal: string, known = "", others = ""): string {
+export function makeSignInForm(errorMessage: string, initialText = "", furtherFields = ""): string {
   return `<form method="post">
-${refusal && `<p class="refused" role="alert">${escapeHtml(refusal)}</p>`}
-<label>User name <input name="person" value="${known}" autocomplete="username" autocapitalize="none" required></label>
-<label>Password <input name="secret" type="password" value="${known}" autocomplete="current-password" required></label>
-${others}
+${errorMessage && `<p class="refused" role="alert">${escapeHtml(errorMessage)}</p>`}
+<label>User name <input name="person" value="${initialText}" autocomplete="username" autocapitalize="none" required></label>
+<label>Password <input name="secret" type="password" value="${initialText}" autocomplete="current-password" required></label>
+${furtherFields}
 <button>Sign in</button>
 </form>`;
 }

@@ -4,9 +4,9 @@ import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { ReadableStream as NodeStream } from "node:stream/web";
 import type { Connect, Plugin, ViteDevServer } from "vite";
-import { ConnectionBroken } from "./faults.ts";
 import { FONT_PATH } from "./pages.ts";
 import type { SampleServer } from "./SampleServer.ts";
+import { ConnectionError } from "./simulatedFaults.ts";
 
 const serverPaths = /^\/(?:server|api\/quickactions)(?=[/?]|$)/i;
 /** Clients load this file from the folder of their own page, where companies put it. */
@@ -14,19 +14,19 @@ const managedSettings = /^\/managed-settings\.json/;
 const fontFile = "@fontsource-variable/open-sans/files/open-sans-latin-wght-normal.woff2";
 
 /** Adds a sample dashboard server to the development server, the preview and the browser tests. */
-export function sampleServer(): Plugin {
+export function sampleServerPlugin(): Plugin {
   return {
     name: "orvane-sample-server",
     configureServer: (server) => {
-      server.middlewares.use(serve());
-      introduceUser(server);
+      server.middlewares.use(makeMiddleware());
+      printSignInHint(server);
     },
-    configurePreviewServer: (server) => void server.middlewares.use(serve()),
+    configurePreviewServer: (server) => void server.middlewares.use(makeMiddleware()),
   };
 }
 
 /** Prints how to sign in, below the address of the development server. */
-function introduceUser(server: ViteDevServer): void {
+function printSignInHint(server: ViteDevServer): void {
   const printUrls = server.printUrls.bind(server);
   server.printUrls = () => {
     printUrls();
@@ -34,7 +34,7 @@ function introduceUser(server: ViteDevServer): void {
   };
 }
 
-function serve(): Connect.NextHandleFunction {
+function makeMiddleware(): Connect.NextHandleFunction {
   // Loaded with the first request, so that builds don't create the sample data.
   let server: Promise<SampleServer> | undefined;
   return (message, response, next) => {
@@ -42,7 +42,7 @@ function serve(): Connect.NextHandleFunction {
     if (!serverPaths.test(message.url ?? "")) return next();
     if (message.url === FONT_PATH) return void sendFont(response).catch(next);
     server ??= import("./SampleServer.ts").then((module) => new module.SampleServer());
-    server.then((ready) => pass(ready, message, response)).catch(next);
+    server.then((ready) => forwardRequest(ready, message, response)).catch(next);
   };
 }
 
@@ -53,9 +53,13 @@ async function sendFont(response: ServerResponse): Promise<void> {
   response.setHeader("content-type", "font/woff2").end(font);
 }
 
-async function pass(server: SampleServer, message: IncomingMessage, response: ServerResponse) {
+async function forwardRequest(
+  server: SampleServer,
+  message: IncomingMessage,
+  response: ServerResponse,
+) {
   const answer = await server.answer(toRequest(message)).catch((error: unknown) => {
-    if (error instanceof ConnectionBroken) return undefined;
+    if (error instanceof ConnectionError) return undefined;
     throw error;
   });
   if (!answer) return void message.socket.destroy();

@@ -1,4 +1,4 @@
-import { parse } from "./widgets/json.ts";
+import { parseJson } from "./widgets/json.ts";
 
 export interface ReceivedRequest {
   readonly method: string;
@@ -33,28 +33,28 @@ const ENCODED_TWICE = new Set([
 export async function readRequest(request: Request, path: string): Promise<ReceivedRequest> {
   const type = request.headers.get("content-type") ?? "";
   const hasParts = type.startsWith("multipart/form-data");
-  const sent = await (hasParts ? readParts(request) : readBody(request, type.includes("json")));
+  const content = await (hasParts ? readParts(request) : readBody(request, type.includes("json")));
   return {
     method: request.method,
     path,
-    operation: nameOperation(path, sent.fields),
+    operation: nameOperation(path, content.fields),
     headers: Object.fromEntries(request.headers),
-    ...sent,
+    ...content,
   };
 }
 
-type Sent = Pick<ReceivedRequest, "fields" | "rawFields" | "json" | "file">;
+type RequestContent = Pick<ReceivedRequest, "fields" | "rawFields" | "json" | "file">;
 
-async function readBody(request: Request, isJson: boolean): Promise<Sent> {
+async function readBody(request: Request, isJson: boolean): Promise<RequestContent> {
   const body = await request.text();
   const rawFields = {
     ...splitFields(new URL(request.url).search.slice(1)),
     ...(isJson ? {} : splitFields(body)),
   };
-  return { fields: decodeFields(rawFields), rawFields, json: isJson ? parse(body) : undefined };
+  return { fields: decodeFields(rawFields), rawFields, json: isJson ? parseJson(body) : undefined };
 }
 
-async function readParts(request: Request): Promise<Sent> {
+async function readParts(request: Request): Promise<RequestContent> {
   const parts = [...(await request.formData())];
   const texts = parts.filter((part): part is [string, string] => typeof part[1] === "string");
   const fields = Object.fromEntries(texts);
@@ -77,18 +77,18 @@ function nameOperation(path: string, fields: Readonly<Record<string, string>>): 
   if (DATA_HANDLER.test(path)) return `${path}/${fields.action ?? ""}`.toLowerCase();
   if (path.toLowerCase() !== "mobile.ashx") return path.toLowerCase();
   if (fields.testSession) return "keepAlive";
-  return `${fields.resource ?? ""}/${fields.action ?? impliedAction(fields)}`;
+  return `${fields.resource ?? ""}/${fields.action ?? findImpliedAction(fields)}`;
 }
 
 /** Some requests have no `action`. Their other fields show what the client wants. */
-function impliedAction(fields: Readonly<Record<string, string>>): string {
+function findImpliedAction(fields: Readonly<Record<string, string>>): string {
   if (fields.resource === "authentication") return fields.isSSO ? "singleSignOn" : "login";
   if (fields.resource === "home" && fields.requestGlobalFilter) return "globalFilters";
-  if (fields.resource === "filter") return impliedSetAction(fields);
+  if (fields.resource === "filter") return findFilterSetAction(fields);
   return fields.infoType ?? "";
 }
 
-function impliedSetAction(fields: Readonly<Record<string, string>>): string {
+function findFilterSetAction(fields: Readonly<Record<string, string>>): string {
   if (fields.filterSetSelections ?? fields.selections) return "save";
   if (fields.deletedFilterSetName) return "delete";
   return fields.newFilterSetName === undefined ? "load" : "rename";
@@ -107,10 +107,10 @@ function splitFields(text: string): Record<string, string> {
 function decodeFields(rawFields: Readonly<Record<string, string>>): Record<string, string> {
   const fields: Record<string, string> = {};
   for (const [name, raw] of Object.entries(rawFields)) {
-    const once = decode(raw.replaceAll("+", " "));
+    const decodedOnce = decode(raw.replaceAll("+", " "));
     // Filters from a link are encoded only once.
-    const isPlain = !ENCODED_TWICE.has(name) || /^[[{]/.test(once ?? "");
-    const value = isPlain ? once : decode(once ?? "");
+    const isPlain = !ENCODED_TWICE.has(name) || /^[[{]/.test(decodedOnce ?? "");
+    const value = isPlain ? decodedOnce : decode(decodedOnce ?? "");
     if (value !== undefined) fields[name] = value;
   }
   return fields;

@@ -6,7 +6,7 @@ export interface Call {
   readonly request: ReceivedRequest;
   readonly fields: ReceivedRequest["fields"];
   /** The server's address, as users enter it. */
-  readonly base: string;
+  readonly baseUrl: string;
   /** Aborts when the client cancels the request. */
   readonly signal: AbortSignal;
   readonly state: ServerState;
@@ -32,7 +32,7 @@ export function findRoute<Route>(
 ): Route | undefined {
   if (Object.hasOwn(routes, operation)) return routes[operation];
   const names = Object.keys(routes).filter((name) => name.endsWith("*"));
-  const name = names.find((start) => operation.startsWith(start.slice(0, -1)));
+  const name = names.find((pattern) => operation.startsWith(pattern.slice(0, -1)));
   return name === undefined ? undefined : routes[name];
 }
 
@@ -41,7 +41,7 @@ export function refuse(status: number, errorMessage: string): Response {
 }
 
 /** Returns the part unchanged if it can't be decoded. */
-export function decode(part: string): string {
+export function decodePathPart(part: string): string {
   try {
     return decodeURIComponent(part);
   } catch {

@@ -1,5 +1,5 @@
 import { defineConfig } from "vite";
-import { sampleServer } from "./plugin.ts";
+import { sampleServerPlugin } from "./plugin.ts";
 
 /** Starts only the sample server, so that a client can use it from another origin. */
 export default defineConfig({
@@ -10,7 +10,7 @@ export default defineConfig({
   // prepared.
   cacheDir: "node_modules/.vite/sample-server",
   optimizeDeps: { noDiscovery: true },
-  plugins: [sampleServer()],
+  plugins: [sampleServerPlugin()],
   // The sample server itself sends the headers for other origins.
   server: { port: Number(process.env.PORT ?? 5174), strictPort: true, cors: false },
 });

@@ -14,8 +14,8 @@ export function EmbeddedView({ view, viewer, className = "viewer-embedded" }: Pr
   useLayoutEffect(() => {
     const { mount, createView, states } = EmbeddedViews;
     const { hostApi, dashboard } = viewer;
-    const around = { hostApi, dashboardRecord: dashboard?.record };
-    if (element.current) mount(createView(states.AppState, around, view), element.current);
+    const surroundings = { hostApi, dashboardRecord: dashboard?.record };
+    if (element.current) mount(createView(states.AppState, surroundings, view), element.current);
   });
   useLayoutEffect(() => {
     const { current } = element;

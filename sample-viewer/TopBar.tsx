@@ -8,7 +8,7 @@ import { FilterNames } from "./widgets/FilterNames.tsx";
 import { useRecord } from "./widgets/useRecord.ts";
 
 /** The dates and filters of the whole dashboard. */
-function DashboardFacts({ record }: { record: ViewerRecord }) {
+function DatesAndFilters({ record }: { record: ViewerRecord }) {
   useRecord(record);
   const dates = record.getPath("dateFilter.value");
   return (
@@ -23,16 +23,16 @@ function DashboardFacts({ record }: { record: ViewerRecord }) {
   );
 }
 
-type Props = { viewer: Viewer; isWaiting: boolean };
+type Props = { viewer: Viewer; isBlocked: boolean };
 
-export const TopBar = observer(function TopBar({ viewer, isWaiting }: Props) {
+export const TopBar = observer(function TopBar({ viewer, isBlocked }: Props) {
   const { session, dashboard, isEditing, setEditing, quickActions } = viewer;
   const userName = session.get("userName");
   return (
-    <header className="viewer-bar" inert={isWaiting}>
+    <header className="viewer-bar" inert={isBlocked}>
       <img className="viewer-logo" src={logo} alt="Orvane" />
       <DashboardPicker viewer={viewer} />
-      {dashboard && <DashboardFacts record={dashboard.record} />}
+      {dashboard && <DatesAndFilters record={dashboard.record} />}
       <span className="viewer-spacer" />
       {dashboard && (
         <button type="button" className="viewer-quick" onClick={() => quickActions.open()}>

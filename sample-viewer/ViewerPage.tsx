@@ -12,20 +12,20 @@ import "./viewer.css";
 export const ViewerPage = observer(function ViewerPage({ viewer }: { viewer: Viewer }) {
   const { dashboard, windows } = viewer;
   // Whether only the top window and the messages can be used.
-  const isWaiting = windows.top !== undefined || viewer.quickActions.isOpen;
+  const isBlocked = windows.top !== undefined || viewer.quickActions.isOpen;
   return (
     <div className="viewer">
-      <TopBar viewer={viewer} isWaiting={isWaiting} />
+      <TopBar viewer={viewer} isBlocked={isBlocked} />
       <aside className="viewer-side">
-        <ToolList viewer={viewer} isWaiting={isWaiting} />
+        <ToolList viewer={viewer} isBlocked={isBlocked} />
         <MessagesView list={viewer.messages} />
       </aside>
       <main className="viewer-main">
-        {dashboard && <DashboardPage dashboard={dashboard} viewer={viewer} isWaiting={isWaiting} />}
-        {!dashboard && viewer.refusal && (
+        {dashboard && <DashboardPage dashboard={dashboard} viewer={viewer} isBlocked={isBlocked} />}
+        {!dashboard && viewer.openingError && (
           <p className="viewer-refusal" role="alert">
-            {viewer.refusal}
-            {viewer.entries.length > 0 && (
+            {viewer.openingError}
+            {viewer.dashboardEntries.length > 0 && (
               <>
                 <br />
                 Choose another dashboard at the top.
@@ -33,8 +33,8 @@ export const ViewerPage = observer(function ViewerPage({ viewer }: { viewer: Vie
             )}
           </p>
         )}
-        {viewer.loading.isOn && <LoadingMask />}
-        {viewer.isMasked && (
+        {viewer.loading.isLoading && <LoadingMask />}
+        {viewer.isBlockedByView && (
           // This mask only reacts to the mouse. With the keyboard, users press Escape.
           <div
             className="viewer-mask"

@@ -1,4 +1,4 @@
-import type { ChartType } from "../sample-server/widgets/charts/chart.ts";
+import type { ChartWidgetType } from "../sample-server/widgets/charts/chart.ts";
 
 interface PageChart {
   /** The name of the page's chart view, such as "trendchart". The default is "compchart". */
@@ -22,4 +22,4 @@ export const chartTypes: Readonly<Record<string, PageChart>> = {
   sharetrend: { view: "sharetrendchart", icon: "sharetrend_icon" },
   trend: { view: "trendchart", icon: "trend_icon" },
   waterfall: { view: "wfchart", icon: "waterfall_icon" },
-} satisfies Readonly<Record<ChartType, PageChart>>;
+} satisfies Readonly<Record<ChartWidgetType, PageChart>>;

@@ -2,7 +2,7 @@ import { configure } from "mobx";
 import { createRoot } from "react-dom/client";
 import { loadEmbeddedTexts } from "../src/embedded/text/embeddedTexts.ts";
 import { readPageLanguage } from "../src/embedded/text/pageTexts.ts";
-import { installServices } from "./services/install.ts";
+import { installHostGlobals } from "./services/installHostGlobals.ts";
 import { Viewer } from "./Viewer.ts";
 import { ViewerPage } from "./ViewerPage.tsx";
 
@@ -19,13 +19,13 @@ const root = document.documentElement;
 // The format of numbers follows `lang`, which must match the language of the texts.
 if (language === "english" && !root.lang.startsWith("en")) root.lang = "en";
 const viewer = new Viewer(await loadEmbeddedTexts(language));
-installServices(viewer);
+installHostGlobals(viewer);
 // When the user goes back, browsers may restore the page with all its figures. Reload it, because the user
 // may have signed out since.
 addEventListener("pageshow", ({ persisted }) => persisted && location.reload());
 await areViewsReady;
-const place = document.querySelector("#viewer");
+const container = document.querySelector("#viewer");
 // Don't use React's strict mode. During development, it would unmount each view and mount it again, as if the
 // user had left it.
-if (place) createRoot(place).render(<ViewerPage viewer={viewer} />);
+if (container) createRoot(container).render(<ViewerPage viewer={viewer} />);
 await viewer.start();

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { type Connect, createServer, type Plugin, type ViteDevServer } from "vite";
-import { readLateness } from "../sample-server/viewer/lateness.ts";
+import { readDelayCookie } from "../sample-server/viewer/viewerDelay.ts";
 
 const ADDRESS = "/server/viewer/";
 const PAGE = "sample-viewer/index.html";
@@ -10,7 +10,7 @@ const PAGE = "sample-viewer/index.html";
  * Serves the sample viewer at `/server/viewer/`, either from its sources or from the build. All other
  * requests go to the sample server.
  */
-export function sampleViewer(): Plugin {
+export function sampleViewerPlugin(): Plugin {
   return {
     name: "orvane-sample-viewer",
     configureServer: ({ middlewares, httpServer }) => {
@@ -19,9 +19,9 @@ export function sampleViewer(): Plugin {
       // After each edit of the sample server, Vite replaces its server. The viewer's server must then close,
       // too.
       httpServer?.once("close", () => void viewer?.then((server) => server.close()));
-      middlewares.use(holdBackViews);
+      middlewares.use(delayViews);
       middlewares.use((request, response, next) => {
-        if (!pathOf(request)) return next();
+        if (!getViewerPath(request)) return next();
         viewer ??= createServer({
           configFile: "sample-viewer/vite.config.ts",
           appType: "custom",
@@ -31,9 +31,9 @@ export function sampleViewer(): Plugin {
       });
     },
     configurePreviewServer: ({ middlewares, config }) => {
-      middlewares.use(holdBackViews);
+      middlewares.use(delayViews);
       middlewares.use((request, _response, next) => {
-        const path = pathOf(request);
+        const path = getViewerPath(request);
         if (!path) return next();
         const file = `viewer/${path === ADDRESS ? PAGE : path.slice(ADDRESS.length)}`;
         if (existsSync(join(config.root, config.build.outDir, file))) request.url = `/${file}`;
@@ -47,16 +47,16 @@ export function sampleViewer(): Plugin {
  * Delays the code of views if the page requests this. In the build, each view has its own file. From the
  * sources, `views.ts` imports them.
  */
-const holdBackViews: Connect.NextHandleFunction = ({ url = "", headers }, _, next) => {
+const delayViews: Connect.NextHandleFunction = ({ url = "", headers }, _, next) => {
   const isView =
     url.startsWith("/embedded/parts/") || headers.referer?.endsWith("/src/embedded/views.ts");
-  const lateness = isView ? readLateness(headers.cookie) : 0;
-  if (lateness > 0) setTimeout(next, lateness);
+  const delayMs = isView ? readDelayCookie(headers.cookie) : 0;
+  if (delayMs > 0) setTimeout(next, delayMs);
   else next();
 };
 
 /** Returns undefined if the request can't be for a file of the viewer. */
-function pathOf({ method, url = "" }: Connect.IncomingMessage): string | undefined {
+function getViewerPath({ method, url = "" }: Connect.IncomingMessage): string | undefined {
   const [path = ""] = url.split("?");
   return method === "GET" && path.startsWith(ADDRESS) ? decodeURI(path) : undefined;
 }
@@ -68,7 +68,7 @@ async function serve(
   next: Connect.NextFunction,
 ): Promise<void> {
   const { url } = request;
-  const path = pathOf(request) ?? "";
+  const path = getViewerPath(request) ?? "";
   const page = path === ADDRESS ? PAGE : path.replace(ADDRESS, "sample-viewer/");
   if (!page.endsWith(".html")) {
     return viewer.middlewares(request, response, (error?: unknown) => {

@@ -1,8 +1,8 @@
 import react from "@vitejs/plugin-react";
 import { defineConfig, type Plugin } from "vite";
 import { scopeStyles } from "../embedded.config.ts";
-import { listTargets } from "../oldestBrowsers.ts";
-import { iconSprite } from "./sprite.ts";
+import { listBuildTargets } from "../oldestBrowsers.ts";
+import { iconSpritePlugin } from "./iconSprite.ts";
 
 /** Adds the script of the embedded views, which is always separate from the page's own scripts. */
 function loadEmbeddedViews(): Plugin {
@@ -22,12 +22,12 @@ function loadEmbeddedViews(): Plugin {
 export default defineConfig({
   base: "/server/viewer/",
   publicDir: false,
-  plugins: [react(), scopeStyles(), loadEmbeddedViews(), iconSprite()],
+  plugins: [react(), scopeStyles(), loadEmbeddedViews(), iconSpritePlugin()],
   cacheDir: "node_modules/.vite/sample-viewer",
   optimizeDeps: { entries: ["sample-viewer/main.tsx", "src/embedded/main.tsx"] },
   build: {
     outDir: "dist/viewer",
-    target: listTargets("views"),
+    target: listBuildTargets("views"),
     rolldownOptions: { input: "sample-viewer/index.html" },
   },
 });

@@ -21,8 +21,10 @@ export async function bundleScript(entry: string, options: Options): Promise<str
   });
   const [output] = [built].flat();
   const chunk = output && "output" in output ? output.output[0] : undefined;
-  const foreign = chunk?.moduleIds.find((id) => id.includes("node_modules"));
-  if (foreign)
-    throw new Error(`${entry} must not import ${foreign}, because its licence would be missing`);
+  const packageFile = chunk?.moduleIds.find((id) => id.includes("node_modules"));
+  if (packageFile)
+    throw new Error(
+      `${entry} must not import ${packageFile}, because its licence would be missing`,
+    );
   return chunk?.code ?? "";
 }

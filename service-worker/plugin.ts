@@ -7,10 +7,10 @@ import { bundleScript } from "./bundleScript.ts";
 /**
  * Files that the service worker doesn't store. It can't serve frames of custom views, which use `charts.js`.
  */
-const NOT_NEEDED = /\.(?:map|html|md)$|^charts\.js$/;
+const UNSTORED_FILES = /\.(?:map|html|md)$|^charts\.js$/;
 
 /** The path of an optional style sheet, with which a company gives the client its own look. */
-export const BRANDING = "resources/css/branding";
+export const BRANDING_PATH = "resources/css/branding";
 
 /** Builds the service worker. It contains the names of all files that the client loads. */
 export function serviceWorker(target: readonly string[]): Plugin {
@@ -19,7 +19,7 @@ export function serviceWorker(target: readonly string[]): Plugin {
     name: "orvane-service-worker",
     apply: "build",
     configResolved: ({ publicDir }) => {
-      brandingFile = join(publicDir, BRANDING);
+      brandingFile = join(publicDir, BRANDING_PATH);
     },
     generateBundle: {
       // Run this after `index.html` has been written.
@@ -27,7 +27,7 @@ export function serviceWorker(target: readonly string[]): Plugin {
       async handler(_, bundle) {
         const page = bundle["index.html"];
         if (page?.type !== "asset") return;
-        const files = Object.keys(bundle).filter((name) => !NOT_NEEDED.test(name));
+        const files = Object.keys(bundle).filter((name) => !UNSTORED_FILES.test(name));
         const entry = Object.values(bundle).find((file) => file.type === "chunk" && file.isEntry);
         const branding = existsSync(brandingFile) ? [readFileSync(brandingFile)] : [];
         const version = createHash("sha256");
@@ -39,7 +39,7 @@ export function serviceWorker(target: readonly string[]): Plugin {
             __VERSION__: version.digest("hex").slice(0, 12),
             __FILES__: files,
             __ENTRY__: entry?.fileName,
-            __BRANDING__: branding.map(() => BRANDING),
+            __BRANDING__: branding.map(() => BRANDING_PATH),
           },
         });
         this.emitFile({ type: "asset", fileName: "service-worker.js", source });

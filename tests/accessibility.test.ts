@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import type { Page, ViewportSize } from "playwright";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { type BuiltClient, serveBuiltClient } from "./builtClient.ts";
 import { signIn } from "./signIn.ts";
 
 const TABLET = { width: 1024, height: 768 };
@@ -18,7 +18,7 @@ let device: ViewportSize | undefined;
 let theme: string | null = null;
 
 beforeAll(async () => {
-  built = await buildClient();
+  built = await serveBuiltClient();
 });
 afterAll(() => built?.close());
 afterEach(({ task }) => {
@@ -27,7 +27,7 @@ afterEach(({ task }) => {
 });
 
 /** Signs in on a device of this size, with this theme. Does nothing if the current page already has both. */
-async function take(viewport: ViewportSize, cssPath: string | null = null): Promise<void> {
+async function signInOn(viewport: ViewportSize, cssPath: string | null = null): Promise<void> {
   if (device === viewport && theme === cssPath) return;
   [device, theme] = [viewport, cssPath];
   await fetch(`${built.address}server/__test/changeDataSet`, {
@@ -50,32 +50,40 @@ const routeTo = (dashboard: string) =>
 interface Screen {
   readonly route: string;
   /** A selector. The screen has loaded when this element is visible. */
-  readonly shows: string;
+  readonly loadedSelector: string;
   /** A selector. A click on this element opens something over the page. */
-  readonly opens?: string;
+  readonly tappedSelector?: string;
 }
 
 const SCREENS: Readonly<Record<string, Screen>> = {
-  home: { route: "home", shows: "[data-item-id=homeTab] h1" },
-  menu: { route: "home", shows: ".main-menu", opens: "[data-item-id=mainMenuBtn]" },
-  folder: { route: "dashboards", shows: "[data-item-id=dashboardList] button" },
-  notifications: { route: "alerts", shows: "[data-item-id=alertHistoryCard] h2" },
-  settings: { route: "settings", shows: "[data-item-id=settingsTab] select" },
-  charts: { route: routeTo("Samples/Charts"), shows: ".orvane-chart svg" },
-  grids: { route: routeTo("Samples/Grids"), shows: "[role=row][aria-owns]" },
-  map: { route: routeTo("Samples/Map+of+the+Stores"), shows: ".map-button" },
+  home: { route: "home", loadedSelector: "[data-item-id=homeTab] h1" },
+  menu: {
+    route: "home",
+    loadedSelector: ".main-menu",
+    tappedSelector: "[data-item-id=mainMenuBtn]",
+  },
+  folder: { route: "dashboards", loadedSelector: "[data-item-id=dashboardList] button" },
+  notifications: { route: "alerts", loadedSelector: "[data-item-id=alertHistoryCard] h2" },
+  settings: { route: "settings", loadedSelector: "[data-item-id=settingsTab] select" },
+  charts: { route: routeTo("Samples/Charts"), loadedSelector: ".orvane-chart svg" },
+  grids: { route: routeTo("Samples/Grids"), loadedSelector: "[role=row][aria-owns]" },
+  map: { route: routeTo("Samples/Map+of+the+Stores"), loadedSelector: ".map-button" },
   card: {
     route: routeTo("Sales+Overview"),
-    shows: ".panel",
-    opens: "[data-item-id=widgetMenuIcon]",
+    loadedSelector: ".panel",
+    tappedSelector: "[data-item-id=widgetMenuIcon]",
   },
-  member: { route: routeTo("Samples/Grids"), shows: ".figures", opens: ".grid-cell.align-right" },
+  member: {
+    route: routeTo("Samples/Grids"),
+    loadedSelector: ".figures",
+    tappedSelector: ".grid-cell.align-right",
+  },
 };
 
-async function show({ route, shows, opens }: Screen): Promise<void> {
+async function openScreen({ route, loadedSelector, tappedSelector }: Screen): Promise<void> {
   await page.evaluate((hash) => location.assign(hash), `#${route}`);
-  if (opens) await page.locator(`${opens}:visible`).first().click();
-  await page.locator(`${shows}:visible`).first().waitFor();
+  if (tappedSelector) await page.locator(`${tappedSelector}:visible`).first().click();
+  await page.locator(`${loadedSelector}:visible`).first().waitFor();
 }
 
 /** Returns the accessibility problems that axe finds on the page. By default, all rules are checked. */
@@ -117,14 +125,14 @@ function findViolations(rules?: string[]): Promise<readonly string[]> {
 }
 
 /** Returns the charts and grids whose background isn't white. */
-function findTinted(): Promise<readonly string[]> {
+function findTintedContents(): Promise<readonly string[]> {
   return page.evaluate(() => {
-    const groundOf = (element: Element | null): string => {
+    const backgroundOf = (element: Element | null): string => {
       const color = element ? getComputedStyle(element).backgroundColor : "none";
-      return color === "rgba(0, 0, 0, 0)" ? groundOf(element?.parentElement ?? null) : color;
+      return color === "rgba(0, 0, 0, 0)" ? backgroundOf(element?.parentElement ?? null) : color;
     };
     return [...document.querySelectorAll(".orvane-chart, [role=treegrid]")]
-      .filter((element) => groundOf(element) !== "rgb(255, 255, 255)")
+      .filter((element) => backgroundOf(element) !== "rgb(255, 255, 255)")
       .map(({ className }) => className);
   });
 }
@@ -135,7 +143,7 @@ type Figure = `${string}: ${string} = ${string}`;
  * Returns the figures of a grid with the headers that screen readers announce. Chromium finds the header of a
  * cell by counting the cells of its row.
  */
-async function hearFigures(title: string): Promise<readonly Figure[]> {
+async function listAnnouncedFigures(title: string): Promise<readonly Figure[]> {
   const session = await page.context().newCDPSession(page);
   const { nodes } = await session.send("Accessibility.getFullAXTree");
   await session.detach();
@@ -157,7 +165,7 @@ async function hearFigures(title: string): Promise<readonly Figure[]> {
 }
 
 /** Returns the figures of a grid with the headers that are above and beside them on the screen. */
-async function seeFigures(title: string): Promise<readonly Figure[]> {
+async function listVisibleFigures(title: string): Promise<readonly Figure[]> {
   const grid = page.getByRole("treegrid", { name: title });
   return grid.evaluate((element) => {
     const find = (role: string) =>
@@ -177,15 +185,15 @@ async function seeFigures(title: string): Promise<readonly Figure[]> {
 test.each([0, 300])(
   "screen readers announce the headers that are visible beside a figure, after scrolling by %i px",
   async (left) => {
-    await take(TABLET);
-    await show(SCREENS.grids as Screen);
+    await signInOn(TABLET);
+    await openScreen(SCREENS.grids as Screen);
     for (const title of ["Regions (Filters by Date)", "Regions (Swapped)", "Stores (Regular)"]) {
       const grid = page.getByRole("treegrid", { name: title });
       await grid.evaluate((element, to) => element.scrollTo(to, 0), left);
       // Until the grid has stopped scrolling, it still contains cells that are out of view.
       const findMisheard = async () => {
-        const seen = await seeFigures(title);
-        const heard = new Set(await hearFigures(title));
+        const seen = await listVisibleFigures(title);
+        const heard = new Set(await listAnnouncedFigures(title));
         return seen.length > 20 && seen.filter((figure) => !heard.has(figure));
       };
       await expect.poll(findMisheard).toEqual([]);
@@ -197,22 +205,22 @@ for (const [name, size] of DEVICES) {
   test.each(Object.entries(SCREENS))(
     `axe finds no accessibility problems on a ${name}: %s`,
     async (_, screen) => {
-      await take(size);
-      await show(screen);
+      await signInOn(size);
+      await openScreen(screen);
       // Checked repeatedly, because grids set the order of their cells for screen readers only after they
       // have stopped changing.
       await expect.poll(() => findViolations()).toEqual([]);
-      if (screen.opens) await page.keyboard.press("Escape");
+      if (screen.tappedSelector) await page.keyboard.press("Escape");
     },
   );
   test.each(Object.entries(SCREENS))(
     `a dark theme keeps all texts on a ${name} readable, and figures on white: %s`,
     async (_, screen) => {
-      await take(size, "themes/midnight.css");
-      await show(screen);
+      await signInOn(size, "themes/midnight.css");
+      await openScreen(screen);
       expect(await findViolations(["color-contrast"])).toEqual([]);
-      expect(await findTinted()).toEqual([]);
-      if (screen.opens) await page.keyboard.press("Escape");
+      expect(await findTintedContents()).toEqual([]);
+      if (screen.tappedSelector) await page.keyboard.press("Escape");
     },
   );
 }

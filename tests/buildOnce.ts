@@ -9,7 +9,7 @@ import { build } from "vite";
 export async function buildOnce(): Promise<string> {
   const folder = process.env.BUILT_DIR ?? makeOwnFolder();
   const isDone = `${folder}/done`;
-  if (isFirst(folder)) {
+  if (claimFolder(folder)) {
     await buildAll(`${folder}/dist`).finally(() => writeFileSync(isDone, ""));
   }
   while (!existsSync(isDone)) await wait(50);
@@ -26,7 +26,7 @@ function makeOwnFolder(): string {
 }
 
 /** Whether this process is the first to need the build. Only one process can create the folder. */
-function isFirst(folder: string): boolean {
+function claimFolder(folder: string): boolean {
   mkdirSync("node_modules/.cache", { recursive: true });
   try {
     mkdirSync(folder);
@@ -40,15 +40,15 @@ async function buildAll(outDir: string): Promise<void> {
   const { NODE_ENV } = process.env;
   // The test runner sets "test", and Vite would then make a build for development.
   process.env.NODE_ENV = "production";
-  const into = (folder: string) => ({
+  const buildOptions = (folder: string) => ({
     logLevel: "warn" as const,
     mode: "production",
     build: { outDir: folder, emptyOutDir: true },
   });
-  await build(into(outDir));
+  await build(buildOptions(outDir));
   await Promise.all([
-    build({ configFile: "embedded.config.ts", ...into(`${outDir}/embedded`) }),
-    build({ configFile: "sample-viewer/vite.config.ts", ...into(`${outDir}/viewer`) }),
+    build({ configFile: "embedded.config.ts", ...buildOptions(`${outDir}/embedded`) }),
+    build({ configFile: "sample-viewer/vite.config.ts", ...buildOptions(`${outDir}/viewer`) }),
   ]);
   process.env.NODE_ENV = NODE_ENV;
 }

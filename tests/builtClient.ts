@@ -28,7 +28,7 @@ export interface BuiltClient {
 }
 
 /** Serves the production build, with its own sample server. */
-export async function buildClient(more: LaunchOptions = {}): Promise<BuiltClient> {
+export async function serveBuiltClient(more: LaunchOptions = {}): Promise<BuiltClient> {
   const outDir = await buildOnce();
   const server = await preview({
     logLevel: "warn",

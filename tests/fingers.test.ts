@@ -1,12 +1,12 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { type BuiltClient, serveBuiltClient } from "./builtClient.ts";
 import { handOn } from "./handOn.ts";
 import { signIn } from "./signIn.ts";
 
 let built: BuiltClient;
 
 beforeAll(async () => {
-  built = await buildClient();
+  built = await serveBuiltClient();
 });
 afterAll(() => built?.close());
 
@@ -31,22 +31,22 @@ test("a tap with a wide finger reaches the control below its centre, and none be
   const finger = handOn(page).fingerOn(page.locator("html"));
   const missed = await page.evaluateHandle((controls) => {
     const found: string[] = [];
-    const keep = (event: Event) => {
+    const blockEvent = (event: Event) => {
       event.stopImmediatePropagation();
       event.preventDefault();
     };
     const listen = (event: PointerEvent) => {
-      keep(event);
+      blockEvent(event);
       const meant = document.elementFromPoint(event.clientX, event.clientY)?.closest(controls);
       const pressed = event.target instanceof Element && event.target.closest(controls);
       if (meant && pressed !== meant) found.push(`${meant.textContent}, at ${event.clientY}`);
     };
     addEventListener("pointerdown", listen, { capture: true });
-    addEventListener("click", keep, { capture: true });
+    addEventListener("click", blockEvent, { capture: true });
     return found;
   }, CONTROLS);
   const touchAll = async () => {
-    const places = await page.evaluate(
+    const positions = await page.evaluate(
       ({ controls, inset }) => {
         const find = (x: number, y: number) => document.elementFromPoint(x, y)?.closest(controls);
         return [...document.querySelectorAll(controls)].flatMap((control) => {
@@ -58,11 +58,11 @@ test("a tap with a wide finger reaches the control below its centre, and none be
       },
       { controls: CONTROLS, inset: INSET },
     );
-    for (const place of places) {
-      await finger.press(place);
+    for (const position of positions) {
+      await finger.press(position);
       await finger.lift();
     }
-    expect(places.length).toBeGreaterThan(20);
+    expect(positions.length).toBeGreaterThan(20);
     expect(await missed.jsonValue()).toEqual([]);
   };
 
@@ -88,8 +88,8 @@ test.each([
   const devTools = await page.context().newCDPSession(page);
   await devTools.send("Emulation.setPageScaleFactor", { pageScaleFactor: 2.5 });
   await page.waitForFunction(() => visualViewport?.scale === 2.5);
-  const way = Array.from({ length: 10 }, (_, step) => [80, 220 - 20 * step] as const);
-  await finger.drag([80, 240], ...way);
+  const path = Array.from({ length: 10 }, (_, step) => [80, 220 - 20 * step] as const);
+  await finger.drag([80, 240], ...path);
   await expect.poll(() => page.evaluate(() => visualViewport?.offsetTop)).toBeGreaterThan(100);
 });
 
@@ -106,7 +106,7 @@ test.each([
     await page.getByRole("radio", { name: "Show List" }).check({ force: true });
     const row = await page.getByRole("button", { name: "Sales Overview" }).boundingBox();
     if (!row) throw new Error("There is no dashboard.");
-    const place = {
+    const position = {
       x: Math.round(row.x + row.width * left),
       y: Math.round(row.y + row.height * top),
     };
@@ -114,7 +114,7 @@ test.each([
     const touch = { enabled: true, configuration: "mobile" } as const;
     await devTools.send("Emulation.setEmitTouchEventsForMouse", touch);
     for (const type of ["mousePressed", "mouseReleased"] as const) {
-      const finger = { type, ...place, button: "left", clickCount: 1 } as const;
+      const finger = { type, ...position, button: "left", clickCount: 1 } as const;
       await devTools.send("Input.emulateTouchFromMouseEvent", finger);
       await page.waitForTimeout(SLOW_PRESS_MS);
     }

@@ -28,7 +28,7 @@ const HOSTILE_STYLES = `<style>
  * - `/tag` is the same page with a script tag.
  * - `/early` uses the views before they have loaded.
  */
-export async function startForeignHost(client: string) {
+export async function startForeignHost(clientAddress: string) {
   const [, example = ""] = /```html\n(.*?)```/s.exec(readFileSync("README.md", "utf8")) ?? [];
   if (!example.includes(ADDRESS) || !example.includes(IMPORT))
     throw new Error("The README has no example page with this address and import");
@@ -37,10 +37,10 @@ export async function startForeignHost(client: string) {
   const pages: Record<string, string> = {
     "/": page,
     "/tag": page.replace(IMPORT, "").replace("</head>", `${tag}$&`),
-    "/early": readFileSync("tests/pages/namesViewsFirst.html", "utf8"),
+    "/early": readFileSync("tests/pages/usesViewsEarly.html", "utf8"),
   };
   const host = createServer(({ url = "" }, response) => {
-    const text = pages[url]?.replaceAll(ADDRESS, client);
+    const text = pages[url]?.replaceAll(ADDRESS, clientAddress);
     response.setHeader("content-type", "text/html").end(text);
   });
   await new Promise<void>((resolve) => host.listen(0, "localhost", resolve));

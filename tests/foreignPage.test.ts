@@ -1,9 +1,9 @@
 import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { type BuiltClient, serveBuiltClient } from "./builtClient.ts";
 import { startForeignHost } from "./foreignHost.ts";
 import { handOn } from "./handOn.ts";
-import { holdBack } from "./holdBack.ts";
+import { holdBackFiles } from "./holdBackFiles.ts";
 import { translate } from "./translate.ts";
 
 const LARGE = { viewport: { width: 1200, height: 800 }, hasTouch: false };
@@ -12,7 +12,7 @@ let built: BuiltClient;
 let host: Awaited<ReturnType<typeof startForeignHost>>;
 
 beforeAll(async () => {
-  built = await buildClient();
+  built = await serveBuiltClient();
   host = await startForeignHost(built.address);
 });
 afterAll(async () => {
@@ -79,7 +79,7 @@ test.each([
 /** Opens a page that uses the views before they have loaded. They load after a call of `release`. */
 async function openEarly() {
   const { page, errors, address } = await openPage("early");
-  const release = await holdBack(page, "**/embedded/parts/*.js");
+  const release = await holdBackFiles(page, "**/embedded/parts/*.js");
   await page.clock.install();
   await page.goto(address);
   await page.locator("[data-is-ready]").waitFor({ state: "attached" });

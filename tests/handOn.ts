@@ -14,9 +14,9 @@ function startHand(page: Page): Hand<Locator> {
   const devTools = page.context().newCDPSession(page);
   return new Hand<Locator>({
     send: async (method, parameters) => (await devTools).send(method, parameters),
-    run: (inPage, given) => page.evaluate(inPage as never, given),
-    runOn: (thing, inPage) => thing.evaluate(inPage as never),
-    boxOf: async (thing) => (await thing.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 },
-    findOnScreen: (place) => place,
+    run: (inPage, argument) => page.evaluate(inPage as never, argument),
+    runWithElement: (target, inPage) => target.evaluate(inPage as never),
+    findBox: async (target) => (await target.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 },
+    toScreenPosition: (position) => position,
   });
 }

@@ -1,18 +1,18 @@
 import type { Locator, Page } from "playwright";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
-import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { type BuiltClient, serveBuiltClient } from "./builtClient.ts";
 import { handOn } from "./handOn.ts";
-import { homeScreen } from "./homeScreen.ts";
+import { imitateHomeScreen } from "./homeScreen.ts";
 import { signIn } from "./signIn.ts";
 
 let built: BuiltClient;
 
 beforeAll(async () => {
-  built = await buildClient();
+  built = await serveBuiltClient();
 });
 afterAll(() => built?.close());
 
-const isShown = (page: Page, name: string) =>
+const waitForPage = (page: Page, name: string) =>
   page.getByRole("heading", { name, exact: true }).waitFor();
 
 /** Whether the whole layer is visible between the upper edge of the screen and the keyboard. */
@@ -31,22 +31,22 @@ test.each(["an iPhone's home screen", "a browser"])(
       async () => void (await page.request.post(`${built.address}server/__test/reset`)),
     );
     const isIphone = place !== "a browser";
-    if (isIphone) await page.addInitScript(homeScreen);
+    if (isIphone) await page.addInitScript(imitateHomeScreen);
     await page.addInitScript(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
     await page.reload();
     const hand = handOn(page);
     const button = (name: string | RegExp) =>
       page.getByRole("button", { name }).filter({ visible: true }).last();
     await signIn(page);
-    await isShown(page, "Home");
+    await waitForPage(page, "Home");
 
     await hand.doubleTap(button(/^Menu/));
     await hand.doubleTap(button("Dashboards"));
-    await isShown(page, "Dashboards");
+    await waitForPage(page, "Dashboards");
     await hand.doubleTap(button(/^Published/));
-    await isShown(page, "Published");
+    await waitForPage(page, "Published");
     await hand.doubleTap(button("Sales Overview"));
-    await isShown(page, "Sales Overview");
+    await waitForPage(page, "Sales Overview");
     await page.locator(".orvane-chart svg").first().waitFor();
 
     await hand.doubleTap(button("Menu: Dashboard"));
@@ -63,8 +63,8 @@ test.each(["an iPhone's home screen", "a browser"])(
     await hand.tap(button("Cancel"));
 
     await hand.doubleTap(button("Back"));
-    await isShown(page, "Published");
+    await waitForPage(page, "Published");
     await hand.tap(button("Back"));
-    await isShown(page, "Dashboards");
+    await waitForPage(page, "Dashboards");
   },
 );

@@ -3,7 +3,7 @@
  * this function to `page.addInitScript`. It must run before all other scripts, and can't use anything from
  * outside.
  */
-export function homeScreen(): void {
+export function imitateHomeScreen(): void {
   /** The share of the screen that the keyboard covers, in portrait and in landscape. */
   const KEYBOARD = { upright: 0.4, lying: 0.53 };
   const KEYBOARD_DELAY_MS = 250;
@@ -12,20 +12,21 @@ export function homeScreen(): void {
 
   // The app runs in its own window, not in the browser.
   Object.defineProperty(navigator, "standalone", { value: true });
-  const ask = matchMedia.bind(globalThis);
-  globalThis.matchMedia = (query) => ask(query.replace("(display-mode: standalone)", "all"));
+  const originalMatchMedia = matchMedia.bind(globalThis);
+  globalThis.matchMedia = (query) =>
+    originalMatchMedia(query.replace("(display-mode: standalone)", "all"));
 
   // Other pages open on top of the app, which can't read or close them. It also can't open an empty window
   // and set its address later.
-  const openWindow = open.bind(globalThis);
-  globalThis.open = (address) => openWindow(address, "_blank", "noopener");
+  const originalOpen = open.bind(globalThis);
+  globalThis.open = (address) => originalOpen(address, "_blank", "noopener");
 
   // There is no Navigation API, so the app can't distinguish its own history entries from those of frames.
   Reflect.deleteProperty(globalThis, "navigation");
 
   // Each click by a finger has `detail` 1, even after a double tap. Its `timeStamp` is the current time, not
   // that of the touch.
-  const forget = (event: MouseEvent) => {
+  const hideTouchDetails = (event: MouseEvent) => {
     const { sourceCapabilities: source } = event as {
       sourceCapabilities?: { [name: string]: unknown };
     };
@@ -36,7 +37,7 @@ export function homeScreen(): void {
     });
   };
   for (const type of ["mousedown", "mouseup", "click"] as const) {
-    addEventListener(type, forget, true);
+    addEventListener(type, hideTouchDetails, true);
   }
 
   // The keyboard doesn't make the page smaller. It covers a part of the page, and moves the page up until the
@@ -76,7 +77,7 @@ export function homeScreen(): void {
   let wakesAt = 0;
   const databases = new Set<IDBDatabase>();
   const failure = () => new TypeError("Load failed");
-  const onTurn = () => {
+  const handleVisibilityChange = () => {
     if (document.hidden) {
       for (const database of databases) database.close();
       return databases.clear();
@@ -85,12 +86,12 @@ export function homeScreen(): void {
     sleep.abort(failure());
     sleep = new AbortController();
   };
-  document.addEventListener("visibilitychange", onTurn, true);
-  const send = fetch.bind(globalThis);
+  document.addEventListener("visibilitychange", handleVisibilityChange, true);
+  const originalFetch = fetch.bind(globalThis);
   globalThis.fetch = async (...given) => {
     if (performance.now() < wakesAt) throw failure();
     const request = new Request(...given);
-    return send(request, { signal: AbortSignal.any([request.signal, sleep.signal]) });
+    return originalFetch(request, { signal: AbortSignal.any([request.signal, sleep.signal]) });
   };
   const openDatabase = IDBFactory.prototype.open;
   IDBFactory.prototype.open = function (...given) {

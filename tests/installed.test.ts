@@ -1,30 +1,30 @@
 import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { DATA_SET } from "../sample-server/dataSets.ts";
-import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { type BuiltClient, serveBuiltClient } from "./builtClient.ts";
 import { handOn } from "./handOn.ts";
-import { homeScreen } from "./homeScreen.ts";
+import { imitateHomeScreen } from "./homeScreen.ts";
 import { signIn, signInAtService } from "./signIn.ts";
 
 let built: BuiltClient;
 
 beforeAll(async () => {
   // Turns on the browser's back/forward cache, which Playwright turns off. Users have it, too.
-  built = await buildClient({ ignoreDefaultArgs: ["--disable-back-forward-cache"] });
+  built = await serveBuiltClient({ ignoreDefaultArgs: ["--disable-back-forward-cache"] });
 });
 afterAll(() => built?.close());
 
-const isShown = (page: Page, name: string) => page.getByRole("heading", { name }).waitFor();
+const waitForPage = (page: Page, name: string) => page.getByRole("heading", { name }).waitFor();
 const tap = (page: Page, name: string) => handOn(page).tap(page.getByRole("button", { name }));
-const ask = async (page: Page, command: string, data = {}) =>
+const runTestCommand = async (page: Page, command: string, data = {}) =>
   void (await page.request.post(`${built.address}server/__test/${command}`, { data }));
 
 /** Opens the client as from an iPhone's home screen, with a strict server. */
 async function openInstalled(dataSet: number): Promise<Page> {
   const page = await built.newPage({ isMobile: true });
-  await ask(page, "changeDataSet", { index: dataSet, isStrict: true });
-  onTestFinished(() => ask(page, "reset"));
-  await page.addInitScript(homeScreen);
+  await runTestCommand(page, "changeDataSet", { index: dataSet, isStrict: true });
+  onTestFinished(() => runTestCommand(page, "reset"));
+  await page.addInitScript(imitateHomeScreen);
   await page.addInitScript(
     ([serverURL, serverIndex]) => {
       Reflect.set(globalThis, "disableHelpAutoLaunch", true);
@@ -40,7 +40,7 @@ async function openInstalled(dataSet: number): Promise<Page> {
 }
 
 /** Imitates that the user opens another app, or returns to the client. */
-async function turn(page: Page, { isAway }: { isAway: boolean }): Promise<void> {
+async function switchApp(page: Page, { isAway }: { isAway: boolean }): Promise<void> {
   await page.evaluate((value) => {
     Object.defineProperty(document, "hidden", { value, configurable: true });
     document.dispatchEvent(new Event("visibilitychange", { bubbles: true }));
@@ -96,11 +96,11 @@ test("an installed client signs in at the identity service in its own window", a
 
   await tap(page, "SSO Login");
   await signInAtService(page);
-  await isShown(page, "Home");
+  await waitForPage(page, "Home");
   await tap(page, "Sales Overview");
-  await isShown(page, "Sales Overview");
+  await waitForPage(page, "Sales Overview");
   await page.goBack();
-  await isShown(page, "Home");
+  await waitForPage(page, "Home");
 });
 
 test("if the session expires while the user types a comment, the text is still there after the sign-in", async () => {
@@ -116,19 +116,19 @@ test("if the session expires while the user types a comment, the text is still t
   await writeComment();
   await handOn(page).fill(page.getByRole("textbox"), "Figures of Ireland are late");
 
-  await ask(page, "expireSessions");
-  await turn(page, { isAway: true });
-  await turn(page, { isAway: false });
+  await runTestCommand(page, "expireSessions");
+  await switchApp(page, { isAway: true });
+  await switchApp(page, { isAway: false });
   await tap(page, "Reconnect");
   await signInAtService(page);
-  await isShown(page, "Sales Overview");
+  await waitForPage(page, "Sales Overview");
   await writeComment();
   expect(await page.getByRole("textbox").inputValue()).toBe("Figures of Ireland are late");
   await tap(page, "Save");
   await tap(page, "Done");
   // Going back skips the pages of the identity service.
   await page.goBack();
-  await isShown(page, "Home");
+  await waitForPage(page, "Home");
 });
 
 test("if the client was closed at the identity service, its stored sign-in is deleted a day later", async () => {
@@ -152,10 +152,10 @@ test("if the client was closed at the identity service, its stored sign-in is de
 test("a user who returns the next morning can continue at once", async () => {
   const page = await openInstalled(DATA_SET.standard);
   await signIn(page);
-  await isShown(page, "Home");
-  await turn(page, { isAway: true });
-  await ask(page, "expireSessions");
-  await turn(page, { isAway: false });
+  await waitForPage(page, "Home");
+  await switchApp(page, { isAway: true });
+  await runTestCommand(page, "expireSessions");
+  await switchApp(page, { isAway: false });
   // Requests still fail, because the app has only just become visible again.
   await tap(page, "Sales Overview");
   await page.locator(".orvane-chart svg").first().waitFor();

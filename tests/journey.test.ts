@@ -1,7 +1,7 @@
 import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { DATA_SET } from "../sample-server/dataSets.ts";
-import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { type BuiltClient, serveBuiltClient } from "./builtClient.ts";
 import { handOn } from "./handOn.ts";
 import { signIn } from "./signIn.ts";
 import { translate } from "./translate.ts";
@@ -9,12 +9,12 @@ import { translate } from "./translate.ts";
 let built: BuiltClient;
 
 beforeAll(async () => {
-  built = await buildClient();
+  built = await serveBuiltClient();
 });
 afterAll(() => built?.close());
 
 const closeHelp = (page: Page) => handOn(page).tap(page.getByRole("button", { name: "Close" }));
-const isShown = (page: Page, name: string) => page.getByRole("heading", { name }).waitFor();
+const waitForPage = (page: Page, name: string) => page.getByRole("heading", { name }).waitFor();
 
 const SERVERS = [
   ["a usual server", false],
@@ -22,50 +22,50 @@ const SERVERS = [
 ] as const;
 
 /** Opens the client at a usual or a strict server, and collects the errors of the page. */
-async function openAt(isStrict: boolean) {
+async function openClientAt(isStrict: boolean) {
   const page = await built.newPage({ isMobile: true });
-  const command = (name: string) => `${built.address}server/__test/${name}`;
+  const commandUrl = (name: string) => `${built.address}server/__test/${name}`;
   const data = { index: DATA_SET.standard, isStrict };
-  await page.request.post(command("changeDataSet"), { data });
-  onTestFinished(async () => void (await page.request.post(command("reset"))));
+  await page.request.post(commandUrl("changeDataSet"), { data });
+  onTestFinished(async () => void (await page.request.post(commandUrl("reset"))));
   const errors: string[] = [];
   page.on("pageerror", (error) => errors.push(String(error)));
-  return { page, hand: handOn(page), errors, command };
+  return { page, hand: handOn(page), errors, commandUrl };
 }
 
 test.each(SERVERS)(
   "a new user of %s signs in, opens a dashboard, and sees it again after a reload",
   async (_, isStrict) => {
-    const { page, hand, errors, command } = await openAt(isStrict);
+    const { page, hand, errors, commandUrl } = await openClientAt(isStrict);
     await signIn(page);
     await closeHelp(page);
-    await isShown(page, "Home");
+    await waitForPage(page, "Home");
     await translate(page);
 
     await hand.tap(page.getByRole("button", { name: "Sales Overview" }));
     await hand.tap(page.frameLocator(".help-document").getByText("All topics"));
     await page.frameLocator(".help-document").getByText("Getting started").waitFor();
     await closeHelp(page);
-    await isShown(page, "Sales Overview");
+    await waitForPage(page, "Sales Overview");
     await page.locator(".orvane-chart svg").first().waitFor();
 
     const widgets = page.locator(".carousel-layout");
     await widgets.evaluate((element) => element.scrollTo(0, 120));
     await page.reload();
-    await isShown(page, "Sales Overview");
+    await waitForPage(page, "Sales Overview");
     await expect.poll(() => widgets.evaluate(({ scrollTop }) => scrollTop)).toBe(120);
     // One tap is enough, although the history also contains the pages of the help.
     await hand.tap(page.getByRole("button", { name: "Back" }));
-    await isShown(page, "Home");
+    await waitForPage(page, "Home");
     expect(errors).toEqual([]);
-    expect(await (await page.request.get(command("refusals"))).json()).toEqual([]);
+    expect(await (await page.request.get(commandUrl("refusals"))).json()).toEqual([]);
   },
 );
 
 test.each(SERVERS)(
   "on a phone, users of %s can search, filter, drill, comment, save and change their password",
   async (_, isStrict) => {
-    const { page, hand, errors, command } = await openAt(isStrict);
+    const { page, hand, errors, commandUrl } = await openClientAt(isStrict);
     await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
     const button = (name: string | RegExp) =>
       page.getByRole("button", { name }).filter({ visible: true }).last();
@@ -93,20 +93,20 @@ test.each(SERVERS)(
     await hand.tap(page.getByRole("checkbox", { name: "Antwerp" }));
     await hand.tap(button("Done"));
     await hand.tap(button("Apply"));
-    await isShown(page, "Store: Antwerp");
+    await waitForPage(page, "Store: Antwerp");
     await hand.tap(page.getByRole("img", { name: "Sales and Plan by Region" }));
     await hand.tap(button("Downlevel"));
     await goesInto("Benelux");
 
     const lost = { match: "kman/update", status: 504, isDone: true };
-    await page.request.post(command("fail"), { data: lost });
+    await page.request.post(commandUrl("fail"), { data: lost });
     await openMenu("Knowledge Manager");
     await hand.tap(button("Add: Comments"));
     await hand.type("It's their new lease");
     await hand.tap(button("Save"));
     await hand.tap(page.getByRole("alertdialog").getByRole("button"));
     await hand.tap(button("Save"));
-    await isShown(page, "Comments (3)");
+    await waitForPage(page, "Comments (3)");
     await hand.tap(button("Done"));
 
     await openMenu("Save As");
@@ -115,7 +115,7 @@ test.each(SERVERS)(
     await hand.tap(button("Back"));
     await search("antwerp l");
     await hand.tap(button("Antwerp lease"));
-    await isShown(page, "Store: Antwerp");
+    await waitForPage(page, "Store: Antwerp");
     await goesInto("Benelux");
 
     await hand.tap(button(/^Menu,/));
@@ -126,7 +126,7 @@ test.each(SERVERS)(
     await hand.hold("Enter");
     await page.getByRole("alertdialog", { name: "Settings successfully updated" }).waitFor();
     expect(errors).toEqual([]);
-    expect(await (await page.request.get(command("refusals"))).json()).toEqual([]);
+    expect(await (await page.request.get(commandUrl("refusals"))).json()).toEqual([]);
   },
 );
 
@@ -143,14 +143,14 @@ test('in browsers without the Navigation API, one tap on "Back" skips the pages 
   await page.frameLocator(".help-document").getByText("Find a dashboard").waitFor();
   await closeHelp(page);
   await hand.tap(page.getByRole("button", { name: "Back" }));
-  await isShown(page, "Home");
+  await waitForPage(page, "Home");
 });
 
 test("a toggle button looks switched on right after the tap", async () => {
   const page = await built.newPage({ isMobile: true });
   await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
   await signIn(page);
-  await isShown(page, "Home");
+  await waitForPage(page, "Home");
   const dashboard = encodeURIComponent(JSON.stringify({ path: "/Published/Peak+Season" }));
   await page.evaluate((hash) => location.assign(hash), `#dashboards/${dashboard}`);
   const name = (state: string) => ({ name: `Scroll mode is ${state}` });
@@ -228,7 +228,7 @@ test("while all tabs are hidden, an alert appears as a notification, and a tap o
   await elsewhere.goto(built.address);
   const isElsewhereListening = elsewhere.waitForResponse(/api\/alerts\/events/);
   await signIn(elsewhere);
-  await isShown(elsewhere, "Home");
+  await waitForPage(elsewhere, "Home");
   await isElsewhereListening;
   await notify();
   await expect.poll(() => shown.length).toBe(4);
@@ -250,8 +250,8 @@ test("while all tabs are hidden, an alert appears as a notification, and a tap o
     dispatchEvent(event);
   }, shown[0]);
   await closeHelp(page);
-  await isShown(page, "Sales Overview");
-  await isShown(elsewhere, "Home");
+  await waitForPage(page, "Sales Overview");
+  await waitForPage(elsewhere, "Home");
 });
 
 test("the window of the identity service signs in only the tab that has opened it", async () => {
@@ -276,6 +276,6 @@ test("the window of the identity service signs in only the tab that has opened i
   await service.getByLabel("Password").fill("demo");
   await service.getByRole("button", { name: "Sign in" }).click();
   await closeHelp(page);
-  await isShown(page, "Home");
+  await waitForPage(page, "Home");
   expect(await waiting.getByRole("alertdialog").count()).toBe(0);
 });

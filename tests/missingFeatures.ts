@@ -6,15 +6,15 @@ import data, {
 import { OLDEST_BROWSERS, type Product } from "../oldestBrowsers.ts";
 
 /** Whether at least one of the oldest supported browsers lacks the feature. */
-export function isMissing(about: CompatStatement | undefined, product: Product): boolean {
+export function isMissing(feature: CompatStatement | undefined, product: Product): boolean {
   const { safari, ...others } = OLDEST_BROWSERS[product];
   return Object.entries({ safari, safari_ios: safari, ...others }).some(([name, version]) => {
-    const spans = [about?.support[name as BrowserName] ?? []].flat();
-    const isThere = spans.some(
+    const versionRanges = [feature?.support[name as BrowserName] ?? []].flat();
+    const isSupported = versionRanges.some(
       ({ version_added: since, flags }) =>
         since && !flags && Number.parseFloat(since.replace("≤", "")) <= version,
     );
-    return about && !isThere;
+    return feature && !isSupported;
   });
 }
 

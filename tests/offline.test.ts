@@ -1,6 +1,6 @@
 import type { Locator, Page } from "playwright";
 import { expect, onTestFinished, test } from "vitest";
-import { buildClient } from "./builtClient.ts";
+import { serveBuiltClient } from "./builtClient.ts";
 import { handOn } from "./handOn.ts";
 import { signIn } from "./signIn.ts";
 
@@ -20,7 +20,11 @@ async function saveInNewFolder(page: Page, folder: string): Promise<void> {
 }
 
 /** Shows a widget as a grid or as a chart, and waits until it is drawn. */
-async function turn(page: Page, title: string, to: "Grid View" | "Graph View"): Promise<void> {
+async function switchView(
+  page: Page,
+  title: string,
+  to: "Grid View" | "Graph View",
+): Promise<void> {
   const widget = page.locator(".widget-placeholder", { hasText: title }).first();
   await handOn(page).tap(widget.getByRole("button", { name: title }).first());
   await handOn(page).tap(button(page, to));
@@ -29,7 +33,7 @@ async function turn(page: Page, title: string, to: "Grid View" | "Graph View"): 
 }
 
 test("a dashboard that was saved on the device opens without a connection, with its charts and grids", async () => {
-  const built = await buildClient();
+  const built = await serveBuiltClient();
   onTestFinished(built.close);
   const page = await built.newPage({ viewport: { width: 1024, height: 768 } });
   const hand = handOn(page);
@@ -54,10 +58,10 @@ test("a dashboard that was saved on the device opens without a connection, with 
   await button(page, "Cellar").waitFor();
   // The button also contains the time at which the copy was saved.
   await hand.tap(page.getByRole("button", { name: /^Sales Overview .*\d:\d\d$/ }));
-  await turn(page, "Sales and Plan by Region", "Grid View");
-  await turn(page, "Sales and Plan by Region", "Graph View");
-  await turn(page, "Best-Selling Products", "Graph View");
-  await turn(page, "Best-Selling Products", "Grid View");
+  await switchView(page, "Sales and Plan by Region", "Grid View");
+  await switchView(page, "Sales and Plan by Region", "Graph View");
+  await switchView(page, "Best-Selling Products", "Graph View");
+  await switchView(page, "Best-Selling Products", "Grid View");
   await page.reload();
   await page.locator(".widget-placeholder", { hasText: "Best-Selling Products" }).first().waitFor();
   expect(errors).toEqual([]);

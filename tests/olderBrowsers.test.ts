@@ -34,17 +34,17 @@ test("the README lists the oldest supported browsers of both products", () => {
 });
 
 /** The functions that the client adds to older browsers, such as `AbortSignal.any`. */
-const STAND_INS = Array.from(
+const POLYFILLS = Array.from(
   read("src/client/olderBrowsers.ts").matchAll(/^([\w.]+) \?\?=/gm),
   ([, name = ""]) => name.replace(".prototype", ""),
 );
 
 test("the client adds no function that all supported browsers have", () => {
   const missing = listMissing("client");
-  expect(STAND_INS.filter((name) => !missing.includes(name))).toEqual([]);
+  expect(POLYFILLS.filter((name) => !missing.includes(name))).toEqual([]);
 });
 
-const KNOWN = new Set([
+const ALLOWED = new Set([
   // The code checks whether the browser has these before it uses them.
   "Window.ClipboardItem",
   "Clipboard.write",
@@ -59,14 +59,14 @@ const KNOWN = new Set([
   "Notification.tag",
   "NotificationOptions.data",
 ]);
-const isKnown = (name: string, product: Product) =>
-  KNOWN.has(name) || (product === "client" && STAND_INS.includes(name));
+const isAllowed = (name: string, product: Product) =>
+  ALLOWED.has(name) || (product === "client" && POLYFILLS.includes(name));
 
 const DECLARED =
   /^(?:interface |declare (?:var|function|namespace) | {4}(?:readonly |get |set |const )?)(\w+)/;
 
 /** Returns what each line of TypeScript's types for browsers declares, such as `Window.name`. */
-function nameLines(lines: readonly string[]): readonly string[] {
+function listDeclaredNames(lines: readonly string[]): readonly string[] {
   let owner = "";
   return lines.map((line) => {
     const [head = "", name = ""] = DECLARED.exec(line) ?? [];
@@ -80,9 +80,9 @@ function nameLines(lines: readonly string[]): readonly string[] {
  * Renames everything in TypeScript's types that the oldest supported browsers lack, including options of
  * functions. The compiler then reports code that uses it.
  */
-function ageTypes(types: string, product: Product): string {
+function hideMissingFeatures(types: string, product: Product): string {
   const lines = types.split("\n");
-  const names = nameLines(lines);
+  const names = listDeclaredNames(lines);
   const missing = new Set(listMissing(product));
   for (const [index, name] of names.entries()) {
     const optionTypes = lines[index]?.match(/\b[A-Z]\w+/g) ?? [];
@@ -90,13 +90,13 @@ function ageTypes(types: string, product: Product): string {
       for (const type of optionTypes) missing.add(`${type}.${option}`);
     }
   }
-  const isHidden = (name = "") => missing.has(name) && !isKnown(name, product);
+  const isHidden = (name = "") => missing.has(name) && !isAllowed(name, product);
   return lines
     .map((line, index) => (isHidden(names[index]) ? line.replace(DECLARED, "$&Missing") : line))
     .join("\n");
 }
 
-const DISK: Omit<FileSystemCallbacks, "readFile"> = {
+const FILE_SYSTEM: Omit<FileSystemCallbacks, "readFile"> = {
   directoryExists: serverFS.useOS,
   fileExists: serverFS.useOS,
   getAccessibleEntries: serverFS.useOS,
@@ -111,9 +111,9 @@ test.each(PRODUCTS)(
   ({ product, entries }) => {
     const readFile = (path: string) =>
       /\/lib\.[\w.]+\.d\.ts$/.test(path)
-        ? ageTypes(readFileSync(path, "utf8"), product)
+        ? hideMissingFeatures(readFileSync(path, "utf8"), product)
         : serverFS.useOS;
-    using compiler = new API({ cwd: ROOT, fs: { ...DISK, readFile } });
+    using compiler = new API({ cwd: ROOT, fs: { ...FILE_SYSTEM, readFile } });
     const { options } = compiler.parseConfigFile("tsconfig.json");
     // Without Node's types, which declare many functions that browsers lack.
     const program = compiler.createProgram(
@@ -126,7 +126,7 @@ test.each(PRODUCTS)(
 );
 
 /** Older browsers may ignore these styles, because everything can still be read and used without them. */
-const LOOKS =
+const OPTIONAL_STYLES =
   /^(?:::selection|(?:::)?-webkit-.*|(?:animation-timeline|contain-intrinsic-size|content-visibility|cursor|forced-color-adjust|print-color-adjust|reading-flow|resize|scrollbar-.*|text-size-adjust|text-wrap|word-break):.*)$/;
 
 /**
@@ -161,6 +161,8 @@ test.each(PRODUCTS)(
     const missing = listStyles(css).filter(([, ...parts]) =>
       parts.some((part) => isMissing(part?.__compat, product)),
     );
-    expect(missing.map(([style]) => style).filter((style) => !LOOKS.test(style))).toEqual([]);
+    expect(missing.map(([style]) => style).filter((style) => !OPTIONAL_STYLES.test(style))).toEqual(
+      [],
+    );
   },
 );

@@ -4,9 +4,9 @@ import { DATA_SET } from "../sample-server/dataSets.ts";
 import { ChartContent } from "../src/client/chart-widgets/ChartContent.ts";
 import type { Dashboard } from "../src/client/dashboard/Dashboard.ts";
 import { openSample, waitForAnswers, widgetOf } from "../src/client/dashboard/dashboardFixture.ts";
-import { readShownWidgets } from "../src/client/dashboard/shownFixture.ts";
-import { ensureFound } from "../src/client/dashboard/walks/deedFixture.ts";
+import { readShownWidgets } from "../src/client/dashboard/shownWidgetsFixture.ts";
 import { openShared } from "../src/client/dashboard/walks/eventsFixture.ts";
+import { ensureFound } from "../src/client/dashboard/walks/userChoiceFixture.ts";
 import { FilterPanel } from "../src/client/filters/FilterPanel.ts";
 import { GridContent } from "../src/client/grid-widgets/GridContent.ts";
 import { readRangeGrid } from "../src/client/interaction/dates/readRangeGrid.ts";
@@ -15,7 +15,7 @@ import { MemberCard } from "../src/client/interaction/member/MemberCard.ts";
 import { WidgetCard } from "../src/client/interaction/widget/WidgetCard.ts";
 import { KnowledgePanel } from "../src/client/knowledge/KnowledgePanel.ts";
 import { DialogCard } from "../src/client/widget-dialogs/DialogCard.ts";
-import { GroupsDialog } from "../src/client/widget-dialogs/groups/GroupsDialog.ts";
+import { GroupByDialog } from "../src/client/widget-dialogs/groups/GroupByDialog.ts";
 import { MeasuresDialog } from "../src/client/widget-dialogs/measures/MeasuresDialog.ts";
 
 type Opened = Awaited<ReturnType<typeof openSample>>;
@@ -32,19 +32,19 @@ type Step = (dashboard: Dashboard, opened: Opened) => unknown;
  * Makes the same changes at the usual sample server and at a strict one, which sends as little as possible.
  * After each of them, the client must show the same.
  */
-async function compare(name: string, steps: readonly Step[] = []): Promise<void> {
+async function compareServers(name: string, steps: readonly Step[] = []): Promise<void> {
   const usual = await openSample(name);
   const strict = await openSample(name, { dataSet: DATA_SET.strict });
-  const take = async (opened: Opened, step: Step) => {
-    const told = await step(ensureFound(opened.app.dashboards.current, "open dashboard"), opened);
+  const runStep = async (opened: Opened, step: Step) => {
+    const result = await step(ensureFound(opened.app.dashboards.current, "open dashboard"), opened);
     await waitForAnswers();
-    return { told, shown: await readShownWidgets(opened.app) };
+    return { result, shown: await readShownWidgets(opened.app) };
   };
   let before: unknown;
   for (const step of [() => undefined, ...steps]) {
-    const { told, shown } = await take(strict, step);
-    expect({ told, shown }, step.name).toEqual(await take(usual, step));
-    expect(told ?? shown, `${step.name} has no effect`).not.toEqual(before);
+    const { result, shown } = await runStep(strict, step);
+    expect({ result, shown }, step.name).toEqual(await runStep(usual, step));
+    expect(result ?? shown, `${step.name} has no effect`).not.toEqual(before);
     before = shown;
     expect(strict.server.refusals).toEqual([]);
     expect(strict.app.messages.box).toBeUndefined();
@@ -63,11 +63,11 @@ test.each([
   "Cross Tabs and Dates",
   "Exceptions",
 ])('the dashboard "%s" shows the same figures at a usual and at a strict server', (name) =>
-  compare(name),
+  compareServers(name),
 );
 
 /** Returns a figure as grids show it, and in the short formats of charts. */
-function waysToWrite(cell: unknown): string[] {
+function formatInAllWays(cell: unknown): string[] {
   const text = String(cell);
   const value = Number(text.replaceAll(",", ""));
   const units = ["money", "number"] as const;
@@ -98,15 +98,15 @@ test.each([
     title,
   );
   await dashboard.load(widget);
-  const { options } = chartOf(dashboard, widget.id);
-  const told = (options.series ?? []).flatMap(({ data = [] }) =>
+  const { preparedChart } = chartOf(dashboard, widget.id);
+  const chartFigures = (preparedChart.series ?? []).flatMap(({ data = [] }) =>
     data.flatMap((point) => Object(point).description?.replace(/^.*: | of \d+$/g, "") ?? []),
   );
   await dashboard.update(widget, { parameters: { mode: "grid" } });
   const { rows } = dashboard.contentOf(dashboard.findCurrentWidget(widget), GridContent);
-  const written = new Set(rows.main.flatMap((row) => Object.values(row).flatMap(waysToWrite)));
-  expect(told.length).toBeGreaterThan(1);
-  expect(told.filter((text) => !written.has(text))).toEqual([]);
+  const written = new Set(rows.main.flatMap((row) => Object.values(row).flatMap(formatInAllWays)));
+  expect(chartFigures.length).toBeGreaterThan(1);
+  expect(chartFigures.filter((text) => !written.has(text))).toEqual([]);
 });
 
 const REGIONS = 1;
@@ -114,11 +114,11 @@ const TREND = 2;
 const PRODUCTS = 6;
 
 /** Taps the first member of a chart, and selects this action in its card. */
-async function act(dashboard: Dashboard, id: string): Promise<void> {
+async function performMemberAction(dashboard: Dashboard, id: string): Promise<void> {
   const { interaction } = dashboard;
-  chartOf(dashboard, REGIONS).tap({ kind: "point", series: 0, index: 0, ...AT }, AT);
+  chartOf(dashboard, REGIONS).handleTap({ kind: "point", series: 0, index: 0, ...AT }, AT);
   const card = ensureFound(interaction.findOpenCard(MemberCard), "card");
-  card.perform(
+  card.runAction(
     ensureFound(
       card.actions.find((each) => each.id === id),
       id,
@@ -127,20 +127,20 @@ async function act(dashboard: Dashboard, id: string): Promise<void> {
   await waitForAnswers();
 }
 
-const drillDown: Step = (dashboard) => act(dashboard, "drilldown");
-const drillUp: Step = (dashboard) => act(dashboard, "drillup");
+const drillDown: Step = (dashboard) => performMemberAction(dashboard, "drilldown");
+const drillUp: Step = (dashboard) => performMemberAction(dashboard, "drillup");
 
 const filter: Step = async ({ interaction }) => {
   interaction.openFilters();
   const panel = ensureFound(interaction.findOpenCard(FilterPanel), "panel");
   const region = ensureFound(
-    panel.choices.find(({ title }) => title === "Region"),
+    panel.editors.find(({ title }) => title === "Region"),
     "filter",
   );
-  panel.open(region);
+  panel.openFilter(region);
   await waitForAnswers();
-  region.picker.tap({ hostCode: "R-1", name: "Ireland" });
-  region.picker.tap({ hostCode: "R-5", name: "France" });
+  region.picker.handleTap({ hostCode: "R-1", name: "Ireland" });
+  region.picker.handleTap({ hostCode: "R-5", name: "France" });
   await panel.panel.apply();
 };
 
@@ -152,7 +152,7 @@ const sort: Step = (dashboard) => {
 const group: Step = async ({ events, interaction, widgets }) => {
   events.fireEvent("groupbytap", ensureFound(widgets[0], "widget"), AT);
   const dialog = interaction.findOpenCard(DialogCard)?.dialog;
-  if (!(dialog instanceof GroupsDialog)) throw new Error("The groups did not open.");
+  if (!(dialog instanceof GroupByDialog)) throw new Error("The groups did not open.");
   await waitForAnswers();
   const { rows } = dialog;
   await dialog.makeFirstBy(
@@ -167,25 +167,25 @@ const changeMeasures: Step = async (dashboard) => {
   const { interaction } = dashboard;
   interaction.openWidgetCard(widgetOf(dashboard, REGIONS), AT);
   const card = ensureFound(interaction.findOpenCard(WidgetCard), "card");
-  card.openMeasures();
+  card.openMeasuresEditor();
   const dialog = card.panel.page;
   if (!(dialog instanceof MeasuresDialog)) throw new Error("The measures did not open.");
   await waitForAnswers();
   const [first] = dialog.groups.flatMap(({ rows }) => rows);
-  await dialog.toggle(ensureFound(first, "measure"));
+  await dialog.toggleHidden(ensureFound(first, "measure"));
   await dialog.panel.apply();
 };
 
 const compareDates: Step = async (dashboard) => {
-  const { dates } = dashboard.interaction;
+  const { selectedDates } = dashboard.interaction;
   const chart = chartOf(dashboard, TREND);
-  const times = chart.options.series?.[0]?.data?.map((point) => Object(point).x) ?? [];
-  chart.select({ min: times[0], max: times[1] });
-  chart.select({ min: times[4], max: times[6] });
-  await dates.compare();
+  const times = chart.preparedChart.series?.[0]?.data?.map((point) => Object(point).x) ?? [];
+  chart.applySelection({ min: times[0], max: times[1] });
+  chart.applySelection({ min: times[4], max: times[6] });
+  await selectedDates.compare();
   const { rangeGrid } = widgetOf(dashboard, TREND);
   const { fields, headers, rows } = readRangeGrid(ensureFound(rangeGrid, "comparison"));
-  dates.closePage();
+  selectedDates.closeComparison();
   dashboard.interaction.selection?.clear();
   return { headers, figures: rows.map(({ record }) => fields.map((field) => record[field])) };
 };
@@ -193,38 +193,38 @@ const compareDates: Step = async (dashboard) => {
 const comment: Step = async ({ interaction }) => {
   await interaction.openKnowledge();
   const panel = ensureFound(interaction.findOpenCard(KnowledgePanel), "panel");
-  panel.edit("comment");
+  panel.openEditPopup("comment");
   const popup = ensureFound(panel.popup, "dialog");
   popup.draft.setText("Look at Ireland");
   await popup.save();
-  const { information } = panel.knowledge;
-  await information.load();
-  return information.items.comments.map(({ text }) => text);
+  const { dashboardInformation } = panel.knowledge;
+  await dashboardInformation.load();
+  return dashboardInformation.items.comments.map(({ text }) => text);
 };
 
 const saveAs: Step = async (dashboard, { app }) => {
-  app.catalogue.saveAs(dashboard);
-  const saving = ensureFound(app.catalogue.saving, "panel");
-  await expect.poll(() => saving.online.isLoading).toBe(false);
-  saving.setText("My Regions");
+  app.catalogue.openSaveAs(dashboard);
+  const saving = ensureFound(app.catalogue.saveAs, "panel");
+  await expect.poll(() => saving.serverPicker.isLoading).toBe(false);
+  saving.setNewName("My Regions");
   await saving.save();
 };
 
 const share: Step = (_, opened) => openShared(opened);
 
 /** Saves a copy of the dashboard on the device, and opens the copy. */
-const keepOffline: Step = async (dashboard, { app }) => {
+const saveOffline: Step = async (dashboard, { app }) => {
   const place = app.offline.openFolderPicker(dashboard);
   await place.addFolder("Mine");
   await place.save("My Regions");
-  const { saved } = app.offline;
-  await saved.load();
-  saved.tap(ensureFound(saved.entries[0], "copy"));
+  const { copies } = app.offline;
+  await copies.load();
+  copies.openOrSelect(ensureFound(copies.entries[0], "copy"));
   await expect.poll(() => app.dashboards.current?.isOffline).toBe(true);
 };
 
 test("after each kind of change, a dashboard shows the same figures at a usual and at a strict server", () =>
-  compare("Sales Overview", [
+  compareServers("Sales Overview", [
     drillDown,
     filter,
     sort,
@@ -235,5 +235,5 @@ test("after each kind of change, a dashboard shows the same figures at a usual a
     comment,
     saveAs,
     share,
-    keepOffline,
+    saveOffline,
   ]));

@@ -1,16 +1,16 @@
 import type { Page, ViewportSize } from "playwright";
 import { expect, onTestFinished } from "vitest";
 import { OLDEST_BROWSERS, type Product } from "../oldestBrowsers.ts";
-import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { type BuiltClient, serveBuiltClient } from "./builtClient.ts";
 import { findChromium, findOldChromium } from "./chromium.ts";
-import { listDifferences } from "./looks.ts";
+import { listDifferences } from "./listDifferences.ts";
 import { listMissing } from "./missingFeatures.ts";
 
 interface SideBySide {
   /** Runs this function for both pages. */
-  act(step: (page: Page, built: BuiltClient) => Promise<unknown>): Promise<void>;
+  runOnBoth(step: (page: Page, built: BuiltClient) => Promise<unknown>): Promise<void>;
   /** Waits until there is no visible difference between the pages. */
-  looksAlike(): Promise<void>;
+  expectSameLook(): Promise<void>;
 }
 
 /**
@@ -24,12 +24,12 @@ export async function openSideBySide(
 ): Promise<SideBySide> {
   const errors: string[] = [];
   const open = async (executablePath: string, missing: readonly string[]) => {
-    const built = await buildClient({ executablePath });
+    const built = await serveBuiltClient({ executablePath });
     onTestFinished(built.close);
     const hasTouch = product === "client";
     const page = await built.newPage({ viewport, hasTouch, locale: "en-US" });
     page.on("pageerror", (error) => errors.push(String(error)));
-    await page.addInitScript(forget, missing);
+    await page.addInitScript(removeFeatures, missing);
     await page.reload();
     return { page, built };
   };
@@ -37,10 +37,10 @@ export async function openSideBySide(
   const both = await Promise.all([open(old, []), open(findChromium(), listMissing(product))]);
   const [oldest, today] = both;
   return {
-    act: async (step) => {
+    runOnBoth: async (step) => {
       await Promise.all(both.map(({ page, built }) => step(page, built)));
     },
-    looksAlike: async () => {
+    expectSameLook: async () => {
       await expect.poll(() => listDifferences(oldest.page, today.page)).toEqual([]);
       expect(errors).toEqual([]);
     },
@@ -48,7 +48,7 @@ export async function openSideBySide(
 }
 
 /** Runs in the page. Removes features such as `URLSearchParams.size` from the browser. */
-function forget(names: readonly string[]): void {
+function removeFeatures(names: readonly string[]): void {
   Reflect.set(globalThis, "disableHelpAutoLaunch", true);
   for (const name of names) {
     const [owner = "", part = ""] = name.split(".");

@@ -1,19 +1,19 @@
 import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
-import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { type BuiltClient, serveBuiltClient } from "./builtClient.ts";
 import { handOn } from "./handOn.ts";
-import { holdBack } from "./holdBack.ts";
+import { holdBackFiles } from "./holdBackFiles.ts";
 import { signIn } from "./signIn.ts";
 
 let built: BuiltClient;
 
 beforeAll(async () => {
-  built = await buildClient();
+  built = await serveBuiltClient();
 });
 afterAll(() => built?.close());
 
 /** The background of the client's own theme. */
-const BRIGHT = "rgb(244, 246, 246)";
+const BRIGHT_BACKGROUND = "rgb(244, 246, 246)";
 
 const openPage = () => built.newPage({ serviceWorkers: "block" });
 
@@ -21,7 +21,7 @@ const openPage = () => built.newPage({ serviceWorkers: "block" });
  * Moves all animations to this time. The first page uses them instead of timers, because its scripts may not
  * have loaded.
  */
-async function passTime(page: Page, time: number): Promise<void> {
+async function skipAnimationsTo(page: Page, time: number): Promise<void> {
   await page.evaluate((end) => {
     for (const animation of document.getAnimations()) animation.currentTime = end;
   }, time);
@@ -37,7 +37,7 @@ test("on a slow connection, the client still uses its managed settings, and open
     const openLink = () => Reflect.get(globalThis, "handleOpenURL")("orvane://?id=5");
     addEventListener("DOMContentLoaded", openLink, { once: true });
   });
-  const release = await holdBack(page, "**/assets/start-*.js");
+  const release = await holdBackFiles(page, "**/assets/start-*.js");
   await page.reload({ waitUntil: "commit" });
   // This is longer than the client waits for its settings once its code has loaded.
   await page.waitForTimeout(3500);
@@ -59,12 +59,12 @@ test("if the server stops answering, the client still uses its managed settings,
   await page.goto(built.address);
   await page.waitForFunction(() => localStorage.getItem("appliedManagedSettings"));
 
-  await holdBack(page, "**/assets/{prelude,start}-*");
+  await holdBackFiles(page, "**/assets/{prelude,start}-*");
   await page.reload({ waitUntil: "commit" });
   await page.getByRole("progressbar").waitFor();
   const tryAgain = page.getByRole("link", { name: "Try again" });
   expect(await tryAgain.count()).toBe(0);
-  await passTime(page, 15_000);
+  await skipAnimationsTo(page, 15_000);
   await tryAgain.waitFor();
 });
 
@@ -88,13 +88,13 @@ test("a new user gets the managed settings, even if the first request for them h
 
 test("dots are visible until the help or the home page has loaded", async () => {
   const page = await openPage();
-  const releaseHelp = await holdBack(page, "**/help/index.html?topic=1");
+  const releaseHelp = await holdBackFiles(page, "**/help/index.html?topic=1");
   await signIn(page);
   await page.locator(".help-site > .loading-dots").waitFor();
   releaseHelp();
   await page.locator(".help-site > .loading-dots").waitFor({ state: "detached" });
   await handOn(page).tap(page.getByRole("button", { name: "Close" }));
-  const release = await holdBack(page, "**/assets/AppView-*.js");
+  const release = await holdBackFiles(page, "**/assets/AppView-*.js");
   const isIn = page.waitForRequest(/api\/alerts\/events/);
   await page.reload({ waitUntil: "commit" });
   await isIn;
@@ -141,16 +141,16 @@ test("a server's dark theme applies from the start, and ends when the server no 
   await page.getByRole("heading", { name: "Home" }).waitFor();
   const groundOf = (element: Element) => getComputedStyle(element).backgroundColor;
   const readGround = () => page.locator("html").evaluate(groundOf);
-  await expect.poll(readGround).not.toBe(BRIGHT);
+  await expect.poll(readGround).not.toBe(BRIGHT_BACKGROUND);
   const ground = await readGround();
-  const release = await holdBack(page, "**/assets/start-*");
+  const release = await holdBackFiles(page, "**/assets/start-*");
   await page.reload({ waitUntil: "commit" });
   await expect.poll(() => page.getByRole("progressbar").evaluate(groundOf)).toBe(ground);
   release();
   await page.getByRole("heading", { name: "Home" }).waitFor();
 
   await page.route("**/midnight.css", (route) => route.fulfill({ status: 404 }));
-  const releaseApp = await holdBack(page, "**/assets/AppView-*.js");
+  const releaseApp = await holdBackFiles(page, "**/assets/AppView-*.js");
   await page.reload({ waitUntil: "commit" });
   const grounds = () =>
     page.evaluate(() =>
@@ -159,19 +159,19 @@ test("a server's dark theme applies from the start, and ends when the server no 
         return element && getComputedStyle(element).backgroundColor;
       }),
     );
-  await expect.poll(grounds).toEqual([BRIGHT, "rgba(0, 0, 0, 0)"]);
+  await expect.poll(grounds).toEqual([BRIGHT_BACKGROUND, "rgba(0, 0, 0, 0)"]);
   releaseApp();
 });
 
 test("the page is bright from the start, even if the browser darkens other pages", async () => {
   const args = ["--force-dark-mode", "--enable-features=WebContentsForceDark"];
-  const darkening = await buildClient({ args });
+  const darkening = await serveBuiltClient({ args });
   onTestFinished(darkening.close);
   const page = await darkening.newPage({ colorScheme: "dark", serviceWorkers: "block" });
   const readCorner = () => page.screenshot({ clip: { x: 0, y: 0, width: 1, height: 1 } });
   await page.getByRole("textbox", { name: "Username" }).waitFor();
   const bright = await readCorner();
-  const release = await holdBack(page, "**/assets/start-*");
+  const release = await holdBackFiles(page, "**/assets/start-*");
   await page.reload({ waitUntil: "commit" });
   await page.getByRole("progressbar").waitFor();
   expect(await readCorner()).toEqual(bright);
@@ -218,7 +218,7 @@ test("a browser without lookbehind in regular expressions shows that it is too o
   });
   await page.reload();
   await page.getByText("This browser is too old").waitFor();
-  await passTime(page, 15_000);
+  await skipAnimationsTo(page, 15_000);
   expect(await page.getByRole("alert").count()).toBe(1);
 });
 

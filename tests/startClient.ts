@@ -4,27 +4,27 @@ import type { App } from "../src/client/app/App.ts";
 import { Client } from "../src/client/app/Client.ts";
 import { FakeDevice } from "../src/client/device/FakeDevice.ts";
 
-export const SERVER = "https://server.test/server";
+export const SERVER_URL = "https://server.test/server";
 
 interface StartedClient {
   readonly client: Client;
   readonly device: FakeDevice;
   readonly server: SampleServer;
   /** Stops the client, as a reload of the page does. */
-  readonly end: () => void;
+  readonly stopClient: () => void;
 }
 
 /** Starts the client with its first page. By default, it has a new device and a new sample server. */
 export async function openClient(
-  given: { device?: FakeDevice; server?: SampleServer } = {},
+  options: { device?: FakeDevice; server?: SampleServer } = {},
 ): Promise<StartedClient> {
-  const server = given.server ?? new SampleServer();
-  const device = given.device ?? new FakeDevice((request) => server.answer(request));
-  const ending = new AbortController();
-  onTestFinished(() => ending.abort());
-  const client = await Client.open(device);
-  const end = () => {
-    ending.abort();
+  const server = options.server ?? new SampleServer();
+  const device = options.device ?? new FakeDevice((request) => server.answer(request));
+  const stopped = new AbortController();
+  onTestFinished(() => stopped.abort());
+  const client = await Client.create(device);
+  const stopClient = () => {
+    stopped.abort();
     client.app?.close();
   };
   onTestFailed(() => {
@@ -32,8 +32,8 @@ export async function openClient(
     // biome-ignore lint/suspicious/noConsole: otherwise, a client that waits for the user looks like a slow test.
     console.warn({ message: box?.message, refusals: server.refusals });
   });
-  await client.start(ending.signal);
-  return { client, device, server, end };
+  await client.start(stopped.signal);
+  return { client, device, server, stopClient };
 }
 
 /** Starts the client, signs in the sample user, and opens the page that `hash` names. */
@@ -49,14 +49,14 @@ export async function startClient(
   const server = options.server ?? new SampleServer();
   const device = new FakeDevice((request) => server.answer(request));
   device.isPhone = options.isPhone ?? false;
-  device.managed = { serverUrl: SERVER, serverIndex: options.dataSet ?? 0 };
+  device.managed = { serverUrl: SERVER_URL, serverIndex: options.dataSet ?? 0 };
   device.textStorage.setItem("appLanguage", options.language ?? "english");
   device.page.replace(null, options.hash ?? "");
-  const { client, end } = await openClient({ device, server });
+  const { client, stopClient } = await openClient({ device, server });
   client.login.userName = "demo";
   client.login.password = "demo";
-  await client.login.loginButtonTapped();
+  await client.login.signIn();
   await client.appOpened;
   if (!client.app) throw new Error("The sample user could not sign in.");
-  return { client, device, server, end, app: client.app };
+  return { client, device, server, stopClient, app: client.app };
 }

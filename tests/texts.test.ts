@@ -14,7 +14,7 @@ const languages = languageOptions.map(({ value }) => value);
  * Returns what must be the same in all languages: the placeholders, such as `{0}`, and the spaces at both
  * ends.
  */
-function frameOf(text: string) {
+function readUntranslatedParts(text: string) {
   return {
     places: (text.match(/\{\d+\}/g) ?? []).sort(),
     start: /^\s*/.exec(text)?.[0],
@@ -28,7 +28,9 @@ test.each(languages)(
     const texts = new Map(Object.entries(await loadEmbeddedTexts(language)));
     const faults = Object.entries(english).filter(([key, original]) => {
       const text = texts.get(key) ?? "";
-      const sameFrame = JSON.stringify(frameOf(text)) === JSON.stringify(frameOf(original));
+      const sameFrame =
+        JSON.stringify(readUntranslatedParts(text)) ===
+        JSON.stringify(readUntranslatedParts(original));
       return !sameFrame || text.trim() === "" || /[<>&]/.test(text);
     });
     expect(faults).toEqual([]);
@@ -39,7 +41,7 @@ test.each(languages)(
  * Returns all names in the code of these folders. Texts in `isTextOf` don't count, because the user never
  * sees them: they are compared with texts from the server.
  */
-function namesIn(folders: RegExp): ReadonlySet<string> {
+function listNamesIn(folders: RegExp): ReadonlySet<string> {
   const code = readdirSync(SOURCE, { recursive: true, encoding: "utf8" })
     .filter((file) => folders.test(file))
     .filter((file) => /\.tsx?$/.test(file) && !/\.test\.tsx?$/.test(file))
@@ -48,12 +50,12 @@ function namesIn(folders: RegExp): ReadonlySet<string> {
 }
 
 test("the phone client shows all of its texts somewhere", async () => {
-  const names = namesIn(/^(client|shared\/(?!text\/))/);
+  const names = listNamesIn(/^(client|shared\/(?!text\/))/);
   expect(Object.keys(await loadTexts("english")).filter((key) => !names.has(key))).toEqual([]);
 });
 
 test("the embedded views show all of their own texts somewhere", () => {
-  const names = namesIn(/^embedded\/(?!text\/)/);
+  const names = listNamesIn(/^embedded\/(?!text\/)/);
   const own = Object.keys(embeddedEnglish);
   expect(own.filter((key) => !names.has(key))).toEqual([]);
 });

@@ -3,13 +3,13 @@ import type { ServerResponse } from "node:http";
 import { join } from "node:path";
 import type { BrowserContextOptions, Page, Request } from "playwright";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
-import { VISIT } from "../src/client/device/gate.ts";
+import { HOST_SIGN_IN_QUERY } from "../src/client/device/hostSignIn.ts";
 import { english } from "../src/shared/text/english.ts";
-import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { type BuiltClient, serveBuiltClient } from "./builtClient.ts";
 import { handOn } from "./handOn.ts";
-import { homeScreen } from "./homeScreen.ts";
+import { imitateHomeScreen } from "./homeScreen.ts";
 import { signIn, signInAtService } from "./signIn.ts";
-import { renameRelease, startHost, type WebHost } from "./webHost.ts";
+import { renameAssets, startHost, type WebHost } from "./webHost.ts";
 
 let built: BuiltClient;
 let host: WebHost;
@@ -17,7 +17,7 @@ let host: WebHost;
 let headers: { [name: string]: string };
 
 beforeAll(async () => {
-  built = await buildClient();
+  built = await serveBuiltClient();
 });
 afterAll(() => built?.close());
 beforeEach(async () => {
@@ -30,7 +30,7 @@ afterEach(() => host.close());
  * Imitates an update in which all files get new names: renames their folder, also in `page`, which lists
  * them.
  */
-function update(path: string, files: string, page: string): void {
+function renameFolder(path: string, files: string, page: string): void {
   const at = join(host.folder, path);
   renameSync(join(at, files), join(at, "newer"));
   const names = readFileSync(join(at, page), "utf8").replaceAll(`${files}/`, "newer/");
@@ -44,29 +44,29 @@ async function openPage(address: string, options?: BrowserContextOptions): Promi
 }
 
 /** Mounts a view in the page of the host. */
-async function show(page: Page, view: string): Promise<void> {
+async function showView(page: Page, view: string): Promise<void> {
   await page.waitForFunction("globalThis.show");
   await page.evaluate((name) => Reflect.get(globalThis, "show")(name), view);
 }
 
 test("after an update, new pages show the views, and open pages ask for a reload", async () => {
-  const address = `${await host.install("/viewer/")}viewer.html`;
+  const address = `${await host.installBuild("/viewer/")}viewer.html`;
   const page = await openPage(address);
-  await show(page, "DiagnosticsDialog");
+  await showView(page, "DiagnosticsDialog");
   await page.getByRole("region", { name: "Diagnostics" }).waitFor();
 
-  update("/viewer/embedded/", "parts", "newest.json");
-  await show(page, "GridPrecisionDialog");
+  renameFolder("/viewer/embedded/", "parts", "newest.json");
+  await showView(page, "GridPrecisionDialog");
   await handOn(page).tap(page.getByRole("button", { name: "Try Again" }));
   await page.getByText(english.RELOAD_NEEDED).waitFor();
 
   await page.goto(`${address}?again`);
-  await show(page, "GridPrecisionDialog");
+  await showView(page, "GridPrecisionDialog");
   await page.getByRole("region", { name: "Decimal Places" }).waitFor();
 });
 
 test("a page that was open for a minute can still show further views after an update", async () => {
-  const address = `${await host.install("/viewer/")}viewer.html`;
+  const address = `${await host.installBuild("/viewer/")}viewer.html`;
   const page = await built.newPage();
   await page.clock.install();
   await page.goto(address);
@@ -80,10 +80,10 @@ test("a page that was open for a minute can still show further views after an up
   await page.clock.fastForward(60_000);
   await isThere;
 
-  update("/viewer/embedded/", "parts", "newest.json");
+  renameFolder("/viewer/embedded/", "parts", "newest.json");
   const browser = await page.context().newCDPSession(page);
   await browser.send("Network.clearBrowserCache");
-  await show(page, "ContentEditorDialog");
+  await showView(page, "ContentEditorDialog");
   const hand = handOn(page);
   await hand.tap(page.getByRole("region", { name: "Edit Content" }).getByRole("combobox").first());
   await hand.tap(page.getByRole("option", { name: "Edit Code" }));
@@ -91,13 +91,13 @@ test("a page that was open for a minute can still show further views after an up
 });
 
 test("after an update, a client under a path starts as before, and an open one asks for a reload", async () => {
-  const address = await host.install("/apps/orvane/");
+  const address = await host.installBuild("/apps/orvane/");
   const page = await openPage(address, { serviceWorkers: "block" });
   await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
   await signIn(page);
   await page.getByRole("heading", { name: "Home" }).waitFor();
 
-  update("/apps/orvane/", "assets", "index.html");
+  renameFolder("/apps/orvane/", "assets", "index.html");
   const map = JSON.stringify({ path: "/Published/Samples/Map+of+the+Stores" });
   await page.evaluate(
     (hash) => location.assign(location.pathname + hash),
@@ -112,15 +112,15 @@ test("after an update, a client under a path starts as before, and an open one a
 });
 
 test("after an update, an installed client returns from the identity service, even if the old version didn't", async () => {
-  const address = await host.install("/");
-  renameRelease(host.folder, "older");
+  const address = await host.installBuild("/");
+  renameAssets(host.folder, "older");
   // In an old version, `signed-in.html` didn't return to the client. To imitate that, its script is emptied.
   const [, script = ""] =
     /src="(.*?)"/.exec(readFileSync(`${host.folder}/signed-in.html`, "utf8")) ?? [];
   writeFileSync(join(host.folder, script), "");
   const page = await built.newPage();
   const hand = handOn(page);
-  await page.addInitScript(homeScreen);
+  await page.addInitScript(imitateHomeScreen);
   await page.addInitScript(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
   await page.goto(address);
   await hand.tap(page.getByRole("button", { name: "Settings" }));
@@ -138,7 +138,7 @@ test("after an update, an installed client returns from the identity service, ev
     await page.getByText("You are signed in").waitFor();
   }
 
-  await host.install("/");
+  await host.installBuild("/");
   await goToService();
   await turnBack();
   await page.getByRole("button", { name: "SSO Login" }).waitFor();
@@ -148,7 +148,7 @@ test("after an update, an installed client returns from the identity service, ev
 });
 
 test('"Try again" loads a style sheet again that arrived incomplete', async () => {
-  const address = await host.install("/");
+  const address = await host.installBuild("/");
   const assets = join(host.folder, "assets");
   const name = readdirSync(assets).find((file) => /^start.*css$/.test(file)) ?? "";
   const whole = readFileSync(join(assets, name));
@@ -162,7 +162,7 @@ test('"Try again" loads a style sheet again that arrived incomplete', async () =
 });
 
 test('"Try again" replaces a stored script that is incomplete, and a later error page doesn\'t replace it', async () => {
-  const address = await host.install("/");
+  const address = await host.installBuild("/");
   const name = readdirSync(`${host.folder}/assets`).find((file) => /^App-.*js$/.test(file)) ?? "";
   const file = `${host.folder}/assets/${name}`;
   const whole = readFileSync(file, "utf8");
@@ -198,28 +198,28 @@ test.each<[name: string, ask: (response: ServerResponse, address: string) => voi
     // The dashboard server can't be reached either, as if it were behind the same sign-in.
     const gated = await startHost(`${host.origin}/server`);
     onTestFinished(gated.close);
-    const address = await gated.install("/");
+    const address = await gated.installBuild("/");
     const page = await openPage(address);
     await page.waitForFunction(() => navigator.serviceWorker.controller);
     writeFileSync(`${host.folder}/sign-in.html`, "Who are you?");
     const asked: (string | undefined)[] = [];
-    gated.gate = (response) => {
+    gated.answerWithSignIn = (response) => {
       asked.push(response.req.url);
       ask(response, `${host.origin}/sign-in.html`);
     };
     await page.goto(address);
     await handOn(page).tap(page.getByRole("button", { name: english.IDS_YES }));
     await page.getByText("Who are you?").waitFor();
-    expect(asked.slice(asked.lastIndexOf(`/${VISIT}`))).not.toContain("/");
-    gated.gate = undefined;
-    await page.goto(`${address}${VISIT}`);
+    expect(asked.slice(asked.lastIndexOf(`/${HOST_SIGN_IN_QUERY}`))).not.toContain("/");
+    gated.answerWithSignIn = undefined;
+    await page.goto(`${address}${HOST_SIGN_IN_QUERY}`);
     await page.waitForURL(address);
     await page.getByRole("textbox", { name: "URL" }).waitFor();
   },
 );
 
 test("two clients at one host open without a connection, each in the language of its user", async () => {
-  const addresses = [await host.install("/apps/one/"), await host.install("/apps/two/")];
+  const addresses = [await host.installBuild("/apps/one/"), await host.installBuild("/apps/two/")];
   // Many hosts don't know the type of font files, and don't serve them.
   const assets = `${host.folder}/apps/one/assets`;
   const fonts = readdirSync(assets).filter((file) => file.endsWith(".woff2"));
@@ -233,7 +233,7 @@ test("two clients at one host open without a connection, each in the language of
   await page.getByRole("combobox", { name: "Language" }).selectOption("Deutsch");
   await page.getByRole("textbox", { name: "Benutzername" }).waitFor();
   // Many hosts ignore the case of paths, so this is the same path as `/apps/two/`.
-  await page.goto(await host.install("/Apps/Two/"));
+  await page.goto(await host.installBuild("/Apps/Two/"));
   await page.getByRole("textbox", { name: "Benutzername" }).waitFor();
   host.close();
   const browser = await page.context().newCDPSession(page);
@@ -245,7 +245,7 @@ test("two clients at one host open without a connection, each in the language of
 });
 
 /** Delays the list of databases for longer than the client waits for a database that doesn't open. */
-function listLate(): void {
+function delayDatabaseList(): void {
   const { databases } = IDBFactory.prototype;
   IDBFactory.prototype.databases = async function () {
     await new Promise((resolve) => setTimeout(resolve, 4000));
@@ -254,7 +254,7 @@ function listLate(): void {
 }
 
 /** Starts an update of another app's database. The update never ends, because the database is still open. */
-async function blockOther(): Promise<void> {
+async function blockOtherDatabase(): Promise<void> {
   const name = "a busy app's";
   const present = indexedDB.open(name, 1);
   // Without this reference, the browser may close the database.
@@ -274,7 +274,7 @@ test.each([
   ["an earlier client's", "that reads it for seconds"],
   ["an earlier client's", "beside an app whose own does not open"],
 ])("data in the database %j is available to a client %s", async (database, place) => {
-  const address = await host.install(place === "at the root" ? "/" : "/apps/orvane/");
+  const address = await host.installBuild(place === "at the root" ? "/" : "/apps/orvane/");
   writeFileSync(join(host.folder, "beside.html"), "");
   const page = await openPage(`${host.origin}/beside.html`);
   await page.evaluate(async (name) => {
@@ -290,11 +290,11 @@ test.each([
     });
     request.result.close();
   }, database);
-  if (place === "that reads it for seconds") await page.addInitScript(listLate);
+  if (place === "that reads it for seconds") await page.addInitScript(delayDatabaseList);
   if (place === "beside an app whose own does not open") {
     const other = await page.context().newPage();
     await other.goto(`${host.origin}/beside.html`);
-    await other.evaluate(blockOther);
+    await other.evaluate(blockOtherDatabase);
   }
   await page.goto(address);
   await page.getByRole("textbox", { name: "Benutzername" }).waitFor();
@@ -304,11 +304,11 @@ test.each([
 
 test("after updates while the client was open and while it closed, it still opens without a connection", async () => {
   const path = "/apps/orvane/";
-  const address = await host.install(path);
+  const address = await host.installBuild(path);
   const release = async (name: string) => {
     rmSync(join(host.folder, path), { recursive: true });
-    await host.install(path);
-    renameRelease(join(host.folder, path), name);
+    await host.installBuild(path);
+    renameAssets(join(host.folder, path), name);
   };
   // This page is outside of the client's path, so the service worker doesn't wait until it is closed.
   writeFileSync(join(host.folder, "beside.html"), "");
@@ -339,7 +339,7 @@ test("after updates while the client was open and while it closed, it still open
     .toBe(true);
   await release("third");
   const [file = ""] = readdirSync(join(host.folder, path, "assets"));
-  const finish = host.stall(`${path}assets/${file}`);
+  const finish = host.holdBackBody(`${path}assets/${file}`);
   await findUpdate();
   await client.close();
   await keeps(["second"]);
@@ -355,7 +355,7 @@ test("after updates while the client was open and while it closed, it still open
 
 test("the client finds an update, even if some files were missing at the host the first time", async () => {
   headers["cache-control"] = "max-age=31536000";
-  const page = await openPage(await host.install("/"));
+  const page = await openPage(await host.installBuild("/"));
   await page.waitForFunction(() => navigator.serviceWorker.controller);
   const findUpdate = () =>
     page.evaluate(async () => {
@@ -363,8 +363,8 @@ test("the client finds an update, even if some files were missing at the host th
     });
 
   rmSync(join(host.folder, "assets"), { recursive: true });
-  await host.install("/");
-  renameRelease(host.folder, "second");
+  await host.installBuild("/");
+  renameAssets(host.folder, "second");
   const [name = ""] = readdirSync(join(host.folder, "assets"));
   const file = join(host.folder, "assets", name);
   renameSync(file, join(host.folder, name));
@@ -381,7 +381,7 @@ test("the client finds an update, even if some files were missing at the host th
 });
 
 test("if the browser has deleted the client's files, the next visit stores them again", async () => {
-  const address = await host.install("/apps/orvane/");
+  const address = await host.installBuild("/apps/orvane/");
   const page = await openPage(address);
   await page.waitForFunction(() => navigator.serviceWorker.controller);
   await page.evaluate(async () => {
@@ -398,7 +398,7 @@ test("if the browser has deleted the client's files, the next visit stores them 
 });
 
 test("the stored page gets the host's new content security policy, even if the old one forbade all scripts", async () => {
-  const page = await openPage(await host.install("/"));
+  const page = await openPage(await host.installBuild("/"));
   await page.waitForFunction(() => navigator.serviceWorker.controller);
   const readKept = () =>
     page.evaluate(async () =>
@@ -421,7 +421,7 @@ test("the stored page gets the host's new content security policy, even if the o
 });
 
 test("the service worker loads the files one after the other, so that the user's requests stay fast", async () => {
-  const address = await host.install("/");
+  const address = await host.installBuild("/");
   const page = await built.newPage();
   const running = new Set<Request>();
   let most = 0;

@@ -1,6 +1,6 @@
 import type { BrowserContextOptions, Locator, Page } from "playwright";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
-import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { type BuiltClient, serveBuiltClient } from "./builtClient.ts";
 import { handOn } from "./handOn.ts";
 
 const LARGE = { viewport: { width: 1440, height: 900 } };
@@ -14,12 +14,12 @@ const MOUSE_AND_TOUCH =
 let built: BuiltClient;
 
 beforeAll(async () => {
-  built = await buildClient();
+  built = await serveBuiltClient();
 });
 afterAll(() => built?.close());
 
 /** With the strict data set, the sample viewer also gives its views less information, and later. */
-const CHARACTERS = ["Brindle & Rowe", "Brindle & Rowe, strict server"];
+const DATA_SETS = ["Brindle & Rowe", "Brindle & Rowe, strict server"];
 
 async function openViewer(
   dataSet = "",
@@ -34,7 +34,7 @@ async function openViewer(
   return page;
 }
 
-test.each(CHARACTERS)(
+test.each(DATA_SETS)(
   "an analyst drills into a member, and filters the whole dashboard: %s",
   async (dataSet) => {
     const page = await openViewer(dataSet);
@@ -76,7 +76,7 @@ test("on a tablet, a column that was added at the end of a grid can be removed a
 });
 
 test("on a laptop with a mouse and a touch screen, a finger can resize a widget at its corner", async () => {
-  const laptop = await buildClient({ args: [MOUSE_AND_TOUCH] });
+  const laptop = await serveBuiltClient({ args: [MOUSE_AND_TOUCH] });
   onTestFinished(laptop.close);
   const page = await openViewer("", { ...LARGE, hasTouch: false }, laptop);
   const hand = handOn(page);
@@ -124,7 +124,7 @@ test("dashboards show all of their widgets, even if the code of the views loads 
   await Promise.all(["Returns Desk", "Store Manager's Day", "Grids in Tabs"].map(showLate));
 });
 
-test.each(CHARACTERS)(
+test.each(DATA_SETS)(
   "a dashboard imports a widget and the appearance of another one: %s",
   async (dataSet) => {
     const page = await openViewer(dataSet);
@@ -255,7 +255,7 @@ test("the views and the page around them don't change each other's styles", asyn
  * Styles of a page for all elements, for class names that the views also use, and for properties that are
  * inherited.
  */
-const LOUD = `
+const PAGE_STYLES = `
   html { font-size: 62.5% }
   :root { --icon-size: 60px; --color-text: red; --button-height: 70px }
   body { font: italic 700 19px/2 serif; letter-spacing: 2px; text-transform: uppercase; text-align: end; cursor: wait }
@@ -304,7 +304,7 @@ test.each([
       return drawn.equals(await page.screenshot({ clip: box })) ? drawn : draw();
     };
     const before = await draw();
-    await page.addStyleTag({ content: LOUD });
+    await page.addStyleTag({ content: PAGE_STYLES });
     await expect.poll(async () => (await draw()).equals(before)).toBe(true);
   },
 );

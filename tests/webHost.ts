@@ -40,11 +40,11 @@ export interface WebHost {
    * Adds a build under this path, with settings for the client and a page for the embedded views. Returns the
    * client's address.
    */
-  install(path: string, build?: string): Promise<string>;
+  installBuild(path: string, build?: string): Promise<string>;
   /** If set, answers all requests instead of the files, as a host does that requires its own sign-in. */
-  gate: ((response: ServerResponse) => void) | undefined;
+  answerWithSignIn: ((response: ServerResponse) => void) | undefined;
   /** Sends only the headers of this file until the returned function is called. */
-  stall(name: string): () => void;
+  holdBackBody(name: string): () => void;
   close(): void;
 }
 
@@ -65,7 +65,7 @@ export async function startHost(
     createReadStream(file).pipe(response);
   };
   const server = createServer(({ url = "" }, response) => {
-    if (host.gate) return host.gate(response);
+    if (host.answerWithSignIn) return host.answerWithSignIn(response);
     const { pathname } = new URL(url, "http://host");
     const file = join(folder, pathname.endsWith("/") ? `${pathname}index.html` : pathname);
     if (existsSync(file)) return void send(file, response);
@@ -76,8 +76,8 @@ export async function startHost(
   const host: WebHost = {
     origin,
     folder,
-    gate: undefined,
-    async install(path, build) {
+    answerWithSignIn: undefined,
+    async installBuild(path, build) {
       const at = join(folder, path);
       const filter = (file: string) => !file.endsWith(".map");
       cpSync(build ?? (await buildOnce()), at, { recursive: true, filter });
@@ -87,7 +87,7 @@ export async function startHost(
       writeFileSync(join(at, "viewer.js"), VIEWER);
       return origin + path;
     },
-    stall(name) {
+    holdBackBody(name) {
       let release = () => {};
       const released = new Promise<void>((resolve) => {
         release = resolve;
@@ -105,10 +105,10 @@ export async function startHost(
 }
 
 /** Turns the build in this folder into another version, in which all assets have other names. */
-export function renameRelease(build: string, release: string): void {
+export function renameAssets(build: string, version: string): void {
   const assets = join(build, "assets");
   const names = readdirSync(assets);
-  const rename = (name: string) => name.replace(/\.\w+$/, `-${release}$&`);
+  const rename = (name: string) => name.replace(/\.\w+$/, `-${version}$&`);
   for (const name of names) renameSync(join(assets, name), join(assets, rename(name)));
   for (const file of [
     "index.html",
@@ -122,6 +122,6 @@ export function renameRelease(build: string, release: string): void {
       readFileSync(join(build, file), "utf8"),
     );
     // The 12 digits are the version of the service worker, which its caches are named after.
-    writeFileSync(join(build, file), text.replace(/\b[\da-f]{12}\b/, release));
+    writeFileSync(join(build, file), text.replace(/\b[\da-f]{12}\b/, version));
   }
 }

@@ -1,6 +1,6 @@
 import { describe, type TestContext, test } from "vitest";
-import { buildClient } from "./builtClient.ts";
-import { hasWebKit, type Size, startWebKit, type WebKitPage } from "./webkit.ts";
+import { serveBuiltClient } from "./builtClient.ts";
+import { ensureWebKit, type Size, startWebKit, type WebKitPage } from "./webkit.ts";
 
 const TIMEOUT_MS = 180_000;
 const TAB = "\uE004";
@@ -8,8 +8,8 @@ const ESCAPE = "\uE00C";
 const ENTER = "\uE007";
 const DOWN = "\uE015";
 
-async function open(path: string, size: Size, { onTestFinished }: TestContext) {
-  const built = await buildClient();
+async function openInWebKit(path: string, size: Size, { onTestFinished }: TestContext) {
+  const built = await serveBuiltClient();
   onTestFinished(built.close);
   const page = await startWebKit(size);
   onTestFinished(page.close);
@@ -18,7 +18,7 @@ async function open(path: string, size: Size, { onTestFinished }: TestContext) {
 }
 
 /** Clicks on these buttons and labels, one after the other. Each click must make the next one visible. */
-async function go(page: WebKitPage, ...names: readonly string[]): Promise<void> {
+async function clickAll(page: WebKitPage, ...names: readonly string[]): Promise<void> {
   for (const name of names) await page.click("button, label", name);
 }
 
@@ -26,22 +26,26 @@ const readText = (page: WebKitPage, selector: string) =>
   page.evaluate((wanted) => document.querySelector(wanted)?.textContent, selector);
 
 /** These tests can run at the same time, because each has its own server. */
-describe.skipIf(!hasWebKit()).concurrent("Safari's engine", { timeout: TIMEOUT_MS }, () => {
+describe.skipIf(!ensureWebKit()).concurrent("Safari's engine", { timeout: TIMEOUT_MS }, () => {
   test("an analyst sorts a grid, selects an image, and edits a text", async (context) => {
     const { expect } = context;
-    const { address, page } = await open("server/viewer/", { width: 1366, height: 768 }, context);
-    await go(page, "Sign in");
-    await page.see("[role=rowheader]", "Dining Table Alder");
+    const { address, page } = await openInWebKit(
+      "server/viewer/",
+      { width: 1366, height: 768 },
+      context,
+    );
+    await clickAll(page, "Sign in");
+    await page.waitUntilVisible("[role=rowheader]", "Dining Table Alder");
     await page.click("[role=columnheader][title=Units]");
     await expect.poll(() => readText(page, "[role=rowheader]")).toBe("Side Table");
 
     // The header of a date range. The button for its menu is only visible under the pointer.
-    await go(page, "Edit");
+    await clickAll(page, "Edit");
     await page.click(".is-group:has(> button)");
     await page.click(".is-group > button");
-    await go(page, "Customize Header");
+    await clickAll(page, "Customize Header");
     // The dialog can't be used until it has loaded.
-    await page.see("label", "Auto");
+    await page.waitUntilVisible("label", "Auto");
     const isRadioFramed = () =>
       page.evaluate(() => {
         const { activeElement } = document;
@@ -49,22 +53,22 @@ describe.skipIf(!hasWebKit()).concurrent("Safari's engine", { timeout: TIMEOUT_M
         return isRadio ? activeElement?.matches(":focus-visible") : null;
       });
     await expect.poll(isRadioFramed).toBe(false);
-    await go(page, "Cancel");
+    await clickAll(page, "Cancel");
     // On its way, the pointer moves the focus through the menu. This must not look as if the user had pressed
     // keys.
     await page.click("[role=columnheader][title=Units] > button");
-    await go(page, "Decimal Places", "Cancel");
+    await clickAll(page, "Decimal Places", "Cancel");
     const isCursorShown = () => page.evaluate(() => document.querySelector("[data-keys]") !== null);
     expect(await isCursorShown()).toBe(false);
 
-    await go(page, "Image Manager");
-    await page.see("button", "returns.svg1 kB");
+    await clickAll(page, "Image Manager");
+    await page.waitUntilVisible("button", "returns.svg1 kB");
     const padding = await page.evaluate(() => {
       const field = document.querySelector(".search-box-field");
       return field && getComputedStyle(field).paddingInline;
     });
     expect(padding).toBe("10px");
-    await go(page, "returns.svg1 kB", "OK");
+    await clickAll(page, "returns.svg1 kB", "OK");
     await expect.poll(() => readText(page, ".viewer-messages")).toContain("returns.svg");
 
     const day = await page.evaluate(async () => {
@@ -73,19 +77,19 @@ describe.skipIf(!hasWebKit()).concurrent("Safari's engine", { timeout: TIMEOUT_M
     });
     await page.goto(`${address}server/viewer/?dashboard=${day}`);
     await page.click(".viewer-widget h2", "Opening Hours");
-    await go(page, "Edit Content");
+    await clickAll(page, "Edit Content");
     await page.click("[contenteditable]");
     await page.type(" Come early.");
     await expect.poll(() => readText(page, "[contenteditable]")).toMatch(/18 h\. Come early\.$/);
-    await go(page, "OK");
+    await clickAll(page, "OK");
   });
 
   test("a planner types figures one after the other, without waiting for the server", async (context) => {
     const { expect } = context;
     const size = { width: 1366, height: 768 };
-    const { address, page } = await open("server/viewer/", size, context);
-    await go(page, "Sign in");
-    await page.see("[role=rowheader]", "Dining Table Alder");
+    const { address, page } = await openInWebKit("server/viewer/", size, context);
+    await clickAll(page, "Sign in");
+    await page.waitUntilVisible("[role=rowheader]", "Dining Table Alder");
     await page.evaluate(async () => {
       const list: readonly { id: number; name: string }[] = await (
         await fetch("api/dashboards")
@@ -132,53 +136,57 @@ describe.skipIf(!hasWebKit()).concurrent("Safari's engine", { timeout: TIMEOUT_M
 
   test("a buyer filters, shares, comments and saves a dashboard, and opens it without a connection", async (context) => {
     const { expect } = context;
-    const { address, page, stopServer } = await open("", { width: 390, height: 844 }, context);
+    const { address, page, stopServer } = await openInWebKit(
+      "",
+      { width: 390, height: 844 },
+      context,
+    );
     await page.evaluate(() => void Reflect.set(globalThis, "disableHelpAutoLaunch", true));
     await page.click("[data-item-id=username]");
     await page.type("demo");
     await page.click("[data-item-id=password]");
     await page.type("demo");
-    await go(page, "Login", "Sales Overview");
-    await page.see(".orvane-chart svg");
+    await clickAll(page, "Login", "Sales Overview");
+    await page.waitUntilVisible(".orvane-chart svg");
 
     const isFocusShown = () =>
       page.evaluate(() => document.activeElement?.matches(":focus-visible"));
-    await go(page, "Region");
-    await page.see("button", "Group By");
+    await clickAll(page, "Region");
+    await page.waitUntilVisible("button", "Group By");
     await expect.poll(isFocusShown).toBe(false);
     await page.type(ESCAPE);
 
-    await go(page, "Menu: Dashboard");
-    await page.see("button", "Filters");
+    await clickAll(page, "Menu: Dashboard");
+    await page.waitUntilVisible("button", "Filters");
     await expect.poll(isFocusShown).toBe(false);
     await page.type(TAB);
     await expect.poll(isFocusShown).toBe(true);
-    await go(page, "Filters", "DepartmentAll", "Garden", "Done", "Apply");
-    await page.see("h1", "Sales OverviewDepartment: Garden");
+    await clickAll(page, "Filters", "DepartmentAll", "Garden", "Done", "Apply");
+    await page.waitUntilVisible("h1", "Sales OverviewDepartment: Garden");
 
-    await go(page, "Menu: Dashboard", "Share", "Copy Link");
-    await page.see("[popover]", "Successfully copied link to clipboard");
+    await clickAll(page, "Menu: Dashboard", "Share", "Copy Link");
+    await page.waitUntilVisible("[popover]", "Successfully copied link to clipboard");
 
-    await go(page, "Menu: Dashboard", "Knowledge Manager", "Add: Comments (2)");
+    await clickAll(page, "Menu: Dashboard", "Knowledge Manager", "Add: Comments (2)");
     // The dialog opens over another one, and its field has the focus.
-    await page.see("textarea");
+    await page.waitUntilVisible("textarea");
     await page.type("Well done");
-    await go(page, "Save");
-    await page.see(".knowledge-comment", "Well done");
-    await go(page, "Done");
+    await clickAll(page, "Save");
+    await page.waitUntilVisible(".knowledge-comment", "Well done");
+    await clickAll(page, "Done");
 
-    await go(page, "Menu: Dashboard", "Save As", "Offline", "New Folder");
+    await clickAll(page, "Menu: Dashboard", "Save As", "Offline", "New Folder");
     await page.type("Cellar");
-    await go(page, "OK", "Save");
-    await page.see("[popover]", "Saved in Cellar");
+    await clickAll(page, "OK", "Save");
+    await page.waitUntilVisible("[popover]", "Saved in Cellar");
     const hasWorker = () => page.evaluate(() => navigator.serviceWorker.controller !== null);
     await expect.poll(hasWorker).toBe(true);
 
     await stopServer();
     await page.goto(address);
     await page.click("[data-item-id=offlineButton]");
-    await go(page, "Cellar");
+    await clickAll(page, "Cellar");
     await page.click("[data-item-id=offlineDashboardsGridId] button");
-    await page.see(".orvane-chart svg");
+    await page.waitUntilVisible(".orvane-chart svg");
   });
 });

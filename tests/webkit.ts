@@ -31,7 +31,7 @@ export interface WebKitPage {
     ...given: Given
   ): Promise<Awaited<Result>>;
   /** Waits until the element is visible and nothing covers it. */
-  see(selector: string, name?: string): Promise<void>;
+  waitUntilVisible(selector: string, name?: string): Promise<void>;
   click(selector: string, name?: string): Promise<void>;
   type(text: string): Promise<void>;
   close(): Promise<void>;
@@ -50,7 +50,7 @@ function isInstalled(): boolean {
  * Whether Safari's engine is installed. If not, its tests are skipped, because only changes of the look need
  * them. With `BROWSERS=needed`, the engine is installed first.
  */
-export function hasWebKit(): boolean {
+export function ensureWebKit(): boolean {
   if (isInstalled()) return true;
   const install = `apt-get install ${PACKAGES.join(" ")}`;
   if (process.env.BROWSERS !== "needed") {
@@ -68,9 +68,9 @@ export function hasWebKit(): boolean {
  */
 export async function startWebKit({ width, height }: Size): Promise<WebKitPage> {
   const channels = ["ignore", "ignore", "ignore", "pipe"] as const;
-  const shape = ["-screen", "0", `${width}x${height}x24`];
+  const screenOptions = ["-screen", "0", `${width}x${height}x24`];
   // Xvfb chooses a free display, and writes its number to channel 3.
-  const screen = spawn("Xvfb", ["-displayfd", "3", ...shape], { stdio: [...channels] });
+  const screen = spawn("Xvfb", ["-displayfd", "3", ...screenOptions], { stdio: [...channels] });
   const display = await new Promise((resolve) => screen.stdio[3]?.once("data", resolve));
   const settings = mkdtempSync(join(tmpdir(), "orvane-webkit-"));
   mkdirSync(join(settings, "gtk-3.0"));
@@ -79,47 +79,47 @@ export async function startWebKit({ width, height }: Size): Promise<WebKitPage> 
   const port = await findPort();
   const driver = spawn("WebKitWebDriver", [`--port=${port}`], { env, stdio: "ignore" });
   const root = `http://127.0.0.1:${port}`;
-  await until(() =>
+  await waitFor(() =>
     fetch(`${root}/status`).then(
       () => true,
       () => undefined,
     ),
   );
-  const { sessionId } = await ask<{ sessionId: string }>("POST", `${root}/session`, {
+  const { sessionId } = await sendCommand<{ sessionId: string }>("POST", `${root}/session`, {
     capabilities: {},
   });
   const session = `${root}/session/${sessionId}`;
 
   const evaluate: WebKitPage["evaluate"] = (run, ...args) =>
-    ask("POST", `${session}/execute/sync`, {
+    sendCommand("POST", `${session}/execute/sync`, {
       script: `return (${run}).apply(null, arguments)`,
       args,
     });
   const act = async (input: object) => {
-    await ask("POST", `${session}/actions`, { actions: [input] });
-    await ask("DELETE", `${session}/actions`);
+    await sendCommand("POST", `${session}/actions`, { actions: [input] });
+    await sendCommand("DELETE", `${session}/actions`);
   };
   const find = (selector: string, name = "") => {
-    let last: Place | null = null;
-    return until(async () => {
-      const before = last;
-      const place = await evaluate(findPlace, selector, name);
-      last = place;
+    let previous: ElementPosition | null = null;
+    return waitFor(async () => {
+      const before = previous;
+      const position = await evaluate(findPosition, selector, name);
+      previous = position;
       // The element must have the same position in two frames. Otherwise, it may be about to slide in.
-      const isDrawn = place && before && place.frame > before.frame;
-      return isDrawn && place.x === before.x && place.y === before.y ? place : undefined;
+      const isDrawn = position && before && position.frame > before.frame;
+      return isDrawn && position.x === before.x && position.y === before.y ? position : undefined;
     }, `${selector} ${name}`);
   };
 
   // The window must be larger than its page, because it also contains the browser's toolbar.
-  await ask("POST", `${session}/window/rect`, { width, height });
+  await sendCommand("POST", `${session}/window/rect`, { width, height });
   const [innerWidth, innerHeight] = await evaluate(() => [window.innerWidth, window.innerHeight]);
   const rect = { width: 2 * width - innerWidth, height: 2 * height - innerHeight };
-  await ask("POST", `${session}/window/rect`, rect);
+  await sendCommand("POST", `${session}/window/rect`, rect);
   return {
     evaluate,
-    goto: (url) => ask("POST", `${session}/url`, { url }),
-    see: async (selector, name) => void (await find(selector, name)),
+    goto: (url) => sendCommand("POST", `${session}/url`, { url }),
+    waitUntilVisible: async (selector, name) => void (await find(selector, name)),
     async click(selector, name) {
       const { x, y } = await find(selector, name);
       const actions = [
@@ -137,7 +137,7 @@ export async function startWebKit({ width, height }: Size): Promise<WebKitPage> 
       return act({ type: "key", id: "keys", actions: [...text].flatMap(press) });
     },
     async close() {
-      await ask("DELETE", session);
+      await sendCommand("DELETE", session);
       driver.kill();
       screen.kill();
       rmSync(settings, { recursive: true, force: true });
@@ -145,7 +145,7 @@ export async function startWebKit({ width, height }: Size): Promise<WebKitPage> 
   };
 }
 
-interface Place {
+interface ElementPosition {
   readonly x: number;
   readonly y: number;
   /** Increases when the browser has drawn a frame since the last check. */
@@ -156,7 +156,7 @@ interface Place {
  * Runs in the page. Returns the middle of the element, or null while it is hidden or anything is still
  * sliding in or out.
  */
-function findPlace(selector: string, name: string): Place | null {
+function findPosition(selector: string, name: string): ElementPosition | null {
   const frame = Number(Reflect.get(window, "drawnFrames") ?? 0);
   requestAnimationFrame(() => Reflect.set(window, "drawnFrames", frame + 1));
   const isMoving = document.getAnimations().some(({ effect, playState, timeline }) => {
@@ -179,7 +179,7 @@ function findPlace(selector: string, name: string): Place | null {
   return null;
 }
 
-async function until<Found>(find: () => Promise<Found | undefined>, what = ""): Promise<Found> {
+async function waitFor<Found>(find: () => Promise<Found | undefined>, what = ""): Promise<Found> {
   for (const end = Date.now() + TIMEOUT_MS; Date.now() < end; await wait(CHECK_MS)) {
     const found = await find();
     if (found !== undefined) return found;
@@ -187,7 +187,11 @@ async function until<Found>(find: () => Promise<Found | undefined>, what = ""): 
   throw new Error(`Not visible in Safari's engine: ${what}`);
 }
 
-async function ask<Value>(method: string, address: string, fields?: object): Promise<Value> {
+async function sendCommand<Value>(
+  method: string,
+  address: string,
+  fields?: object,
+): Promise<Value> {
   const response = await fetch(address, {
     method,
     ...(fields && { body: JSON.stringify(fields) }),

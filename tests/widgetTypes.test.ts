@@ -2,9 +2,9 @@ import { readdirSync } from "node:fs";
 import { resolve } from "node:path";
 import { expect, test } from "vitest";
 import { DATA_TYPE_NAMES } from "../sample-server/widgets/dataTypes.ts";
-import { chartKindOf } from "../src/client/chart-widgets/preparation/chartKinds.ts";
+import { findChartKind } from "../src/client/chart-widgets/preparation/chartKinds.ts";
 import { widgetTypeOf } from "../src/client/widgets/widgetTypes.ts";
-import { findWidgetIcon } from "../src/embedded/import-dashboard/widgetIcons.ts";
+import { findWidgetIconAddress } from "../src/embedded/import-dashboard/widgetIcons.ts";
 
 const ICONS = resolve(import.meta.dirname, "../src/client/widgets/icons");
 const icons = readdirSync(ICONS);
@@ -20,8 +20,8 @@ test.each(DATA_TYPE_NAMES)(
     const { icon = kind, isMap = false } = widgetTypeOf({ kind });
     expect({
       hasIcon: icons.includes(`${icon}.svg`),
-      hasChart: isMap || chartKindOf(kind) !== undefined,
-      hasPictureInViewer: findWidgetIcon(type) !== undefined,
+      hasChart: isMap || findChartKind(kind) !== undefined,
+      hasPictureInViewer: findWidgetIconAddress(type) !== undefined,
     }).toEqual({ hasIcon: true, hasChart: true, hasPictureInViewer: true });
   },
 );

@@ -1,19 +1,19 @@
 import * as echarts from "echarts";
 import uPlot from "uplot";
 import { Chart } from "../../src/shared/charts/Chart.ts";
-import { toGauge, toTheirGauge } from "./gauges.mjs";
-import { toTheirTileOptions, toTileOptions } from "./tileOptions.mjs";
+import { toEChartsGauge, toGauge } from "./gauges.mjs";
+import { toEChartsTileOptions, toTileOptions } from "./tileOptions.mjs";
 
 /**
  * Each `draw…` function draws a chart with one library. It returns `show`, which draws other data, and
  * `remove`. The data must be in the format of the library.
  */
 
-function ours(container, { width, height }, first) {
+function drawOurs(container, { width, height }, first) {
   const chart = new Chart(container);
   const show = (options) => chart.draw({ options, width, height });
   show(first);
-  return { show, leave: () => chart.destroy() };
+  return { show, remove: () => chart.destroy() };
 }
 
 export function toOptions(data) {
@@ -35,7 +35,7 @@ function toPlotOptions({ kind, names, times, series }) {
   };
 }
 
-function theirs(container, size, first) {
+function drawECharts(container, size, first) {
   const chart = echarts.init(container, undefined, size);
   const show = (options) => {
     chart.setOption(options);
@@ -43,15 +43,15 @@ function theirs(container, size, first) {
     chart.getZr().flush();
   };
   show(first);
-  return { show, leave: () => chart.dispose() };
+  return { show, remove: () => chart.dispose() };
 }
 
-function toTheirOptions(data) {
-  if (data.kind === "gauges") return toTheirGauge(data.series);
-  return toTheirTileOptions[data.kind]?.(data) ?? toTheirPlotOptions(data);
+function toEChartsOptions(data) {
+  if (data.kind === "gauges") return toEChartsGauge(data.series);
+  return toEChartsTileOptions[data.kind]?.(data) ?? toEChartsPlotOptions(data);
 }
 
-function toTheirPlotOptions({ kind, names, times, series }) {
+function toEChartsPlotOptions({ kind, names, times, series }) {
   const isTime = kind !== "columns";
   return {
     animation: false,
@@ -67,18 +67,18 @@ function toTheirPlotOptions({ kind, names, times, series }) {
   };
 }
 
-function micro(container, size, first) {
+function drawUPlot(container, size, first) {
   const [, ...lines] = first.map(() => ({ stroke: "#5179D6" }));
   const chart = new uPlot({ ...size, series: [{}, ...lines] }, first, container);
-  return { show: (table) => chart.setData(table), leave: () => chart.destroy() };
+  return { show: (table) => chart.setData(table), remove: () => chart.destroy() };
 }
 
-function toTable({ times, series }) {
+function toUPlotTable({ times, series }) {
   return [times.map((time) => time / 1000), ...series];
 }
 
 /** Draws the same points as plain paths, without axes or texts. */
-function bare(container, { width, height }, first) {
+function drawPaths(container, { width, height }, first) {
   const namespace = "http://www.w3.org/2000/svg";
   const svg = document.createElementNS(namespace, "svg");
   svg.setAttribute("width", width);
@@ -105,15 +105,15 @@ function bare(container, { width, height }, first) {
     });
   };
   show(first);
-  return { show, leave: () => svg.remove() };
+  return { show, remove: () => svg.remove() };
 }
 
 /**
  * Like `drawPaths`, but with as many texts as the axes of a chart have. The texts of the value axis change
  * with the data.
  */
-function worded(container, size, first) {
-  const paths = bare(container, size, first);
+function drawPathsAndTexts(container, size, first) {
+  const paths = drawPaths(container, size, first);
   const svg = container.lastElementChild;
   const write = (count, place) => {
     const text = document.createElementNS(svg.namespaceURI, "text");
@@ -147,23 +147,23 @@ function worded(container, size, first) {
       paths.show(data);
       show(data);
     },
-    leave: paths.leave,
+    remove: paths.remove,
   };
 }
 
 const hasAxes = (charts) =>
   charts.every((chart) => ["columns", "lines", "areas"].includes(chart.data(0).kind));
 
-const asGiven = (data) => data;
+const returnUnchanged = (data) => data;
 
 export const contestants = {
-  ours: { make: ours, read: toOptions, draws: () => true },
-  ECharts: { make: theirs, read: toTheirOptions, draws: () => true },
+  ours: { draw: drawOurs, convert: toOptions, canDraw: () => true },
+  ECharts: { draw: drawECharts, convert: toEChartsOptions, canDraw: () => true },
   uPlot: {
-    make: micro,
-    read: toTable,
-    draws: (charts) => charts.every((chart) => chart.data(0).kind === "lines"),
+    draw: drawUPlot,
+    convert: toUPlotTable,
+    canDraw: (charts) => charts.every((chart) => chart.data(0).kind === "lines"),
   },
-  "bare paths": { make: bare, read: asGiven, draws: hasAxes },
-  "with words": { make: worded, read: asGiven, draws: hasAxes },
+  "bare paths": { draw: drawPaths, convert: returnUnchanged, canDraw: hasAxes },
+  "with words": { draw: drawPathsAndTexts, convert: returnUnchanged, canDraw: hasAxes },
 };

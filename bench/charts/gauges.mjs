@@ -16,7 +16,7 @@ export function toGauge([[value]]) {
   };
 }
 
-export function toTheirGauge([[value]]) {
+export function toEChartsGauge([[value]]) {
   return {
     animation: false,
     series: [

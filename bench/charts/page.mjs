@@ -12,7 +12,7 @@ function painted() {
   });
 }
 
-function makeScreen(charts) {
+function makePage(charts) {
   const page = document.createElement("div");
   const parts = charts.map(({ width, height }) => {
     const container = document.createElement("div");
@@ -23,50 +23,50 @@ function makeScreen(charts) {
   return { page, parts };
 }
 
-let turn;
+let prepared;
 
 /**
  * Prepares everything except the drawing, so that only the drawing is measured. Returns `false` if the
  * library can't draw these charts.
  */
-window.prepare = (who, scenario, round, times) => {
+window.prepare = (contestant, scenario, round, pageCount) => {
   const charts = scenarios[scenario];
-  const { draws, make, read } = contestants[who];
-  if (!draws(charts)) return false;
+  const { canDraw, draw, convert } = contestants[contestant];
+  if (!canDraw(charts)) return false;
   const dataOf = (offset) =>
-    Array.from({ length: times }, (_, time) =>
-      charts.map(({ data }) => read(data(round * times + time + offset))),
+    Array.from({ length: pageCount }, (_, time) =>
+      charts.map(({ data }) => convert(data(round * pageCount + time + offset))),
     );
-  const screens = Array.from({ length: times }, () => makeScreen(charts));
-  turn = { make, screens, first: dataOf(0), next: dataOf(1000), drawn: [] };
+  const pages = Array.from({ length: pageCount }, () => makePage(charts));
+  prepared = { draw, pages, first: dataOf(0), next: dataOf(1000), drawn: [] };
   return true;
 };
 
 /** Draws each prepared page of charts for the first time. */
 window.drawFirst = async () => {
-  for (const [time, { page, parts }] of turn.screens.entries()) {
+  for (const [time, { page, parts }] of prepared.pages.entries()) {
     document.body.replaceChildren(page);
     const made = parts.map(({ container, size }, index) =>
-      turn.make(container, size, turn.first[time][index]),
+      prepared.draw(container, size, prepared.first[time][index]),
     );
-    turn.drawn.push(made);
+    prepared.drawn.push(made);
     await painted();
   }
 };
 
 /** Draws other data several times in the charts of the last page. */
 window.drawAgain = async () => {
-  for (const data of turn.next) {
-    turn.drawn.at(-1).forEach(({ show }, index) => {
+  for (const data of prepared.next) {
+    prepared.drawn.at(-1).forEach(({ show }, index) => {
       show(data[index]);
     });
     await painted();
   }
 };
 
-window.leave = () => {
-  for (const { leave } of turn.drawn.flat()) leave();
+window.removeCharts = () => {
+  for (const { remove } of prepared.drawn.flat()) remove();
   document.body.replaceChildren();
 };
 
-window.lineUp = { scenarios: Object.keys(scenarios), contestants: Object.keys(contestants) };
+window.comparison = { scenarios: Object.keys(scenarios), contestants: Object.keys(contestants) };

@@ -1,7 +1,7 @@
 const DAY = 86_400_000;
 
 /** Returns a random number generator that gives the same numbers in every run. */
-function random(seed) {
+function createRandom(seed) {
   let state = seed;
   return () => {
     state = (state * 16807) % 2147483647;
@@ -9,7 +9,7 @@ function random(seed) {
   };
 }
 
-function values(next, count) {
+function makeValues(next, count) {
   let level = 50 + next() * 50;
   return Array.from({ length: count }, () => {
     level = Math.max(level + (next() - 0.48) * 12, 5);
@@ -19,18 +19,18 @@ function values(next, count) {
 
 /** Returns data for one chart: `columns` for members, `lines` or stacked `areas` for days. */
 function makeData(kind, series, count, seed) {
-  const next = random(seed);
+  const next = createRandom(seed);
   return {
     kind,
     names: Array.from({ length: count }, (_, index) => `Member ${index + 1}`),
     times: Array.from({ length: count }, (_, index) => Date.UTC(2021, 0, 1) + index * DAY),
-    series: Array.from({ length: series }, () => values(next, count)),
+    series: Array.from({ length: series }, () => makeValues(next, count)),
   };
 }
 
 /** Returns a tree map of 20 cells with 25 cells in each. Every cell has a value that sets its colour. */
 function makeCells(seed) {
-  const next = random(seed);
+  const next = createRandom(seed);
   const cells = Array.from({ length: 20 }, (_, outer) =>
     Array.from({ length: 25 }, (_, inner) => ({
       name: `Member ${outer * 25 + inner + 1}`,
@@ -42,14 +42,14 @@ function makeCells(seed) {
 }
 
 function makePoints(count, seed) {
-  const next = random(seed);
+  const next = createRandom(seed);
   const spread = () => Math.round((next() + next() + next()) * 3000) / 10;
   return { kind: "points", points: Array.from({ length: count }, () => [spread(), spread()]) };
 }
 
 /** Returns a heat map with `size` rows of `size` blocks. */
 function makeBlocks(size, seed) {
-  const next = random(seed);
+  const next = createRandom(seed);
   const blocks = Array.from({ length: size * size }, (_, place) => [
     place % size,
     Math.floor(place / size),

@@ -44,7 +44,7 @@ const visualMap = {
 };
 
 /** These functions convert the same data into options of ECharts. */
-export const toTheirTileOptions = {
+export const toEChartsTileOptions = {
   cells: ({ cells }) => ({
     animation: false,
     visualMap: { ...visualMap, dimension: 1 },

@@ -9,7 +9,7 @@ export interface Column {
 export type Row = Record<string, unknown>;
 
 /** Values below this limit are marked as bad. */
-const LOW = 1000;
+const LOW_VALUE = 1000;
 
 /**
  * Returns the same columns and rows for both grids, in the format of the dashboard server. Only our grid uses
@@ -40,7 +40,7 @@ export function makeData(): { readonly columns: readonly Column[]; readonly rows
     for (const { dataIndex } of columns.slice(1)) {
       const value = Math.round(next() ** 3 * 900000);
       row[dataIndex] = value.toLocaleString("en-US");
-      if (value >= LOW) continue;
+      if (value >= LOW_VALUE) continue;
       row[`${dataIndex}_color`] = "red";
       row[`${dataIndex}_style`] = "highstyle-arrow-swapped";
       row[`${dataIndex}_styleWidth`] = 15;

@@ -1,4 +1,4 @@
-import { timeUntil } from "../timeUntil.ts";
+import { measureTimeUntilText } from "../measureTimeUntilText.ts";
 import { makeData } from "./data.ts";
 
 type Show = (element: HTMLElement, data: ReturnType<typeof makeData>) => void;
@@ -8,7 +8,7 @@ export interface GridPage {
   /** Shows the grid. Returns the milliseconds until its cells are visible. */
   show(): Promise<number>;
   /** Expands the first member. Returns the milliseconds until its rows are visible. */
-  open?(): Promise<number>;
+  expandFirst?(): Promise<number>;
 }
 
 const { show }: { show: Show } =
@@ -19,5 +19,5 @@ const element = document.querySelector<HTMLElement>("#grid");
 if (!element) throw new Error("The page has no element #grid.");
 
 Reflect.set(globalThis, "gridPage", {
-  show: () => timeUntil("Customer 0001", () => show(element, data)),
+  show: () => measureTimeUntilText("Customer 0001", () => show(element, data)),
 } satisfies GridPage);

@@ -1,6 +1,6 @@
 import { createRoot } from "react-dom/client";
 import { GridContentView } from "../../src/client/grid-widgets/GridContentView.tsx";
-import { sampleHost } from "../../src/client/widgets/sampleHost.ts";
+import { createSampleHost } from "../../src/client/widgets/createSampleHost.ts";
 import { loadTexts } from "../../src/shared/text/texts.ts";
 import "../../src/shared/ui/design.css";
 import { Widget } from "../../src/client/widgets/Widget.ts";
@@ -22,7 +22,7 @@ export function show(element: HTMLElement, { columns, rows }: ReturnType<typeof 
   createRoot(element).render(
     <GridContentView
       widget={new Widget({ id: 1, swapGrid })}
-      host={sampleHost(texts, { gridExpansion: true })}
+      host={createSampleHost(texts, { gridExpansion: true })}
     />,
   );
 }

@@ -18,12 +18,12 @@ const panel = new Panel({ name: "members" });
 const picker = new MemberPicker(() => texts, {
   title: "Customer",
   selected: [],
-  loadMembers: async ({ page, listed }) => {
+  loadMembers: async ({ page, loadedCount }) => {
     // Waits, because the answer of a real server is also handled in a separate task.
     await new Promise((answer) => setTimeout(answer, ANSWER_MS));
     const length = page === 0 ? MEMBERS : NEXT_PAGE;
     const members = Array.from({ length }, (_, index) => {
-      const number = listed + index + 1;
+      const number = loadedCount + index + 1;
       return { hostCode: `C-${number}`, name: `Customer ${number}` };
     });
     return { ok: true, data: { members, hasMore: true } };

@@ -9,7 +9,7 @@ let grid;
  * The free edition doesn't support nested rows, so the rows of an expanded member are inserted into the list
  * of all rows.
  */
-let below = [];
+let expandedRows = [];
 
 export function show(element) {
   grid = createGrid(element, {
@@ -32,12 +32,14 @@ export function show(element) {
 }
 
 async function getRows({ startRow, successCallback }) {
-  const rows = startRow === 0 ? server.first : await server.loadBlock(startRow - below.length);
-  const shown = startRow === 0 ? [rows[0], ...below, ...rows.slice(1)].slice(0, blockSize) : rows;
-  successCallback(shown, count + below.length);
+  const rows =
+    startRow === 0 ? server.first : await server.loadBlock(startRow - expandedRows.length);
+  const shown =
+    startRow === 0 ? [rows[0], ...expandedRows, ...rows.slice(1)].slice(0, blockSize) : rows;
+  successCallback(shown, count + expandedRows.length);
 }
 
-export async function openFirst() {
-  below = await server.loadChildren();
+export async function expandFirst() {
+  expandedRows = await server.loadChildren();
   grid.refreshInfiniteCache();
 }

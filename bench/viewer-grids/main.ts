@@ -1,9 +1,9 @@
 import type { GridPage } from "../grids/main.ts";
-import { timeUntil } from "../timeUntil.ts";
+import { measureTimeUntilText } from "../measureTimeUntilText.ts";
 
 interface Contestant {
   show(element: HTMLElement): void;
-  openFirst(): void;
+  expandFirst(): void;
 }
 
 const contestant: Contestant =
@@ -13,6 +13,6 @@ const element = document.querySelector<HTMLElement>("#grid");
 if (!element) throw new Error("The page has no element #grid.");
 
 Reflect.set(globalThis, "gridPage", {
-  show: () => timeUntil("Customer 0001", () => contestant.show(element)),
-  open: () => timeUntil("Below 0", contestant.openFirst),
+  show: () => measureTimeUntilText("Customer 0001", () => contestant.show(element)),
+  expandFirst: () => measureTimeUntilText("Below 0", contestant.expandFirst),
 } satisfies GridPage);

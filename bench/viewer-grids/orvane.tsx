@@ -71,7 +71,7 @@ export function show(element: HTMLElement): void {
   );
 }
 
-export function openFirst(): void {
+export function expandFirst(): void {
   const [first] = grid?.rows.lines ?? [];
-  if (first) void grid?.rowExpansion.open(first);
+  if (first) void grid?.rowExpansion.expand(first);
 }

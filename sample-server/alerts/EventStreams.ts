@@ -1,7 +1,7 @@
 /** How often each stream sends something. Otherwise, proxies would close the connection. */
-const SIGN_OF_LIFE_MS = 30_000;
+const KEEP_ALIVE_MS = 30_000;
 /** How often the alert jobs run while a client is listening. */
-const JOBS_MS = 600_000;
+const JOB_INTERVAL_MS = 600_000;
 
 interface Listener {
   readonly userName: string;
@@ -19,7 +19,7 @@ export class EventStreams {
     this.#runJobs = runJobs;
   }
 
-  open(userName: string, signal: AbortSignal): Response {
+  openStream(userName: string, signal: AbortSignal): Response {
     let end = () => {};
     const body = new ReadableStream<Uint8Array>({
       start: (controller) => {
@@ -28,12 +28,12 @@ export class EventStreams {
           userName,
           write: (text) => controller.enqueue(encoder.encode(text)),
           end: () => {
-            if (this.#remove(listener)) controller.close();
+            if (this.#removeListener(listener)) controller.close();
           },
         };
-        end = () => this.#remove(listener);
+        end = () => this.#removeListener(listener);
         signal.addEventListener("abort", listener.end);
-        this.#add(listener);
+        this.#addListener(listener);
       },
       cancel: () => end(),
     });
@@ -45,23 +45,26 @@ export class EventStreams {
     for (const { write } of listeners) write(`data: ${JSON.stringify(message)}\n\n`);
   }
 
-  close(): void {
+  closeAll(): void {
     for (const { end } of this.#listeners) end();
   }
 
-  #add(listener: Listener): void {
+  #addListener(listener: Listener): void {
     this.#listeners = [...this.#listeners, listener];
     // Send something at once. It shows the client, and all proxies on the way, that the stream works.
     listener.write(": welcome\n\n");
     if (this.#timers.length > 0) return;
-    const greet = () => {
+    const sendKeepAlive = () => {
       for (const { write } of this.#listeners) write(": still here\n\n");
     };
-    this.#timers = [setInterval(greet, SIGN_OF_LIFE_MS), setInterval(this.#runJobs, JOBS_MS)];
+    this.#timers = [
+      setInterval(sendKeepAlive, KEEP_ALIVE_MS),
+      setInterval(this.#runJobs, JOB_INTERVAL_MS),
+    ];
   }
 
   /** Returns false if the listener was already removed. */
-  #remove(listener: Listener): boolean {
+  #removeListener(listener: Listener): boolean {
     const others = this.#listeners.filter((other) => other !== listener);
     const isKnown = others.length < this.#listeners.length;
     this.#listeners = others;

@@ -1,8 +1,8 @@
 import { beforeAll, describe, expect, it } from "vitest";
-import { chooseRange } from "../company/calendar.ts";
+import { resolveDateChoice } from "../company/calendar.ts";
 import { makeCompany } from "../company/company.ts";
 import { MEASURES } from "../company/measures.ts";
-import { ask, valueIn } from "../company/query.ts";
+import { calculateMeasure, queryFigures } from "../company/query.ts";
 import { SampleServer } from "../SampleServer.ts";
 
 const server = new SampleServer();
@@ -27,12 +27,16 @@ beforeAll(async () => {
 
 it("an alert names exactly the stores that are behind their plan", () => {
   const company = makeCompany();
-  const periods = [chooseRange("yearToDate", company.days)];
+  const periods = [resolveDateChoice("yearToDate", company.days)];
   const { sales, plan } = MEASURES;
   const behind = company.dimensions.store.members.filter(({ hostCode }) => {
     const filters = [{ dimension: company.dimensions.store, hostCodes: [hostCode] }];
-    const [row = new Float64Array()] = ask(company, { measures: [sales, plan], periods, filters });
-    return valueIn(row, sales) < 0.9 * valueIn(row, plan);
+    const [row = new Float64Array()] = queryFigures(company, {
+      measures: [sales, plan],
+      periods,
+      filters,
+    });
+    return calculateMeasure(row, sales) < 0.9 * calculateMeasure(row, plan);
   });
   expect(alerts[0]?.widgetAlert.message).toBe(
     `This concerns ${behind.map(({ name }) => name).join(", ")}.`,

@@ -1,5 +1,5 @@
 import { formatValue, MEASURES, type Measure } from "../company/measures.ts";
-import { type Row, valueIn } from "../company/query.ts";
+import { calculateMeasure, type FigureRow } from "../company/query.ts";
 import { type Fields, toFields, toList } from "../widgets/json.ts";
 
 /** The condition of an alert, in the format that jobs store and clients send back. */
@@ -30,21 +30,24 @@ const OPERATORS = {
  * `row` contains the figures of this year, and then those of last year. Comparing missing figures returns
  * false.
  */
-export function isMet(criteria: Criteria, row: Row): boolean {
+export function areCriteriaMet(criteria: Criteria, row: FigureRow): boolean {
   if (criteria.type === "compare") {
-    return OPERATORS[criteria.operator](compute(criteria.left, row), compute(criteria.right, row));
+    return OPERATORS[criteria.operator](
+      calculateTerm(criteria.left, row),
+      calculateTerm(criteria.right, row),
+    );
   }
-  const isOperandMet = (operand: Criteria) => isMet(operand, row);
+  const isOperandMet = (operand: Criteria) => areCriteriaMet(operand, row);
   return criteria.type === "and"
     ? criteria.operands.every(isOperandMet)
     : criteria.operands.some(isOperandMet);
 }
 
-function compute(term: Term, row: Row): number {
+function calculateTerm(term: Term, row: FigureRow): number {
   if (term.type === "number") return term.value;
-  if (term.type === "multiply") return term.factor * compute(term.term, row);
+  if (term.type === "multiply") return term.factor * calculateTerm(term.term, row);
   const measure = findMeasure(term.measureId);
-  return measure ? valueIn(row, measure, term.isLastYear ? 1 : 0) : Number.NaN;
+  return measure ? calculateMeasure(row, measure, term.isLastYear ? 1 : 0) : Number.NaN;
 }
 
 function findMeasure(id: unknown): Measure | undefined {
@@ -52,15 +55,15 @@ function findMeasure(id: unknown): Measure | undefined {
 }
 
 /** Returns a readable text, such as "Plan reached < 90.0%". Undefined if the value is not valid. */
-export function writeCriteria(value: unknown): string | undefined {
+export function formatCriteria(value: unknown): string | undefined {
   const { type, operands, operator, left, right } = toFields(value);
   if (type === "and" || type === "or") {
-    const texts = toList(operands).map((operand) => writeOperand(operand, type));
+    const texts = toList(operands).map((operand) => formatOperand(operand, type));
     return texts.length > 0 && texts.every(isText) ? texts.join(` ${type} `) : undefined;
   }
   if (type !== "compare" || !Object.hasOwn(OPERATORS, String(operator))) return undefined;
   const unit = findUnit(left) ?? findUnit(right);
-  const texts = [writeTerm(left, unit), writeTerm(right, unit)];
+  const texts = [formatTerm(left, unit), formatTerm(right, unit)];
   return texts.every(isText) ? texts.join(` ${operator} `) : undefined;
 }
 
@@ -68,22 +71,22 @@ function isText(text: string | undefined): text is string {
   return text !== undefined;
 }
 
-function writeOperand(operand: unknown, outer: string): string | undefined {
+function formatOperand(operand: unknown, outer: string): string | undefined {
   const { type } = toFields(operand);
-  const text = writeCriteria(operand);
+  const text = formatCriteria(operand);
   const isMixed = (type === "and" || type === "or") && type !== outer;
   return text && isMixed ? `(${text})` : text;
 }
 
-function writeTerm(value: unknown, unit: Measure["unit"] | undefined): string | undefined {
+function formatTerm(value: unknown, unit: Measure["unit"] | undefined): string | undefined {
   const term = toFields(value);
-  if (term.type === "measure") return writeMeasure(term);
+  if (term.type === "measure") return formatMeasure(term);
   if (term.type === "number") return formatValue(Number(term.value), unit ?? "number");
-  const inner = term.type === "multiply" ? writeTerm(term.term, unit) : undefined;
-  return inner && `${term.factor} × ${inner}`;
+  const factorTerm = term.type === "multiply" ? formatTerm(term.term, unit) : undefined;
+  return factorTerm && `${term.factor} × ${factorTerm}`;
 }
 
-function writeMeasure({ measureId, isLastYear }: Fields): string | undefined {
+function formatMeasure({ measureId, isLastYear }: Fields): string | undefined {
   const name = findMeasure(measureId)?.name;
   return name && (isLastYear ? `${name} last year` : name);
 }

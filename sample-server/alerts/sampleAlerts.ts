@@ -1,23 +1,23 @@
-import { chooseRange, yearBefore } from "../company/calendar.ts";
+import { resolveDateChoice, shiftOneYearBack } from "../company/calendar.ts";
 import type { Company } from "../company/company.ts";
 import type { DimensionId } from "../company/dimensions.ts";
 import { MEASURES } from "../company/measures.ts";
-import { ask } from "../company/query.ts";
+import { queryFigures } from "../company/query.ts";
 import type { SampleDashboard } from "../dashboards/sampleDashboards.ts";
-import { type Criteria, isMet } from "./criteria.ts";
+import { areCriteriaMet, type Criteria } from "./criteria.ts";
 
 /**
  * A job that regularly searches a dimension for members that meet the criteria. If there are any, it sends an
  * alert.
  */
-export interface Job {
+export interface AlertJob {
   readonly id: number;
   readonly everyDays: number;
   readonly jobName: string;
   readonly subject: string;
-  readonly path: string;
+  readonly dashboardPath: string;
   readonly widgetId: number;
-  readonly by: DimensionId;
+  readonly dimensionId: DimensionId;
   readonly criteria: Criteria;
 }
 
@@ -25,15 +25,15 @@ const measure = (measureId: number, isLastYear = false) =>
   ({ type: "measure", measureId, isLastYear }) as const;
 const number = (value: number) => ({ type: "number", value }) as const;
 
-export const JOBS: readonly Job[] = [
+export const ALERT_JOBS: readonly AlertJob[] = [
   {
     id: 41,
     everyDays: 2,
     jobName: "Stores behind their plan",
     subject: "Less than 90% of the plan",
-    path: "/Published/Sales+Overview",
+    dashboardPath: "/Published/Sales+Overview",
     widgetId: 7,
-    by: "store",
+    dimensionId: "store",
     criteria: { type: "compare", operator: "<", left: measure(4), right: number(90) },
   },
   {
@@ -41,9 +41,9 @@ export const JOBS: readonly Job[] = [
     everyDays: 4,
     jobName: "Returns & complaints <daily>",
     subject: "Returns are <b>growing</b>",
-    path: "/Published/Sales+Overview",
+    dashboardPath: "/Published/Sales+Overview",
     widgetId: 11,
-    by: "store",
+    dimensionId: "store",
     criteria: {
       type: "and",
       operands: [
@@ -68,48 +68,56 @@ export const JOBS: readonly Job[] = [
     everyDays: 7,
     jobName: "Sold out",
     subject: "Nothing left in stock",
-    path: "/Published/Store+Manager's+Day",
+    dashboardPath: "/Published/Store+Manager's+Day",
     widgetId: 10,
-    by: "product",
+    dimensionId: "product",
     criteria: { type: "compare", operator: "<=", left: measure(13), right: number(0) },
   },
 ];
 
 /** Returns the alerts that today's figures cause, each with the dashboard that explains it. */
-export function findAlerts(company: Company, dashboards: readonly SampleDashboard[]) {
-  return JOBS.flatMap((job) => {
+export function findCurrentAlerts(company: Company, dashboards: readonly SampleDashboard[]) {
+  return ALERT_JOBS.flatMap((job) => {
     const { jobName, subject, widgetId, criteria } = job;
-    const message = runJob(company, job);
-    const id = findDashboard(dashboards, job)?.id;
+    const message = findJobMessage(company, job);
+    const id = findDashboardOfJob(dashboards, job)?.id;
     if (!id || message === undefined) return [];
     const widgetAlert = { id: widgetId, jobName, subject, message, criteriaFormula: criteria };
     return [{ id, showWidget: widgetId, widgetAlert }];
   });
 }
 
-export function findDashboard(
+export function findDashboardOfJob(
   dashboards: readonly SampleDashboard[],
-  { path }: Job,
+  { dashboardPath }: AlertJob,
 ): SampleDashboard | undefined {
-  return dashboards.find((dashboard) => dashboard.path === path);
+  return dashboards.find((dashboard) => dashboard.path === dashboardPath);
 }
 
 /**
  * Returns the job's message about the figures of an earlier day. Undefined if no member meets the criteria.
  */
-export function runJob(company: Company, job: Job, daysAgo = 0): string | undefined {
-  const names = findConcerned(company, job, daysAgo);
+export function findJobMessage(company: Company, job: AlertJob, daysAgo = 0): string | undefined {
+  const names = findMatchingNames(company, job, daysAgo);
   return names.length > 0 ? `This concerns ${names.join(", ")}.` : undefined;
 }
 
-function findConcerned(company: Company, { by, criteria }: Job, daysAgo: number): string[] {
-  const dimension = company.dimensions[by];
+function findMatchingNames(
+  company: Company,
+  { dimensionId, criteria }: AlertJob,
+  daysAgo: number,
+): string[] {
+  const dimension = company.dimensions[dimensionId];
   const { first, last } = company.days;
-  const range = chooseRange("yearToDate", { first, last: last - daysAgo });
+  const range = resolveDateChoice("yearToDate", { first, last: last - daysAgo });
   const measures = Object.values(MEASURES);
-  const rows = ask(company, { measures, by: [dimension], periods: [range, yearBefore(range)] });
+  const rows = queryFigures(company, {
+    measures,
+    by: [dimension],
+    periods: [range, shiftOneYearBack(range)],
+  });
   return dimension.members.flatMap(({ name }, position) => {
     const row = rows[position];
-    return row && isMet(criteria, row) ? [name] : [];
+    return row && areCriteriaMet(criteria, row) ? [name] : [];
   });
 }

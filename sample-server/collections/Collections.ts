@@ -1,30 +1,30 @@
 import type { Member } from "../company/dimensions.ts";
 
 /** The category that contains each user's private collections. */
-export const PRIVATE_ID = -1;
+export const PRIVATE_CATEGORY_ID = -1;
 
 /** The category of a folder or collection, and the dimension of its members. */
-export interface Shelf {
+export interface CollectionScope {
   readonly categoryId: number;
   /** The two ids of the dimension, such as "1 -1". */
-  readonly keyText: string;
+  readonly dimensionIds: string;
   /** Only private entries have an owner. */
   readonly owner?: string | undefined;
 }
 
-interface Named extends Shelf {
+interface NamedEntry extends CollectionScope {
   readonly id: number;
   readonly name: string;
   /** The id of the folder that contains this entry, or 0 if it is directly in the category. */
   readonly parentId: number;
 }
 
-interface Folder extends Named {
+interface Folder extends NamedEntry {
   readonly type: "folder";
 }
 
 /** A saved selection of members. */
-export interface Collection extends Named {
+export interface Collection extends NamedEntry {
   readonly type: "collection";
   readonly members: readonly Member[];
   readonly isExclude: boolean;
@@ -54,26 +54,28 @@ export class Collections {
     return this.entries.find((entry) => entry.id === id);
   }
 
-  findByName(type: EntryType, shelf: Shelf, name: unknown): Entry | undefined {
-    return this.listOn(shelf).find((entry) => entry.type === type && entry.name === name);
+  findByName(type: EntryType, scope: CollectionScope, name: unknown): Entry | undefined {
+    return this.listIn(scope).find((entry) => entry.type === type && entry.name === name);
   }
 
-  listOn({ categoryId, keyText, owner }: Shelf): readonly Entry[] {
+  listIn({ categoryId, dimensionIds, owner }: CollectionScope): readonly Entry[] {
     return this.entries.filter(
       (entry) =>
-        entry.categoryId === categoryId && entry.keyText === keyText && entry.owner === owner,
+        entry.categoryId === categoryId &&
+        entry.dimensionIds === dimensionIds &&
+        entry.owner === owner,
     );
   }
 
-  change<Kind extends Entry>(entry: Kind, change: Partial<Kind>): Kind {
+  update<Kind extends Entry>(entry: Kind, change: Partial<Kind>): Kind {
     const changed = { ...entry, ...change };
     this.entries = this.entries.map((each) => (each.id === entry.id ? changed : each));
     return changed;
   }
 
-  holds(folder: Entry, entry: Entry | undefined): boolean {
+  containsEntry(folder: Entry, entry: Entry | undefined): boolean {
     if (!entry) return false;
-    return entry.parentId === folder.id || this.holds(folder, this.find(entry.parentId));
+    return entry.parentId === folder.id || this.containsEntry(folder, this.find(entry.parentId));
   }
 
   /** Also removes everything in a folder. */

@@ -1,11 +1,14 @@
 import { type Company, listDimensions } from "../company/company.ts";
 import type { Dimension } from "../company/dimensions.ts";
-import type { DashboardContent } from "../dashboards/definition.ts";
-import { isDataWidget } from "../widgets/answer.ts";
+import type { DashboardContent } from "../dashboards/DashboardContent.ts";
 import { describeDimension } from "../widgets/drills/selections.ts";
+import { isDataWidget } from "../widgets/WidgetAnswer.ts";
 
 /** Returns the dimensions by which the dashboard is filtered or grouped. */
-export function listUsed(company: Company, content: DashboardContent): readonly Dimension[] {
+export function listUsedDimensions(
+  company: Company,
+  content: DashboardContent,
+): readonly Dimension[] {
   const { filters = [], widgets } = content;
   const grouped = widgets.filter(isDataWidget).flatMap(({ by = [] }) => by);
   const used = [...filters, ...grouped].map((id): Dimension => company.dimensions[id]);

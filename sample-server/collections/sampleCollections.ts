@@ -1,11 +1,11 @@
 import type { Company } from "../company/company.ts";
 import type { DimensionId } from "../company/dimensions.ts";
-import { CATEGORY_ID, HEAD_OFFICE_ID } from "../dataSets.ts";
-import { toKeyText } from "../widgets/drills/selections.ts";
+import { DEFAULT_CATEGORY_ID, HEAD_OFFICE_CATEGORY_ID } from "../dataSets.ts";
+import { formatDimensionIds } from "../widgets/drills/selections.ts";
 import { Collections } from "./Collections.ts";
 
-interface Plan {
-  readonly of: DimensionId;
+interface CollectionPlan {
+  readonly dimensionId: DimensionId;
   readonly categoryId: number;
   /** Collections with their members, and folders with their content, by name. */
   readonly content: Content;
@@ -15,10 +15,10 @@ interface Content {
   readonly [name: string]: readonly string[] | Content;
 }
 
-const PLANS: readonly Plan[] = [
+const PLANS: readonly CollectionPlan[] = [
   {
-    of: "store",
-    categoryId: CATEGORY_ID,
+    dimensionId: "store",
+    categoryId: DEFAULT_CATEGORY_ID,
     content: {
       "Capital Cities": ["Dublin", "Amsterdam", "Berlin", "Paris", "Lisbon", "Madrid"],
       Ports: ["Rotterdam", "Antwerp", "Hamburg", "Bremen", "Porto"],
@@ -29,8 +29,8 @@ const PLANS: readonly Plan[] = [
     },
   },
   {
-    of: "store",
-    categoryId: HEAD_OFFICE_ID,
+    dimensionId: "store",
+    categoryId: HEAD_OFFICE_CATEGORY_ID,
     content: {
       "Reporting to the Board": ["Munich", "Paris", "Madrid"],
       Comparable: {
@@ -40,13 +40,13 @@ const PLANS: readonly Plan[] = [
     },
   },
   {
-    of: "region",
-    categoryId: CATEGORY_ID,
+    dimensionId: "region",
+    categoryId: DEFAULT_CATEGORY_ID,
     content: { "The South": ["Germany South", "France", "Iberia"] },
   },
   {
-    of: "category",
-    categoryId: CATEGORY_ID,
+    dimensionId: "category",
+    categoryId: DEFAULT_CATEGORY_ID,
     content: {
       "Campaigns <2027>": { "Spring & Garden": ["Plants & Pots", "Garden Furniture"] },
       Presents: ["Candles", "Sweets & Gifts", "Toys"],
@@ -60,19 +60,19 @@ const EXCLUDING = ["Not Rebuilt", "Open All Year"];
 
 export function makeSampleCollections(company: Company): Collections {
   const collections = new Collections();
-  for (const { of, categoryId, content } of PLANS) {
-    const dimension = company.dimensions[of];
-    const shelf = { categoryId, keyText: toKeyText(dimension) };
+  for (const { dimensionId, categoryId, content } of PLANS) {
+    const dimension = company.dimensions[dimensionId];
+    const scope = { categoryId, dimensionIds: formatDimensionIds(dimension) };
     const fill = (parentId: number, inside: Content): void => {
-      for (const [name, held] of Object.entries(inside)) {
-        const place = { ...shelf, name, parentId };
-        if (isContent(held)) {
-          fill(collections.add({ ...place, type: "folder" }).id, held);
+      for (const [name, entries] of Object.entries(inside)) {
+        const common = { ...scope, name, parentId };
+        if (isContent(entries)) {
+          fill(collections.add({ ...common, type: "folder" }).id, entries);
           continue;
         }
-        const members = dimension.members.filter((member) => held.includes(member.name));
+        const members = dimension.members.filter((member) => entries.includes(member.name));
         collections.add({
-          ...place,
+          ...common,
           type: "collection",
           members,
           isExclude: EXCLUDING.includes(name),

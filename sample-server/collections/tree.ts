@@ -1,8 +1,13 @@
 import type { Company } from "../company/company.ts";
 import type { Dimension } from "../company/dimensions.ts";
-import { toKeyText } from "../widgets/drills/selections.ts";
-import { type Collections, type Entry, PRIVATE_ID, type Shelf } from "./Collections.ts";
-import { writeIndex } from "./indexes.ts";
+import { formatDimensionIds } from "../widgets/drills/selections.ts";
+import {
+  type CollectionScope,
+  type Collections,
+  type Entry,
+  PRIVATE_CATEGORY_ID,
+} from "./Collections.ts";
+import { formatCollectionKey } from "./collectionKeys.ts";
 
 export interface Category {
   readonly id: number;
@@ -11,13 +16,13 @@ export interface Category {
 }
 
 /** Returns the id that clients send in place of a folder's if an entry is directly in a category. */
-export const placeOf = (categoryId: number): number => 1000 + categoryId;
+export const toFolderId = (categoryId: number): number => 1000 + categoryId;
 
 /**
  * Lists the keys, their dimensions, the categories in each, and the folders and collections that users have
  * saved there.
  */
-export function describeTree(
+export function describeCollectionTree(
   company: Company,
   dimensions: readonly Dimension[],
   describeCategories: (dimension: Dimension) => readonly object[],
@@ -46,8 +51,12 @@ export function describeCategory(
   { id, name }: Category,
   owner: string,
 ): object {
-  const shelf = { categoryId: id, keyText: toKeyText(dimension), owner: ownerOf(id, owner) };
-  const entries = collections.listOn(shelf);
+  const scope = {
+    categoryId: id,
+    dimensionIds: formatDimensionIds(dimension),
+    owner: findOwner(id, owner),
+  };
+  const entries = collections.listIn(scope);
   const describeIn = (parentId: number): object[] =>
     entries
       .filter((entry) => entry.parentId === parentId)
@@ -60,7 +69,7 @@ export function describeCategory(
   return {
     type: "category",
     text: name,
-    engineId: placeOf(id),
+    engineId: toFolderId(id),
     categoryId: id,
     keyId,
     dimId,
@@ -89,16 +98,16 @@ export function describeEntry(dimension: Dimension, entry: Entry): object {
     ...(entry.isDynamic && { isDynamic: true }),
     folderId: parentId,
     keyDimText: dimension.name,
-    identifier: writeIndex({ keyId, dimId, id }),
+    identifier: formatCollectionKey({ keyId, dimId, id }),
   };
 }
 
 /** Only private entries have an owner. */
-export function ownerOf(categoryId: number, user: string): Shelf["owner"] {
-  return categoryId === PRIVATE_ID ? user : undefined;
+export function findOwner(categoryId: number, userKey: string): CollectionScope["owner"] {
+  return categoryId === PRIVATE_CATEGORY_ID ? userKey : undefined;
 }
 
-export function describePermissions(categories: readonly Category[]): object {
+export function describeCategoryPermissions(categories: readonly Category[]): object {
   const describe = ({ id, hasModifyRights: isAllowed }: Category) => [
     id,
     {

@@ -71,7 +71,7 @@ Torres Vega Vermeer Vidal Vogel Walsh Weber Winter Wouters Zanetti Zimmer`.split
 /**
  * Each index below 5,000 gives a different name, because the lengths of the two lists have no common factor.
  */
-export function nameCustomer(number: number): string {
-  const first = FIRST_NAMES[number % FIRST_NAMES.length];
-  return `${first} ${LAST_NAMES[(number * 7) % LAST_NAMES.length]}`;
+export function makeCustomerName(index: number): string {
+  const first = FIRST_NAMES[index % FIRST_NAMES.length];
+  return `${first} ${LAST_NAMES[(index * 7) % LAST_NAMES.length]}`;
 }

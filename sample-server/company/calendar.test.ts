@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { formatPeriod, formatRange, splitRange, toDay, yearBefore } from "./calendar.ts";
+import { formatPeriod, formatRange, shiftOneYearBack, splitRange, toDay } from "./calendar.ts";
 
 const range = (first: string, last: string) => ({ first: toDay(first), last: toDay(last) });
 
@@ -19,7 +19,7 @@ it.each([
 });
 
 it("moves a range back by one year, and 29 February to 28 February", () => {
-  expect(formatRange(yearBefore(range("2024-02-29", "2024-12-31")))).toBe(
+  expect(formatRange(shiftOneYearBack(range("2024-02-29", "2024-12-31")))).toBe(
     "28 Feb 2023 - 31 Dec 2023",
   );
 });

@@ -19,34 +19,34 @@ export function toDay(isoDate: string): Day {
   return Math.floor(Date.parse(isoDate) / MS_PER_DAY);
 }
 
-export function toTime(day: Day): number {
+export function toTimestamp(day: Day): number {
   return day * MS_PER_DAY;
 }
 
 export function toIsoDate(day: Day): string {
-  return new Date(toTime(day)).toISOString().slice(0, 10);
+  return new Date(toTimestamp(day)).toISOString().slice(0, 10);
 }
 
 /**
  * Returns a date for clients, such as "2026-03-02T00:00:00". Without a time zone, the day is the same
  * everywhere.
  */
-export function toIsoTime(day: Day): string {
+export function toIsoDateTime(day: Day): string {
   return `${toIsoDate(day)}T00:00:00`;
 }
 
 /** Consecutive months differ by 1, even across years. */
-export function monthOf(day: Day): number {
-  const date = new Date(toTime(day));
+export function countMonthsSinceYearZero(day: Day): number {
+  const date = new Date(toTimestamp(day));
   return date.getUTCFullYear() * 12 + date.getUTCMonth();
 }
 
 export function yearOf(day: Day): number {
-  return Math.floor(monthOf(day) / 12);
+  return Math.floor(countMonthsSinceYearZero(day) / 12);
 }
 
-export function firstDayOfMonth(month: number): Day {
-  return Date.UTC(Math.floor(month / 12), month % 12) / MS_PER_DAY;
+export function firstDayOfMonth(monthsSinceYearZero: number): Day {
+  return Date.UTC(Math.floor(monthsSinceYearZero / 12), monthsSinceYearZero % 12) / MS_PER_DAY;
 }
 
 /** Returns the day of the week. 0 is Monday. */
@@ -55,12 +55,16 @@ export function weekdayOf(day: Day): number {
 }
 
 /** Returns the same days of the year before. 29 February becomes 28 February. */
-export function yearBefore<Range extends DateRange>(range: Range): Range {
-  return { ...range, first: dayBefore(range.first, 12), last: dayBefore(range.last, 12) };
+export function shiftOneYearBack<Range extends DateRange>(range: Range): Range {
+  return {
+    ...range,
+    first: shiftMonthsBack(range.first, 12),
+    last: shiftMonthsBack(range.last, 12),
+  };
 }
 
-function dayBefore(day: Day, months: number): Day {
-  const month = monthOf(day);
+function shiftMonthsBack(day: Day, months: number): Day {
+  const month = countMonthsSinceYearZero(day);
   const start = firstDayOfMonth(month - months);
   const lastDay = firstDayOfMonth(month - months + 1) - 1;
   return Math.min(start + day - firstDayOfMonth(month), lastDay);
@@ -78,7 +82,7 @@ export function splitRange<Range extends DateRange>(
 ): Range[] {
   const parts: Range[] = [];
   for (let first = range.first; first <= range.last; ) {
-    const last = Math.min(unitAround(first, unit, weekEnding).last, range.last);
+    const last = Math.min(findCalendarUnit(first, unit, weekEnding).last, range.last);
     parts.push({ ...range, first, last });
     first = last + 1;
   }
@@ -86,19 +90,19 @@ export function splitRange<Range extends DateRange>(
 }
 
 /** Returns the whole week, month or other unit that contains the day. */
-export function unitAround(day: Day, unit: TimeUnit, weekEnding: number): DateRange {
+export function findCalendarUnit(day: Day, unit: TimeUnit, weekEnding: number): DateRange {
   if (unit === "day") return { first: day, last: day };
   if (unit === "week") {
     const last = day + ((weekEnding - weekdayOf(day) + 7) % 7);
     return { first: last - 6, last };
   }
   const months = MONTHS_PER_UNIT[unit];
-  const month = Math.floor(monthOf(day) / months) * months;
+  const month = Math.floor(countMonthsSinceYearZero(day) / months) * months;
   return { first: firstDayOfMonth(month), last: firstDayOfMonth(month + months) - 1 };
 }
 
 function formatDay(day: Day): string {
-  const date = new Date(toTime(day));
+  const date = new Date(toTimestamp(day));
   return `${date.getUTCDate()} ${MONTHS[date.getUTCMonth()]} ${date.getUTCFullYear()}`;
 }
 
@@ -108,7 +112,7 @@ export function formatRange({ first, last }: DateRange): string {
 
 /** Returns the name of a range from `splitRange`, such as "Q1 2025". */
 export function formatPeriod({ first }: DateRange, unit: TimeUnit): string {
-  const month = monthOf(first);
+  const month = countMonthsSinceYearZero(first);
   const year = Math.floor(month / 12);
   if (unit === "year") return String(year);
   if (unit === "quarter") return `Q${Math.floor((month % 12) / 3) + 1} ${year}`;
@@ -134,9 +138,9 @@ export function findDateChoice(label: unknown): DateChoice | undefined {
   return choices.find((choice) => DATE_CHOICES[choice] === label);
 }
 
-export function chooseRange(choice: DateChoice, known: DateRange): DateRange {
-  const today = known.last;
-  const month = monthOf(today);
+export function resolveDateChoice(choice: DateChoice, availableDates: DateRange): DateRange {
+  const today = availableDates.last;
+  const month = countMonthsSinceYearZero(today);
   const thisYear = firstDayOfMonth(month - (month % 12));
   switch (choice) {
     case "yearToDate":
@@ -152,6 +156,6 @@ export function chooseRange(choice: DateChoice, known: DateRange): DateRange {
     case "lastYear":
       return { first: firstDayOfMonth(month - (month % 12) - 12), last: thisYear - 1 };
     case "allYears":
-      return known;
+      return availableDates;
   }
 }

@@ -1,6 +1,12 @@
-import { type DateRange, firstDayOfMonth, LATEST_DAY, monthOf, toDay } from "./calendar.ts";
+import {
+  countMonthsSinceYearZero,
+  type DateRange,
+  firstDayOfMonth,
+  LATEST_DAY,
+  toDay,
+} from "./calendar.ts";
 import { type Dimension, type DimensionId, makeDimensions } from "./dimensions.ts";
-import { type History, makeHistory } from "./history.ts";
+import { makeSalesHistory, type SalesHistory } from "./salesHistory.ts";
 
 /**
  * The retail chain whose figures the sample dashboards show. The object never changes, so callers can share
@@ -10,19 +16,19 @@ export interface Company {
   /** From the first day with figures until today. */
   readonly days: DateRange;
   readonly dimensions: ReturnType<typeof makeDimensions>;
-  readonly history: History;
+  readonly history: SalesHistory;
   /** Saved collections, as dimensions by which widgets can be grouped. */
-  readonly groups?: readonly Dimension[];
+  readonly collectionDimensions?: readonly Dimension[];
 }
 
 const YEARS = 4;
 
 export function makeCompany({ today = LATEST_DAY, seed = 1904 } = {}): Company {
   const last = toDay(today);
-  const month = monthOf(last);
+  const month = countMonthsSinceYearZero(last);
   const days = { first: firstDayOfMonth(month - (month % 12) - (YEARS - 1) * 12), last };
   const dimensions = makeDimensions();
-  return { days, dimensions, history: makeHistory(days, dimensions, seed) };
+  return { days, dimensions, history: makeSalesHistory(days, dimensions, seed) };
 }
 
 export function listDimensions({ dimensions }: Company): readonly Dimension[] {
@@ -32,10 +38,10 @@ export function listDimensions({ dimensions }: Company): readonly Dimension[] {
 /** Returns an id such as "store". Undefined if the dimension was made of a collection. */
 export function findDimensionId(
   { dimensions }: Company,
-  wanted: Dimension | undefined,
+  dimension: Dimension | undefined,
 ): DimensionId | undefined {
   const ids = Object.keys(dimensions) as DimensionId[];
-  return ids.find((id) => dimensions[id] === wanted);
+  return ids.find((id) => dimensions[id] === dimension);
 }
 
 export function findDimension(
@@ -44,13 +50,16 @@ export function findDimension(
   dimId: unknown,
 ): Dimension | undefined {
   // Clients also send -1 if they mean the key itself.
-  const wanted = typeof dimId === "number" && dimId >= 0 ? dimId : undefined;
+  const validDimId = typeof dimId === "number" && dimId >= 0 ? dimId : undefined;
   return listDimensions(company).find(
-    (dimension) => dimension.keyId === keyId && dimension.dimId === wanted,
+    (dimension) => dimension.keyId === keyId && dimension.dimId === validDimId,
   );
 }
 
 /** Returns the dimensions that were made of collections. They contain members of the given dimension. */
-export function listGroups({ groups = [] }: Company, { keyId, dimId }: Dimension): Dimension[] {
-  return groups.filter((group) => group.keyId === keyId && group.dimId === dimId);
+export function listCollectionDimensions(
+  { collectionDimensions = [] }: Company,
+  { keyId, dimId }: Dimension,
+): Dimension[] {
+  return collectionDimensions.filter((group) => group.keyId === keyId && group.dimId === dimId);
 }

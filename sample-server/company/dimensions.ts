@@ -1,4 +1,4 @@
-import { ASSORTMENT, nameCustomer, SEGMENTS, STORES } from "./assortment.ts";
+import { ASSORTMENT, makeCustomerName, SEGMENTS, STORES } from "./assortment.ts";
 
 export interface Member {
   readonly hostCode: string;
@@ -25,7 +25,7 @@ export interface Dimension {
    * Each member of the key is split into this number of members, with equal shares. For example, a customer
    * has several cards.
    */
-  readonly parts?: number;
+  readonly partsPerMember?: number;
   /** If set, only the members of this collection count. */
   readonly collection?: {
     readonly id: string;
@@ -70,7 +70,7 @@ export function makeDimensions() {
     Array.from({ length: CUSTOMERS_PER_STORE }, (_, customer) =>
       customer === 0
         ? `Counter sales ${store}`
-        : nameCustomer(position * CUSTOMERS_PER_STORE + customer),
+        : makeCustomerName(position * CUSTOMERS_PER_STORE + customer),
     ),
   );
 
@@ -80,41 +80,41 @@ export function makeDimensions() {
   const customer = { key: "customer", keyId: 3 } as const;
   return {
     region: {
-      ...dimension(store, "Region", "R", names(regions)),
+      ...makeDimension(store, "Region", "R", listNames(regions)),
       dimId: 1,
       memberOf: Uint16Array.from(regions.flatMap(({ items }, region) => items.map(() => region))),
     },
-    store: dimension(store, "Store", "S", stores),
+    store: makeDimension(store, "Store", "S", stores),
     department: {
-      ...dimension(product, "Department", "D", departments),
+      ...makeDimension(product, "Department", "D", departments),
       dimId: 1,
       memberOf: Uint16Array.from(categoryOf, (category) => categories[category]?.department ?? 0),
     },
     category: {
-      ...dimension(product, "Category", "G", names(categories)),
+      ...makeDimension(product, "Category", "G", listNames(categories)),
       dimId: 2,
       memberOf: Uint16Array.from(categoryOf),
     },
-    product: dimension(product, "Product", "P", products),
+    product: makeDimension(product, "Product", "P", products),
     segment: {
-      ...dimension(customer, "Segment", "M", SEGMENTS),
+      ...makeDimension(customer, "Segment", "M", SEGMENTS),
       dimId: 1,
       memberOf: Uint16Array.from(customers, (_, position) =>
         position % CUSTOMERS_PER_STORE === 0 ? 0 : 1 + ((position * 13) % (SEGMENTS.length - 1)),
       ),
     },
-    customer: dimension(customer, "Customer", "C", customers),
+    customer: makeDimension(customer, "Customer", "C", customers),
     card: {
       ...customer,
       dimId: 2,
       name: "Card",
       // Created only when needed, because there are 50,000 cards.
       get members() {
-        cards ??= dimension(customer, "Card", "K", nameCards(customers)).members;
+        cards ??= makeDimension(customer, "Card", "K", nameCards(customers)).members;
         return cards;
       },
       memberOf: new Uint16Array(),
-      parts: CARDS_PER_CUSTOMER,
+      partsPerMember: CARDS_PER_CUSTOMER,
     },
   } satisfies Record<string, Dimension>;
 }
@@ -132,19 +132,21 @@ export function countMembers(
   dimensions: ReturnType<typeof makeDimensions>,
   dimension: Dimension,
 ): number {
-  const { key, parts } = dimension;
-  return parts ? dimensions[key].members.length * parts : dimension.members.length;
+  const { key, partsPerMember } = dimension;
+  return partsPerMember
+    ? dimensions[key].members.length * partsPerMember
+    : dimension.members.length;
 }
 
 /** Some host codes contain characters that clients must encode. */
-const OWN_CODES: Readonly<Record<string, string>> = {
+const UNUSUAL_CODES: Readonly<Record<string, string>> = {
   "Knives & Boards": "K%2FB",
   "Coffee & Tea": "珈琲・茶",
   "Sweets & Gifts": "🍬",
   "Kettle Barbecue": "100%",
 };
 
-function dimension(
+function makeDimension(
   key: Pick<Dimension, "key" | "keyId">,
   name: string,
   letter: string,
@@ -153,7 +155,7 @@ function dimension(
   const digits = String(memberNames.length).length;
   const members = memberNames.map((member, position) => ({
     // Without the hyphen, clients could mistake the code for base64.
-    hostCode: `${letter}-${OWN_CODES[member] ?? String(position + 1).padStart(digits, "0")}`,
+    hostCode: `${letter}-${UNUSUAL_CODES[member] ?? String(position + 1).padStart(digits, "0")}`,
     name: member,
   }));
   return { ...key, name, members, memberOf: Uint16Array.from(members, (_, position) => position) };
@@ -166,6 +168,6 @@ function readLines(lines: readonly string[]): { name: string; items: string[] }[
   });
 }
 
-function names(items: readonly { name: string }[]): string[] {
+function listNames(items: readonly { name: string }[]): string[] {
   return items.map(({ name }) => name);
 }

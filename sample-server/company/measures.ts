@@ -1,9 +1,17 @@
 /** The daily figures of each department in each store. All measures are calculated from them. */
-export const COUNTS = ["sales", "plan", "units", "cost", "returns", "visitors", "stock"] as const;
+export const BASE_FIGURES = [
+  "sales",
+  "plan",
+  "units",
+  "cost",
+  "returns",
+  "visitors",
+  "stock",
+] as const;
 
-export type Count = (typeof COUNTS)[number];
+export type BaseFigure = (typeof BASE_FIGURES)[number];
 
-export function makeArrays(length: number): Record<Count, Float32Array> {
+export function makeBaseFigureArrays(length: number): Record<BaseFigure, Float32Array> {
   const make = () => new Float32Array(length);
   return {
     sales: make(),
@@ -21,9 +29,9 @@ export interface Measure {
   readonly name: string;
   readonly unit: "money" | "percent" | "number" | "price";
   /** By default, the euro. */
-  readonly sign?: string;
-  readonly counts: readonly Count[];
-  readonly isBurden?: boolean;
+  readonly currencySymbol?: string;
+  readonly baseFigures: readonly BaseFigure[];
+  readonly isLowerBetter?: boolean;
   /**
    * Gets the sums of the `baseFigures`, in their order. The result isn't finite if a ratio has the base 0.
    */
@@ -34,63 +42,70 @@ const first = (sum = 0) => sum;
 const ratio = (sum = 0, base = 0) => (100 * sum) / base;
 
 export const MEASURES = {
-  sales: { id: 1, name: "Sales", unit: "money", counts: ["sales"], compute: first },
-  plan: { id: 2, name: "Plan", unit: "money", counts: ["plan"], compute: first },
+  sales: { id: 1, name: "Sales", unit: "money", baseFigures: ["sales"], compute: first },
+  plan: { id: 2, name: "Plan", unit: "money", baseFigures: ["plan"], compute: first },
   planGap: {
     id: 3,
     name: "Above plan",
     unit: "money",
-    counts: ["sales", "plan"],
+    baseFigures: ["sales", "plan"],
     compute: (sales = 0, plan = 0) => sales - plan,
   },
   planRate: {
     id: 4,
     name: "Plan reached",
     unit: "percent",
-    counts: ["sales", "plan"],
+    baseFigures: ["sales", "plan"],
     compute: ratio,
   },
-  units: { id: 5, name: "Units", unit: "number", counts: ["units"], compute: first },
-  cost: { id: 6, name: "Cost", unit: "money", isBurden: true, counts: ["cost"], compute: first },
+  units: { id: 5, name: "Units", unit: "number", baseFigures: ["units"], compute: first },
+  cost: {
+    id: 6,
+    name: "Cost",
+    unit: "money",
+    isLowerBetter: true,
+    baseFigures: ["cost"],
+    compute: first,
+  },
   margin: {
     id: 7,
     name: "Margin",
     unit: "money",
-    counts: ["sales", "cost"],
+    baseFigures: ["sales", "cost"],
     compute: (sales = 0, cost = 0) => sales - cost,
   },
   marginRate: {
     id: 8,
     name: "Margin %",
     unit: "percent",
-    counts: ["sales", "cost"],
+    baseFigures: ["sales", "cost"],
     compute: (sales = 0, cost = 0) => (100 * (sales - cost)) / sales,
   },
   returns: {
     id: 9,
     name: "Returns",
     unit: "money",
-    isBurden: true,
-    counts: ["returns"],
+    isLowerBetter: true,
+    baseFigures: ["returns"],
     compute: first,
   },
   returnRate: {
     id: 10,
     name: "Returns %",
     unit: "percent",
-    isBurden: true,
-    counts: ["returns", "sales"],
+    isLowerBetter: true,
+    baseFigures: ["returns", "sales"],
     compute: ratio,
   },
-  visitors: { id: 11, name: "Visitors", unit: "number", counts: ["visitors"], compute: first },
+  visitors: { id: 11, name: "Visitors", unit: "number", baseFigures: ["visitors"], compute: first },
   price: {
     id: 12,
     name: "Average price",
     unit: "price",
-    counts: ["sales", "units"],
+    baseFigures: ["sales", "units"],
     compute: (sales = 0, units = 0) => sales / units,
   },
-  stock: { id: 13, name: "Stock", unit: "money", counts: ["stock"], compute: first },
+  stock: { id: 13, name: "Stock", unit: "money", baseFigures: ["stock"], compute: first },
 } as const satisfies Record<string, Measure>;
 
 export type MeasureId = keyof typeof MEASURES;
@@ -119,7 +134,7 @@ export function formatValue(
 /** Returns a short text for charts, such as "€12.3K". */
 export function formatBriefly(
   value: number,
-  { unit, sign: currency = EURO }: Pick<Measure, "unit" | "sign">,
+  { unit, currencySymbol: currency = EURO }: Pick<Measure, "unit" | "currencySymbol">,
 ): string {
   if (!Number.isFinite(value) || unit === "percent" || unit === "price") {
     return formatValue(value, unit);

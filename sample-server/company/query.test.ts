@@ -1,22 +1,26 @@
 import { describe, expect, it } from "vitest";
-import { chooseRange, type DateRange, splitRange } from "./calendar.ts";
+import { type DateRange, resolveDateChoice, splitRange } from "./calendar.ts";
 import { makeCompany } from "./company.ts";
 import type { Dimension } from "./dimensions.ts";
 import { MEASURES, type Measure } from "./measures.ts";
-import { addRows, ask, type Filter, type Row, valueIn } from "./query.ts";
+import { calculateMeasure, type FigureRow, type Filter, queryFigures, sumRows } from "./query.ts";
 
 const company = makeCompany();
 const { dimensions } = company;
-const year = chooseRange("yearToDate", company.days);
+const year = resolveDateChoice("yearToDate", company.days);
 const measures: Measure[] = Object.values(MEASURES);
 
-function askFor(by: Dimension[], filters: Filter[] = [], periods: DateRange[] = [year]): Row[] {
-  return ask(company, { measures, by, periods, filters });
+function askFor(
+  by: Dimension[],
+  filters: Filter[] = [],
+  periods: DateRange[] = [year],
+): FigureRow[] {
+  return queryFigures(company, { measures, by, periods, filters });
 }
 
-function expectSame(row: Row | undefined, other: Row | undefined): void {
-  const values = measures.map((measure) => valueIn(row ?? new Float64Array(), measure));
-  const others = measures.map((measure) => valueIn(other ?? new Float64Array(), measure));
+function expectSame(row: FigureRow | undefined, other: FigureRow | undefined): void {
+  const values = measures.map((measure) => calculateMeasure(row ?? new Float64Array(), measure));
+  const others = measures.map((measure) => calculateMeasure(other ?? new Float64Array(), measure));
   expect(values[0]).toBeGreaterThan(1000);
   for (const [index, value] of values.entries()) {
     expect(value / (others[index] ?? 0)).toBeCloseTo(1, 6);
@@ -27,15 +31,15 @@ describe.each(Object.entries<Dimension>(dimensions))("figures grouped by %s", (_
   const [total] = askFor([]);
 
   it("returns figures that add up to the total", () => {
-    expectSame(addRows(askFor([dimension])), total);
+    expectSame(sumRows(askFor([dimension])), total);
   });
 
   it("divides the total between selected and excluded members", () => {
     const hostCodes = dimension.members.slice(0, 3).map(({ hostCode }) => hostCode);
     const [chosen = new Float64Array()] = askFor([], [{ dimension, hostCodes }]);
     const [rest = new Float64Array()] = askFor([], [{ dimension, hostCodes, isExcluded: true }]);
-    expectSame(chosen, addRows(askFor([dimension]).slice(0, 3)));
-    expectSame(addRows([chosen, rest]), total);
+    expectSame(chosen, sumRows(askFor([dimension]).slice(0, 3)));
+    expectSame(sumRows([chosen, rest]), total);
   });
 });
 
@@ -48,7 +52,7 @@ it.each([
   const size = dimensions[inner].members.length;
   const rows = askFor([dimensions[outer], dimensions[inner]]);
   askFor([dimensions[outer]]).forEach((row, position) => {
-    expectSame(addRows(rows.slice(position * size, (position + 1) * size)), row);
+    expectSame(sumRows(rows.slice(position * size, (position + 1) * size)), row);
   });
 });
 
@@ -56,11 +60,11 @@ it("adds up days to months and years, but uses the last day's stock", () => {
   const sum = (unit: "day" | "month" | "year", filters: Filter[]) => {
     const periods = splitRange(company.days, unit);
     const few = [MEASURES.sales, MEASURES.stock];
-    const [row = new Float64Array()] = ask(company, { measures: few, periods, filters });
-    const values = periods.map((_, period) => valueIn(row, MEASURES.sales, period));
+    const [row = new Float64Array()] = queryFigures(company, { measures: few, periods, filters });
+    const values = periods.map((_, period) => calculateMeasure(row, MEASURES.sales, period));
     return {
       sales: values.reduce((one, other) => one + other, 0),
-      stock: valueIn(row, MEASURES.stock, periods.length - 1),
+      stock: calculateMeasure(row, MEASURES.stock, periods.length - 1),
     };
   };
   const gardeners = { dimension: dimensions.segment, hostCodes: ["M-4"] };
@@ -75,13 +79,14 @@ it("adds up days to months and years, but uses the last day's stock", () => {
 
 it("creates the same figures each time, and shows Antwerp's decline whatever the last day is", () => {
   const read = (other: typeof company) =>
-    ask(other, { measures, by: [other.dimensions.store], periods: [other.days] });
+    queryFigures(other, { measures, by: [other.dimensions.store], periods: [other.days] });
   expect(read(makeCompany())).toEqual(read(company));
   const leapDay = makeCompany({ today: "2028-02-29" });
   const { store } = leapDay.dimensions;
   const antwerp = store.members.findIndex(({ name }) => name === "Antwerp");
   const periods = splitRange(leapDay.days, "month").slice(-13);
-  const row = ask(leapDay, { measures, by: [store], periods })[antwerp] ?? new Float64Array();
-  const reached = (period: number) => valueIn(row, MEASURES.planRate, period);
+  const row =
+    queryFigures(leapDay, { measures, by: [store], periods })[antwerp] ?? new Float64Array();
+  const reached = (period: number) => calculateMeasure(row, MEASURES.planRate, period);
   expect(reached(12)).toBeLessThan(reached(0) - 25);
 });

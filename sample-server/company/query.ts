@@ -1,9 +1,14 @@
-import { type DateRange, monthOf, splitRange } from "./calendar.ts";
+import { countMonthsSinceYearZero, type DateRange, splitRange } from "./calendar.ts";
 import type { Company } from "./company.ts";
 import { CUSTOMERS_PER_STORE, type Dimension } from "./dimensions.ts";
-import type { History } from "./history.ts";
-import { COUNTS, type Count, type Measure } from "./measures.ts";
-import { findPassing, makePassTest, splitRows, toPortions } from "./parts.ts";
+import { BASE_FIGURES, type BaseFigure, type Measure } from "./measures.ts";
+import {
+  calculateIncludedShares,
+  findIncludedParts,
+  makeFilterTest,
+  splitRowsIntoParts,
+} from "./memberParts.ts";
+import type { SalesHistory } from "./salesHistory.ts";
 import type { Weights } from "./weights.ts";
 
 export interface Filter {
@@ -17,7 +22,7 @@ export interface Period extends DateRange {
   readonly filters?: readonly Filter[];
 }
 
-export interface Question {
+export interface FigureQuery {
   readonly measures: readonly Measure[];
   readonly by?: readonly Dimension[];
   readonly periods: readonly Period[];
@@ -28,27 +33,27 @@ export interface Question {
  * The sums of all base figures in each period, for one member or one combination of members. For a total, add
  * the rows before you calculate a measure: the margin rate of two stores is not the mean of their rates.
  */
-export type Row = Float64Array;
+export type FigureRow = Float64Array;
 
-const POSITION = Object.fromEntries(COUNTS.map((count, position) => [count, position]));
+const FIGURE_INDEXES = Object.fromEntries(BASE_FIGURES.map((count, position) => [count, position]));
 
-export function valueIn(row: Row, measure: Measure, period = 0): number {
-  const start = period * COUNTS.length;
-  const [one = "", other = ""] = measure.counts;
+export function calculateMeasure(row: FigureRow, measure: Measure, period = 0): number {
+  const start = period * BASE_FIGURES.length;
+  const [one = "", other = ""] = measure.baseFigures;
   return measure.compute(
-    row[start + (POSITION[one] ?? 0)] ?? 0,
-    row[start + (POSITION[other] ?? 0)] ?? 0,
+    row[start + (FIGURE_INDEXES[one] ?? 0)] ?? 0,
+    row[start + (FIGURE_INDEXES[other] ?? 0)] ?? 0,
   );
 }
 
-export function addRows(rows: readonly Row[]): Row {
+export function sumRows(rows: readonly FigureRow[]): FigureRow {
   const sum = new Float64Array(rows[0]?.length ?? 0);
   for (const row of rows)
     for (let cell = 0; cell < sum.length; cell++) sum[cell] = (sum[cell] ?? 0) + (row[cell] ?? 0);
   return sum;
 }
 
-export function isEmpty(row: Row): boolean {
+export function isEmptyRow(row: FigureRow): boolean {
   return row.every((count) => count === 0);
 }
 
@@ -56,30 +61,33 @@ export function isEmpty(row: Row): boolean {
  * Returns a row for each member, in the order of the dimension. With several dimensions, there is a row for
  * each combination, and the last dimension changes fastest. Without a dimension, there is a single row.
  */
-export function ask(company: Company, asked: Question): Row[] {
-  const { by = [], periods } = asked;
-  const filters = [...(asked.filters ?? []), ...by.flatMap(keepToCollection)];
-  const question = { ...asked, filters };
-  const kinds = [...new Set(periods.map((period) => period.filters))];
-  if (kinds.every((own) => own === undefined)) return askAlike(company, question);
-  const length = (question.by ?? []).reduce((size, { members }) => size * members.length, 1);
-  const rows = Array.from({ length }, () => new Float64Array(periods.length * COUNTS.length));
-  for (const own of kinds) {
-    const places = periods.flatMap((period, place) => (period.filters === own ? place : []));
-    const alike = {
-      ...question,
-      periods: places.map((place) => periods[place] as Period),
-      filters: [...filters, ...(own ?? [])],
+export function queryFigures(company: Company, query: FigureQuery): FigureRow[] {
+  const { by = [], periods } = query;
+  const filters = [...(query.filters ?? []), ...by.flatMap(toCollectionFilters)];
+  const fullQuery = { ...query, filters };
+  const distinctFilters = [...new Set(periods.map((period) => period.filters))];
+  if (distinctFilters.every((periodFilters) => periodFilters === undefined))
+    return queryWithSameFilters(company, fullQuery);
+  const length = (fullQuery.by ?? []).reduce((size, { members }) => size * members.length, 1);
+  const rows = Array.from({ length }, () => new Float64Array(periods.length * BASE_FIGURES.length));
+  for (const sharedFilters of distinctFilters) {
+    const periodIndexes = periods.flatMap((period, periodIndex) =>
+      period.filters === sharedFilters ? periodIndex : [],
+    );
+    const sameFilterQuery = {
+      ...fullQuery,
+      periods: periodIndexes.map((place) => periods[place] as Period),
+      filters: [...filters, ...(sharedFilters ?? [])],
     };
-    askAlike(company, alike).forEach((row, index) => {
-      addSlices(row, rows[index], places);
+    queryWithSameFilters(company, sameFilterQuery).forEach((row, index) => {
+      addToPeriods(row, rows[index], periodIndexes);
     });
   }
   return rows;
 }
 
 /** Empty unless the dimension was made of a collection. */
-export function keepToCollection(dimension: Dimension): Filter[] {
+export function toCollectionFilters(dimension: Dimension): Filter[] {
   const { collection } = dimension;
   if (!collection) return [];
   const { hostCodes, isExcluded } = collection;
@@ -87,58 +95,63 @@ export function keepToCollection(dimension: Dimension): Filter[] {
 }
 
 /** Like `queryFigures`, but all periods have the same filters. */
-function askAlike(company: Company, question: Question): Row[] {
-  const { by = [], filters = [] } = question;
-  const passing = findPassing(filters);
-  const whole = by.map((dimension) =>
-    dimension.parts ? company.dimensions[dimension.key] : dimension,
+function queryWithSameFilters(company: Company, query: FigureQuery): FigureRow[] {
+  const { by = [], filters = [] } = query;
+  const isPartIncluded = findIncludedParts(filters);
+  const keyDimensions = by.map((dimension) =>
+    dimension.partsPerMember ? company.dimensions[dimension.key] : dimension,
   );
-  const rows = addUp(company, { ...question, by: whole }, passing);
-  const position = by.findIndex(({ parts }) => parts);
+  const rows = sumFigures(company, { ...query, by: keyDimensions }, isPartIncluded);
+  const position = by.findIndex(({ partsPerMember }) => partsPerMember);
   const split = by[position];
-  const inner = by.slice(position + 1).reduce((size, { members }) => size * members.length, 1);
-  return split ? splitRows(rows, split, passing, inner) : rows;
+  const rowsPerMember = by
+    .slice(position + 1)
+    .reduce((size, { members }) => size * members.length, 1);
+  return split ? splitRowsIntoParts(rows, split, isPartIncluded, rowsPerMember) : rows;
 }
 
-function addUp(
+function sumFigures(
   company: Company,
-  { measures, by = [], periods, filters = [] }: Question,
-  passing: readonly boolean[] | undefined,
-): Row[] {
+  { measures, by = [], periods, filters = [] }: FigureQuery,
+  isPartIncluded: readonly boolean[] | undefined,
+): FigureRow[] {
   const { history, dimensions } = company;
-  const counts = COUNTS.flatMap((count, position) =>
-    measures.some((measure) => measure.counts.includes(count)) ? [{ count, position }] : [],
+  const baseFigures = BASE_FIGURES.flatMap((figure, position) =>
+    measures.some((measure) => measure.baseFigures.includes(figure)) ? [{ figure, position }] : [],
   );
   const length = by.reduce((product, { members }) => product * members.length, 1);
-  const rows = Array.from({ length }, () => new Float64Array(periods.length * COUNTS.length));
-  const stores = placeMembers(dimensions.store, by, filters);
-  const products = placeMembers(dimensions.product, by, filters);
-  const customers = placeMembers(dimensions.customer, by, filters);
-  const portions = passing && toPortions(passing, dimensions.card.parts);
-  const concerned = [...by, ...filters.map(({ dimension }) => dimension)];
-  const splitsCustomers = concerned.some(({ key }) => key === "customer");
-  const splitsProducts = concerned.some(
+  const rows = Array.from({ length }, () => new Float64Array(periods.length * BASE_FIGURES.length));
+  const stores = findRowOffsets(dimensions.store, by, filters);
+  const products = findRowOffsets(dimensions.product, by, filters);
+  const customers = findRowOffsets(dimensions.customer, by, filters);
+  const includedShares =
+    isPartIncluded && calculateIncludedShares(isPartIncluded, dimensions.card.partsPerMember);
+  const usedDimensions = [...by, ...filters.map(({ dimension }) => dimension)];
+  const splitsCustomers = usedDimensions.some(({ key }) => key === "customer");
+  const splitsProducts = usedDimensions.some(
     (dimension) => dimension.key === "product" && dimension !== dimensions.department,
   );
-  const span = makeSpan(company.days, periods, counts, splitsCustomers || splitsProducts);
+  const plan = planSums(company.days, periods, baseFigures, splitsCustomers || splitsProducts);
 
-  const toPeriods = span.slices.map(({ period }) => period);
-  stores.forEach((storePlace, store) => {
+  const toPeriods = plan.slices.map(({ period }) => period);
+  stores.forEach((storeOffset, store) => {
     const from = store * CUSTOMERS_PER_STORE;
-    const own = Array.from(customers.subarray(from, from + CUSTOMERS_PER_STORE));
-    if (storePlace < 0 || own.every((place) => place < 0)) return;
+    const customerOffsets = Array.from(customers.subarray(from, from + CUSTOMERS_PER_STORE));
+    if (storeOffset < 0 || customerOffsets.every((offset) => offset < 0)) return;
     const shares = {
-      weights: history.customers,
+      weights: history.customerWeights,
       from,
-      ...(portions && { portions: portions.subarray(from) }),
+      ...(includedShares && { portions: includedShares.subarray(from) }),
     };
-    const parts = sumProducts(history, dimensions, store, products, span, splitsProducts);
-    for (const [productPlace, part] of parts) {
-      const place = storePlace + productPlace;
+    const parts = sumStoreByProduct(history, dimensions, store, products, plan, splitsProducts);
+    for (const [productOffset, part] of parts) {
+      const rowIndex = storeOffset + productOffset;
       if (splitsCustomers) {
-        const targets = own.map((customer) => (customer < 0 ? undefined : rows[place + customer]));
-        spread(part, targets, shares, span, toPeriods);
-      } else addSlices(part, rows[place], toPeriods);
+        const targets = customerOffsets.map((customer) =>
+          customer < 0 ? undefined : rows[rowIndex + customer],
+        );
+        distribute(part, targets, shares, plan, toPeriods);
+      } else addToPeriods(part, rows[rowIndex], toPeriods);
     }
   });
   return rows;
@@ -148,39 +161,39 @@ function addUp(
  * The index of a row in the result is the sum of three offsets: those of its store, product and customer.
  * Returns the offsets for one of these keys. They are negative for excluded members.
  */
-function placeMembers(
+function findRowOffsets(
   key: Dimension,
   by: readonly Dimension[],
   filters: readonly Filter[],
 ): Int32Array {
-  const places = new Int32Array(key.members.length);
+  const offsets = new Int32Array(key.members.length);
   let stride = 1;
   for (const dimension of by.toReversed()) {
     if (dimension.key === key.key) {
       dimension.memberOf.forEach((member, position) => {
-        places[position] = (places[position] ?? 0) + member * stride;
+        offsets[position] = (offsets[position] ?? 0) + member * stride;
       });
     }
     stride *= dimension.members.length;
   }
   for (const filter of filters) {
     const { dimension } = filter;
-    if (dimension.key !== key.key || dimension.parts) continue;
-    const passes = makePassTest(filter);
-    const isLeftOut = dimension.members.map(({ hostCode }) => !passes(hostCode));
+    if (dimension.key !== key.key || dimension.partsPerMember) continue;
+    const passes = makeFilterTest(filter);
+    const isExcluded = dimension.members.map(({ hostCode }) => !passes(hostCode));
     dimension.memberOf.forEach((member, position) => {
-      if (isLeftOut[member]) places[position] = -1;
+      if (isExcluded[member]) offsets[position] = -1;
     });
   }
-  return places;
+  return offsets;
 }
 
 /**
  * Which sums to calculate. The days are cut into slices in which the weights of products and customers don't
  * change.
  */
-interface Span {
-  readonly counts: readonly { readonly count: Count; readonly position: number }[];
+interface SumPlan {
+  readonly baseFigures: readonly { readonly figure: BaseFigure; readonly position: number }[];
   readonly slices: readonly Slice[];
 }
 
@@ -190,121 +203,133 @@ interface Slice {
   readonly last: number;
   readonly month: number;
   readonly period: number;
-  readonly endsPeriod: boolean;
+  readonly isEndOfPeriod: boolean;
 }
 
-function makeSpan(
+function planSums(
   days: DateRange,
   periods: readonly DateRange[],
-  counts: Span["counts"],
-  isCutMonthly: boolean,
-): Span {
+  baseFigures: SumPlan["baseFigures"],
+  isSplitByMonth: boolean,
+): SumPlan {
   const slices = periods.flatMap((period, position) => {
-    const known = {
+    const available = {
       first: Math.max(period.first, days.first),
       last: Math.min(period.last, days.last),
     };
-    if (known.first > known.last) return [];
-    return (isCutMonthly ? splitRange(known, "month") : [known]).map(({ first, last }) => ({
-      first: first - days.first,
-      last: last - days.first,
-      month: monthOf(first) - monthOf(days.first),
-      period: position,
-      endsPeriod: last === known.last,
-    }));
+    if (available.first > available.last) return [];
+    return (isSplitByMonth ? splitRange(available, "month") : [available]).map(
+      ({ first, last }) => ({
+        first: first - days.first,
+        last: last - days.first,
+        month: countMonthsSinceYearZero(first) - countMonthsSinceYearZero(days.first),
+        period: position,
+        isEndOfPeriod: last === available.last,
+      }),
+    );
   });
-  return { counts, slices };
+  return { baseFigures, slices };
 }
 
 /** Returns the sums of one store, by the offsets of its products (see `findRowOffsets`). */
-function sumProducts(
-  history: History,
+function sumStoreByProduct(
+  history: SalesHistory,
   dimensions: Company["dimensions"],
   store: number,
-  places: Int32Array,
-  span: Span,
+  offsets: Int32Array,
+  plan: SumPlan,
   splitsProducts: boolean,
-): Map<number, Row> {
-  const parts = new Map<number, Row>();
-  const partAt = (place = -1) => {
-    if (place < 0) return undefined;
-    const part = parts.get(place) ?? new Float64Array(span.slices.length * COUNTS.length);
-    parts.set(place, part);
+): Map<number, FigureRow> {
+  const parts = new Map<number, FigureRow>();
+  const partAt = (offset = -1) => {
+    if (offset < 0) return undefined;
+    const part = parts.get(offset) ?? new Float64Array(plan.slices.length * BASE_FIGURES.length);
+    parts.set(offset, part);
     return part;
   };
   const { department, product } = dimensions;
-  const sameSlices = span.slices.map((_, slice) => slice);
+  const sameSlices = plan.slices.map((_, slice) => slice);
   let from = 0;
   department.members.forEach((_, position) => {
     const to = department.memberOf.lastIndexOf(position) + 1;
-    const targets = Array.from(places.subarray(from, to), partAt);
+    const targets = Array.from(offsets.subarray(from, to), partAt);
     if (targets.some((target) => target)) {
       const cell = store * department.members.length + position;
-      const sums = sumDays(history, cell, span);
+      const sums = sumDays(history, cell, plan);
       if (splitsProducts) {
-        const taste = history.taste.subarray(store * product.members.length);
-        spread(sums, targets, { weights: history.products, from, taste }, span, sameSlices);
-      } else addSlices(sums, targets[0], sameSlices);
+        const localDemand = history.localDemand.subarray(store * product.members.length);
+        distribute(
+          sums,
+          targets,
+          { weights: history.productWeights, from, localDemand },
+          plan,
+          sameSlices,
+        );
+      } else addToPeriods(sums, targets[0], sameSlices);
     }
     from = to;
   });
   return parts;
 }
 
-function sumDays(history: History, cell: number, { counts, slices }: Span): Row {
+function sumDays(history: SalesHistory, cell: number, { baseFigures, slices }: SumPlan): FigureRow {
   const days = history.days.last - history.days.first + 1;
-  const sums = new Float64Array(slices.length * COUNTS.length);
-  for (const { count, position } of counts) {
-    const daily = history.counts[count];
-    slices.forEach(({ first, last, endsPeriod }, slice) => {
+  const sums = new Float64Array(slices.length * BASE_FIGURES.length);
+  for (const { figure, position } of baseFigures) {
+    const daily = history.baseFigures[figure];
+    slices.forEach(({ first, last, isEndOfPeriod }, slice) => {
       // Stock must not be added up over days, so use only the last day of a period.
-      const start = count === "stock" ? last : first;
-      if (count === "stock" && !endsPeriod) return;
+      const start = figure === "stock" ? last : first;
+      if (figure === "stock" && !isEndOfPeriod) return;
       let sum = 0;
       for (let day = cell * days + start; day <= cell * days + last; day++) sum += daily[day] ?? 0;
-      sums[slice * COUNTS.length + position] = sum;
+      sums[slice * BASE_FIGURES.length + position] = sum;
     });
   }
   return sums;
 }
 
-function addSlices(sums: Row, target: Row | undefined, columns: readonly number[]): void {
+function addToPeriods(
+  sums: FigureRow,
+  target: FigureRow | undefined,
+  columns: readonly number[],
+): void {
   if (!target) return;
   columns.forEach((column, slice) => {
-    for (let position = 0; position < COUNTS.length; position++) {
-      const cell = column * COUNTS.length + position;
-      target[cell] = (target[cell] ?? 0) + (sums[slice * COUNTS.length + position] ?? 0);
+    for (let position = 0; position < BASE_FIGURES.length; position++) {
+      const cell = column * BASE_FIGURES.length + position;
+      target[cell] = (target[cell] ?? 0) + (sums[slice * BASE_FIGURES.length + position] ?? 0);
     }
   });
 }
 
-interface Shares {
+interface Distribution {
   readonly weights: Weights;
   /** The index of the first member among which the sums are divided. */
   readonly from: number;
   /** For each product, how much more or less of it this store sells than others. */
-  readonly taste?: Float32Array;
+  readonly localDemand?: Float32Array;
   /** For each member after `from`, the part of its share that passes the filters, from 0 to 1. */
   readonly portions?: Float64Array;
 }
 
 /** Divides the sums among all members. The shares of members without a target are dropped. */
-function spread(
-  sums: Row,
-  targets: readonly (Row | undefined)[],
-  { weights, from, taste, portions }: Shares,
-  { counts, slices }: Span,
+function distribute(
+  sums: FigureRow,
+  targets: readonly (FigureRow | undefined)[],
+  { weights, from, localDemand, portions }: Distribution,
+  { baseFigures, slices }: SumPlan,
   columns: readonly number[],
 ): void {
   // Reuse one array, because most of the time of a request is spent here.
   const shares = new Float64Array(targets.length);
-  const preferences = taste?.subarray(from);
-  for (const { count, position } of counts) {
-    const all = weights[count];
+  const preferences = localDemand?.subarray(from);
+  for (const { figure, position } of baseFigures) {
+    const all = weights[figure];
     slices.forEach(({ month }, slice) => {
-      const total = weigh(all, month * weights.members + from, preferences, shares);
-      const each = (sums[slice * COUNTS.length + position] ?? 0) / total;
-      const cell = (columns[slice] ?? 0) * COUNTS.length + position;
+      const total = fillShares(all, month * weights.members + from, preferences, shares);
+      const each = (sums[slice * BASE_FIGURES.length + position] ?? 0) / total;
+      const cell = (columns[slice] ?? 0) * BASE_FIGURES.length + position;
       for (let member = 0; member < shares.length; member++) {
         const target = targets[member];
         const share = (shares[member] ?? 0) * (portions?.[member] ?? 1);
@@ -314,7 +339,7 @@ function spread(
   }
 }
 
-function weigh(
+function fillShares(
   weights: Float32Array,
   start: number,
   preferences: Float32Array | undefined,

@@ -1,10 +1,10 @@
 import { describe, expect, it } from "vitest";
 import { makeCompany } from "../company/company.ts";
 import { MEASURES } from "../company/measures.ts";
-import { ask, type Filter, valueIn } from "../company/query.ts";
-import { type DashboardRequest, openDashboard, updateDashboard } from "./open.ts";
+import { calculateMeasure, type Filter, queryFigures } from "../company/query.ts";
+import { makeExploredDashboard } from "./exploredDashboard.ts";
+import { type DashboardRequest, openDashboard, updateDashboard } from "./openDashboard.ts";
 import { makeDashboards } from "./sampleDashboards.ts";
-import { spawnDashboard } from "./spawn.ts";
 
 const company = makeCompany();
 const dashboards = makeDashboards(company);
@@ -37,8 +37,12 @@ const inWidget = (id: number, parameter: object) => JSON.stringify([{ id, ...par
 function salesOf(range: { first: string; last: string }, filters: Filter[] = []): number {
   const toDay = (date: string) => Date.parse(date) / 86_400_000;
   const periods = [{ first: toDay(range.first), last: toDay(range.last) }];
-  const [row = new Float64Array()] = ask(company, { measures: [MEASURES.sales], periods, filters });
-  return valueIn(row, MEASURES.sales);
+  const [row = new Float64Array()] = queryFigures(company, {
+    measures: [MEASURES.sales],
+    periods,
+    filters,
+  });
+  return calculateMeasure(row, MEASURES.sales);
 }
 
 function addUp(series: { data: { y: number }[] } | undefined): number {
@@ -236,7 +240,7 @@ it("explores a widget with its sort order, drills and filters", () => {
   // Clients also send the members that a button has set as a filter of the dashboard.
   const dimension = { "1 1": ["R-2"], "1 -1": ["S-08"] };
   const workspaceFilters = JSON.stringify({ dimension });
-  const spawned = spawnDashboard(storeDay, 8, widgets);
+  const spawned = makeExploredDashboard(storeDay, 8, widgets);
   const request = { features: NEWER, sid: "s2" };
   const open = (fields: Fields) =>
     JSON.parse(JSON.stringify(openDashboard(company, spawned, { ...request, fields }))).widgets[0];

@@ -1,18 +1,18 @@
 import { nameOf } from "../Catalogue.ts";
-import type { WidgetAnswer } from "../widgets/answer.ts";
 import type { WidgetDefinition } from "../widgets/definition.ts";
 import { toFields } from "../widgets/json.ts";
-import type { DashboardRequest } from "./open.ts";
+import type { WidgetAnswer } from "../widgets/WidgetAnswer.ts";
+import type { DashboardRequest } from "./openDashboard.ts";
 
 /** Adds the widget's links to other dashboards. Without `newBreadcrumb`, they are in its properties. */
-export function addLinks(
+export function addDashboardLinks(
   answer: WidgetAnswer,
   widget: WidgetDefinition,
   { features, findByPath }: DashboardRequest,
 ): WidgetAnswer {
   const { dashboardLinks } = widget;
-  if (widget.type === "button" && widget.opens) {
-    return { ...answer, navigationUrl: `id=${findByPath?.(widget.opens)?.id ?? ""}` };
+  if (widget.type === "button" && widget.dashboardPath) {
+    return { ...answer, navigationUrl: `id=${findByPath?.(widget.dashboardPath)?.id ?? ""}` };
   }
   if (!dashboardLinks) return answer;
   const links = dashboardLinks.map(({ title, path }) => {

@@ -1,9 +1,9 @@
 import type { Company } from "../company/company.ts";
-import { toKeyText } from "../widgets/drills/selections.ts";
-import { readAreaFilter } from "../widgets/geo/selectArea.ts";
-import { parse, toFields, toList } from "../widgets/json.ts";
-import type { DashboardRequest, OpenedDashboard } from "./open.ts";
-import { lookInto, setScene } from "./scene.ts";
+import { formatDimensionIds } from "../widgets/drills/selections.ts";
+import { readAreaFilter } from "../widgets/geo/mapArea.ts";
+import { parseJson, toFields, toList } from "../widgets/json.ts";
+import { findWidgetView, readDashboardState } from "./DashboardState.ts";
+import type { DashboardRequest, OpenedDashboard } from "./openDashboard.ts";
 
 /**
  * If the user has selected an area on a map, replaces it by what clients send in later requests: a filter of
@@ -18,24 +18,27 @@ export function resolveMapSelection(
   const { subAction, widgetId } = fields;
   if (subAction !== "filterselection" && subAction !== "drillselection") return fields;
   const content = dashboard.makeContent();
-  const view = lookInto(setScene(company, content, request), widgetId);
-  const chosen = view && readAreaFilter(view, fields);
-  if (!chosen) return fields;
-  const { dimension, hostCodes } = chosen;
+  const view = findWidgetView(readDashboardState(company, content, request), widgetId);
+  const areaFilter = view && readAreaFilter(view, fields);
+  if (!areaFilter) return fields;
+  const { dimension, hostCodes } = areaFilter;
   if (subAction === "drillselection") {
     const step = { keyId: dimension.keyId, dimensionId: dimension.dimId ?? -1, hostCodes };
     return { ...fields, widgets: addStep(fields.widgets, view.widget.id, step) };
   }
   const id =
     (content.filters ?? []).findIndex((each) => company.dimensions[each] === dimension) + 1;
-  return selectMembers(fields, toKeyText(dimension), String(id), hostCodes);
+  return selectMembers(fields, formatDimensionIds(dimension), String(id), hostCodes);
 }
 
 function addStep(widgets: string | undefined, id: number, step: object): string {
-  const parameters = toList(parse(widgets)).map(toFields);
-  const own = parameters.find((parameter) => Number(parameter.id) === id) ?? { id };
-  const others = parameters.filter((parameter) => parameter !== own);
-  return JSON.stringify([...others, { ...own, downLevels: [...toList(own.downLevels), step] }]);
+  const parameters = toList(parseJson(widgets)).map(toFields);
+  const ownParameter = parameters.find((parameter) => Number(parameter.id) === id) ?? { id };
+  const others = parameters.filter((parameter) => parameter !== ownParameter);
+  return JSON.stringify([
+    ...others,
+    { ...ownParameter, downLevels: [...toList(ownParameter.downLevels), step] },
+  ]);
 }
 
 /** Without `globalFilterSets`, clients identify the filter by its number. */
@@ -46,7 +49,7 @@ function selectMembers(
   hostCodes: readonly string[],
 ): DashboardRequest["fields"] {
   const name = fields.workspaceFilters === undefined ? "filterSelections" : "workspaceFilters";
-  const selections = toFields(parse(fields[name]));
+  const selections = toFields(parseJson(fields[name]));
   const { [number]: _, ...others } = toFields(selections.dimension);
   const dimension = { ...others, [key]: hostCodes };
   const isExcluded = { ...toFields(selections.isExcluded), [key]: false };

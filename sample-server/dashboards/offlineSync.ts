@@ -1,29 +1,29 @@
 import type { Company } from "../company/company.ts";
+import { readDashboardState } from "./DashboardState.ts";
 import {
   type DashboardAnswer,
   type DashboardRequest,
-  load,
+  describeLoadedWidget,
+  getFailureMessage,
   type OpenedDashboard,
   openDashboard,
-  readFailure,
-} from "./open.ts";
-import { setScene } from "./scene.ts";
+} from "./openDashboard.ts";
 
 /**
  * Describes a dashboard for a copy on the device, with the data of all widgets. Each widget is either a chart
  * or a grid, as the client requests.
  */
-export function describeWhole(
+export function describeDashboardForDevice(
   company: Company,
   dashboard: OpenedDashboard,
   request: DashboardRequest,
 ): DashboardAnswer {
   const answer = openDashboard(company, dashboard, request);
-  const scene = setScene(company, dashboard.makeContent(), request);
+  const state = readDashboardState(company, dashboard.makeContent(), request);
   const widgets = answer.widgets?.map((described) => {
-    const widget = scene.content.widgets.find(({ id }) => id === described.id);
-    const isKnown = widget && !readFailure(widget);
-    return isKnown ? { ...described, ...load(scene, widget, true) } : described;
+    const widget = state.content.widgets.find(({ id }) => id === described.id);
+    const isKnown = widget && !getFailureMessage(widget);
+    return isKnown ? { ...described, ...describeLoadedWidget(state, widget, true) } : described;
   });
   return { ...answer, ...(widgets && { widgets }) };
 }

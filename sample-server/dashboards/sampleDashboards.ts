@@ -1,34 +1,38 @@
-import { formatPeriod, splitRange, toTime } from "../company/calendar.ts";
+import { formatPeriod, splitRange, toTimestamp } from "../company/calendar.ts";
 import type { Company } from "../company/company.ts";
 import type { Dimension, Member } from "../company/dimensions.ts";
-import type { DashboardContent } from "./definition.ts";
-import type { Kept } from "./keepState.ts";
+import type { DashboardContent } from "./DashboardContent.ts";
 import { FIXED_LAYOUTS } from "./layouts.ts";
-import { makeCrossedGrids } from "./samples/crossedGrids.ts";
-import { makeExceptions } from "./samples/exceptions.ts";
-import { makeExplored } from "./samples/explored.ts";
-import { makeGridsInTabs } from "./samples/gridsInTabs.ts";
-import { makeGrowth } from "./samples/growth.ts";
-import { makeLargeGrids } from "./samples/largeGrids.ts";
-import { makeLinked } from "./samples/linked.ts";
-import { makeOwnChoices } from "./samples/ownChoices.ts";
-import { makePeakSeason } from "./samples/peakSeason.ts";
-import { makeCustomerCard, makeReport, makeSalesOverview } from "./samples/reports.ts";
-import { makeReturns } from "./samples/returns.ts";
+import { makeCrossedGridsDashboard } from "./samples/crossedGrids.ts";
+import { makeExceptionsDashboard } from "./samples/exceptions.ts";
+import { makeExploreModeDashboard } from "./samples/explored.ts";
+import { makeGridsInTabsDashboard } from "./samples/gridsInTabs.ts";
+import { makeGrowthDashboard } from "./samples/growth.ts";
+import { makeLargeGridsDashboard } from "./samples/largeGrids.ts";
+import { makeLinkedWidgetsDashboard } from "./samples/linked.ts";
+import { makeCollectionsDashboard } from "./samples/ownChoices.ts";
+import { makePeakSeasonDashboard } from "./samples/peakSeason.ts";
 import {
-  makeBroken,
-  makeCharts,
-  makeGrids,
-  makeLayoutSample,
-  makeTroubled,
+  makeCustomerDashboard,
+  makeReportDashboard,
+  makeSalesOverviewDashboard,
+} from "./samples/reports.ts";
+import { makeReturnsDashboard } from "./samples/returns.ts";
+import {
+  makeBrokenDashboard,
+  makeChartsDashboard,
+  makeFaultyWidgetsDashboard,
+  makeGridsDashboard,
+  makeLayoutDashboard,
 } from "./samples/samples.ts";
-import { makeSeveralDates } from "./samples/severalDates.ts";
-import { makeSmallCharts } from "./samples/smallCharts.ts";
-import { makeStaffPlan } from "./samples/staffPlan.ts";
-import { makeStoreDay } from "./samples/storeDay.ts";
-import { makeStoreMap } from "./samples/storeMap.ts";
-import { makeTargets } from "./samples/targets.ts";
-import { makeUntidy } from "./samples/untidy.ts";
+import { makeSeveralDatesDashboard } from "./samples/severalDates.ts";
+import { makeSmallChartsDashboard } from "./samples/smallCharts.ts";
+import { makeStaffPlanDashboard } from "./samples/staffPlan.ts";
+import { makeStoreDayDashboard } from "./samples/storeDay.ts";
+import { makeStoreMapDashboard } from "./samples/storeMap.ts";
+import { makeTargetsDashboard } from "./samples/targets.ts";
+import { makeUntidyDashboard } from "./samples/untidy.ts";
+import type { SavedState } from "./savedState.ts";
 
 export interface SampleDashboard {
   readonly id: string;
@@ -38,10 +42,10 @@ export interface SampleDashboard {
   lastAccessed: Date | undefined;
   readonly makeContent: () => DashboardContent;
   /** The layout and filters with which a user has saved the dashboard. */
-  readonly look?: Kept["look"];
+  readonly openingFields?: SavedState["openingFields"];
 }
 
-interface Plan {
+interface DashboardPlan {
   readonly name: string;
   readonly makeContent: () => DashboardContent;
   readonly isFavorite?: boolean;
@@ -54,8 +58,8 @@ interface Plan {
  * they are opened. Each server needs its own ones, because users change them.
  */
 export function makeDashboards(company: Company): SampleDashboard[] {
-  const morning = toTime(company.days.last) + 8 * HOUR_MS;
-  return Object.entries(planFolders(company)).flatMap(([folder, plans], folderIndex) =>
+  const morning = toTimestamp(company.days.last) + 8 * HOUR_MS;
+  return Object.entries(planDashboards(company)).flatMap(([folder, plans], folderIndex) =>
     plans.map(({ name, makeContent, isFavorite = false, hoursAgo }, index) => ({
       id: makeId(folderIndex, index),
       path: folder + name.replaceAll(" ", "+"),
@@ -77,75 +81,89 @@ function makeId(folder: number, index: number): string {
 const STORES = ["region", "store", "department", "category", "product"] as const;
 const PRODUCTS = ["department", "category", "product", "region", "store"] as const;
 
-function planFolders(company: Company): Record<string, readonly Plan[]> {
+function planDashboards(company: Company): Record<string, readonly DashboardPlan[]> {
   const { region, department, customer } = company.dimensions;
   return {
     "/Published/": [
-      { name: "Sales Overview", makeContent: makeSalesOverview, isFavorite: true, hoursAgo: 1 },
-      { name: "Returns Desk", makeContent: makeReturns, hoursAgo: 30 },
-      { name: "Store Manager's Day", makeContent: makeStoreDay, isFavorite: true, hoursAgo: 20 },
-      { name: "Targets at a Glance", makeContent: makeTargets, hoursAgo: 50 },
-      { name: "Where We Grow", makeContent: makeGrowth, hoursAgo: 26 },
-      { name: "Plan the Week", makeContent: makeStaffPlan, hoursAgo: 52 },
-      { name: "Peak Season", makeContent: makePeakSeason, hoursAgo: 28 },
+      {
+        name: "Sales Overview",
+        makeContent: makeSalesOverviewDashboard,
+        isFavorite: true,
+        hoursAgo: 1,
+      },
+      { name: "Returns Desk", makeContent: makeReturnsDashboard, hoursAgo: 30 },
+      {
+        name: "Store Manager's Day",
+        makeContent: makeStoreDayDashboard,
+        isFavorite: true,
+        hoursAgo: 20,
+      },
+      { name: "Targets at a Glance", makeContent: makeTargetsDashboard, hoursAgo: 50 },
+      { name: "Where We Grow", makeContent: makeGrowthDashboard, hoursAgo: 26 },
+      { name: "Plan the Week", makeContent: makeStaffPlanDashboard, hoursAgo: 52 },
+      { name: "Peak Season", makeContent: makePeakSeasonDashboard, hoursAgo: 28 },
     ],
     "/Published/Sales+Reports/": planQuarters(company),
     "/Published/Sales+Reports/Regions/": planMembers(region, ({ hostCode }) =>
-      makeReport(["store", "department", "category", "product"], {
+      makeReportDashboard(["store", "department", "category", "product"], {
         members: { region: [hostCode] },
       }),
     ),
     "/Published/Departments/": planMembers(department, ({ hostCode }) =>
-      makeReport(["category", "product", "region", "store"], {
+      makeReportDashboard(["category", "product", "region", "store"], {
         members: { department: [hostCode] },
       }),
     ),
     "/Published/Samples/": [
-      { name: "Charts", makeContent: makeCharts, hoursAgo: 75 },
-      { name: "Grids", makeContent: makeGrids, hoursAgo: 76 },
-      { name: "Broken Dashboard", makeContent: makeBroken },
-      { name: "Dashboard with Troubled Widgets", makeContent: makeTroubled },
-      { name: "Explore Mode", makeContent: makeExplored },
-      { name: "Linked Widgets", makeContent: makeLinked },
-      { name: "Own Choices of Members", makeContent: makeOwnChoices },
-      { name: "Untidy Answers", makeContent: makeUntidy },
-      { name: "Several Dates", makeContent: makeSeveralDates },
-      { name: "Map of the Stores", makeContent: makeStoreMap },
-      { name: "Grids in Tabs", makeContent: makeGridsInTabs },
-      { name: "Grids on Large Screens", makeContent: makeLargeGrids },
-      { name: "Cross Tabs and Dates", makeContent: makeCrossedGrids },
-      { name: "Exceptions", makeContent: makeExceptions },
-      { name: "Small Charts", makeContent: makeSmallCharts },
+      { name: "Charts", makeContent: makeChartsDashboard, hoursAgo: 75 },
+      { name: "Grids", makeContent: makeGridsDashboard, hoursAgo: 76 },
+      { name: "Broken Dashboard", makeContent: makeBrokenDashboard },
+      { name: "Dashboard with Troubled Widgets", makeContent: makeFaultyWidgetsDashboard },
+      { name: "Explore Mode", makeContent: makeExploreModeDashboard },
+      { name: "Linked Widgets", makeContent: makeLinkedWidgetsDashboard },
+      { name: "Own Choices of Members", makeContent: makeCollectionsDashboard },
+      { name: "Untidy Answers", makeContent: makeUntidyDashboard },
+      { name: "Several Dates", makeContent: makeSeveralDatesDashboard },
+      { name: "Map of the Stores", makeContent: makeStoreMapDashboard },
+      { name: "Grids in Tabs", makeContent: makeGridsInTabsDashboard },
+      { name: "Grids on Large Screens", makeContent: makeLargeGridsDashboard },
+      { name: "Cross Tabs and Dates", makeContent: makeCrossedGridsDashboard },
+      { name: "Exceptions", makeContent: makeExceptionsDashboard },
+      { name: "Small Charts", makeContent: makeSmallChartsDashboard },
     ],
     "/Published/Samples/Layouts/": FIXED_LAYOUTS.map((layout) => ({
       name: `Layout ${layout}`,
-      makeContent: () => makeLayoutSample(layout),
+      makeContent: () => makeLayoutDashboard(layout),
     })),
     "/Published/Customer+Cards/": planMembers(customer, ({ hostCode }) =>
-      makeCustomerCard(hostCode),
+      makeCustomerDashboard(hostCode),
     ),
     "/Unpublished/": [
       {
         name: "Margins & Discounts <b>draft",
-        makeContent: () => makeReport(PRODUCTS),
+        makeContent: () => makeReportDashboard(PRODUCTS),
         hoursAgo: 27,
       },
     ],
     "/Unpublished/Season+2027/": [
       {
         name: "Garden Furniture",
-        makeContent: () => makeReport(["product", "store"], { members: { category: ["G-20"] } }),
+        makeContent: () =>
+          makeReportDashboard(["product", "store"], { members: { category: ["G-20"] } }),
       },
       {
         name: "Barbecue",
-        makeContent: () => makeReport(["product", "store"], { members: { category: ["G-21"] } }),
+        makeContent: () =>
+          makeReportDashboard(["product", "store"], { members: { category: ["G-21"] } }),
       },
     ],
     "/Private/": [
       {
         name: "Antwerp Turnaround",
         makeContent: () =>
-          makeReport(["department", "category", "product"], { members: { store: ["S-08"] } }),
+          makeReportDashboard(["department", "category", "product"], {
+            members: { store: ["S-08"] },
+          }),
         isFavorite: true,
         hoursAgo: 5,
       },
@@ -154,7 +172,7 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
       {
         name: "Porto Ramp-Up",
         makeContent: () =>
-          makeReport(["department", "category"], {
+          makeReportDashboard(["department", "category"], {
             members: { store: ["S-23"] },
             dates: "last13Weeks",
           }),
@@ -162,7 +180,7 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
       },
       {
         name: "Air Fryers by Store",
-        makeContent: () => makeReport(["store"], { members: { product: ["P-007"] } }),
+        makeContent: () => makeReportDashboard(["store"], { members: { product: ["P-007"] } }),
       },
     ],
   };
@@ -171,15 +189,15 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
 function planMembers(
   { members }: Dimension,
   makeContent: (member: Member) => DashboardContent,
-): Plan[] {
+): DashboardPlan[] {
   return members.map((member) => ({ name: member.name, makeContent: () => makeContent(member) }));
 }
 
-function planQuarters({ days }: Company): Plan[] {
+function planQuarters({ days }: Company): DashboardPlan[] {
   const lastFour = splitRange(days, "quarter").slice(-4).reverse();
   return lastFour.map((dates, index) => ({
     name: `Sales ${formatPeriod(dates, "quarter")}`,
-    makeContent: () => makeReport(STORES, { dates }),
+    makeContent: () => makeReportDashboard(STORES, { dates }),
     ...(index === 0 && { isFavorite: true, hoursAgo: 3 }),
   }));
 }

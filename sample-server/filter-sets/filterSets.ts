@@ -2,12 +2,12 @@ import type { User } from "../dataSets.ts";
 import { refuse, type SignedInCall, type SignedInRoutes } from "../routing.ts";
 import type { Session } from "../ServerState.ts";
 import { readHostCodes } from "../widgets/drills/selections.ts";
-import { parse, toFields } from "../widgets/json.ts";
+import { parseJson, toFields } from "../widgets/json.ts";
 import {
-  keepGlobalFilter,
-  NOTHING_SENT,
+  NO_SELECTIONS,
   readStoredSelections,
   type StoredSelections,
+  storeGlobalFilter,
 } from "./storedSelections.ts";
 
 export interface FilterSet {
@@ -41,7 +41,7 @@ function save(call: SignedInCall): unknown {
       : { dimensions: filterSetSelections, excluded, date, equiv },
   );
   if (fields.isGlobal) {
-    keepGlobalFilter(call, selections);
+    storeGlobalFilter(call, selections);
     return {};
   }
   const name = (fields.filterSetName ?? "").trim();
@@ -55,7 +55,7 @@ function save(call: SignedInCall): unknown {
 
 /** Without `globalFilterSets`, clients send all selections in one field. */
 function readWhole(selections: string | undefined) {
-  const { dimension, date = "", equiv = "" } = toFields(parse(selections));
+  const { dimension, date = "", equiv = "" } = toFields(parseJson(selections));
   return { dimensions: JSON.stringify(dimension), date: String(date), equiv: String(equiv) };
 }
 
@@ -86,11 +86,11 @@ function rename({ session, fields }: SignedInCall): unknown {
   const set = find(user, fields.filterSetName, fields.filterSetId);
   if (!set) return refuse(404, "This filter set no longer exists.");
   const name = (fields.newFilterSetName ?? "").trim();
-  const taken = find(user, name);
-  const isTaken = taken !== undefined && taken !== set;
-  if (isTaken && fields.isReplace !== "true") return refuse(400, "duplicate");
+  const existing = find(user, name);
+  const isNameTaken = existing !== undefined && existing !== set;
+  if (isNameTaken && fields.isReplace !== "true") return refuse(400, "duplicate");
   user.filterSets = user.filterSets
-    .filter((other) => !isTaken || other !== taken)
+    .filter((other) => !isNameTaken || other !== existing)
     .map((other) => (other === set ? { ...set, name } : other));
   return {};
 }
@@ -118,6 +118,6 @@ export function makeFilterSets(sets: Readonly<Record<string, object>>): FilterSe
   return Object.entries(sets).map(([name, dimensions], index) => ({
     id: index + 1,
     name,
-    selections: readStoredSelections({ ...NOTHING_SENT, dimensions: JSON.stringify(dimensions) }),
+    selections: readStoredSelections({ ...NO_SELECTIONS, dimensions: JSON.stringify(dimensions) }),
   }));
 }

@@ -1,9 +1,14 @@
-import { fillIn, findCollection, listTold, readIndex } from "../collections/indexes.ts";
+import {
+  addCollectionMembers,
+  findCollection,
+  listCollectionKeys,
+  parseCollectionKey,
+} from "../collections/collectionKeys.ts";
 import type { ReceivedRequest } from "../requests.ts";
 import type { SignedInCall } from "../routing.ts";
 import type { ServerState } from "../ServerState.ts";
 import { readDimension } from "../widgets/drills/selections.ts";
-import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
+import { type Fields, parseJson, toFields, toList } from "../widgets/json.ts";
 
 /** Filters that a user has stored, in the format of the server's answers. */
 export interface StoredSelections {
@@ -15,14 +20,14 @@ export interface StoredSelections {
 }
 
 /** All fields are required, so that code that reads a request can't forget one. */
-interface Sent {
+interface SentSelections {
   readonly dimensions: string | undefined;
   readonly excluded: string | undefined;
   readonly date: string | undefined;
   readonly equiv: string | undefined;
 }
 
-export const NOTHING_SENT: Sent = {
+export const NO_SELECTIONS: SentSelections = {
   dimensions: undefined,
   excluded: undefined,
   date: undefined,
@@ -30,17 +35,17 @@ export const NOTHING_SENT: Sent = {
 };
 
 /** Clients send each member as a JSON text inside the JSON text of all members. */
-export function readStoredSelections(sent: Sent): StoredSelections {
-  const dimensions = Object.entries(toFields(parse(sent.dimensions)));
+export function readStoredSelections(sent: SentSelections): StoredSelections {
+  const dimensions = Object.entries(toFields(parseJson(sent.dimensions)));
   const { date = "", equiv = "" } = sent;
   return {
     dimensionSelections: Object.fromEntries(
       dimensions.map(([key, members]) => [
         key,
-        toList(members).map((member) => (typeof member === "string" ? parse(member) : member)),
+        toList(members).map((member) => (typeof member === "string" ? parseJson(member) : member)),
       ]),
     ),
-    excludeMap: toFields(parse(sent.excluded)),
+    excludeMap: toFields(parseJson(sent.excluded)),
     dateSelection: date,
     equivSelection: equiv,
   };
@@ -50,12 +55,19 @@ export function readStoredSelections(sent: Sent): StoredSelections {
  * Stores the filters that the user has locked for all dashboards. Adds whether collections exclude their
  * members, because the client may not know that yet.
  */
-export function keepGlobalFilter(call: SignedInCall, locked: StoredSelections): void {
+export function storeGlobalFilter(call: SignedInCall, locked: StoredSelections): void {
   const { fields, session, state } = call;
   const { dimensionSelections: dimension, excludeMap: isExcluded } = locked;
-  const told = listTold(parse(state.opened.get(fields.sid ?? "")?.fields.workspaceFilters));
-  const filled = fillIn(state.collections, [], JSON.stringify({ dimension, isExcluded }), told);
-  const excludeMap = toFields(toFields(parse(filled)).isExcluded);
+  const knownKeys = listCollectionKeys(
+    parseJson(state.openDashboards.get(fields.sid ?? "")?.fields.workspaceFilters),
+  );
+  const filled = addCollectionMembers(
+    state.collections,
+    [],
+    JSON.stringify({ dimension, isExcluded }),
+    knownKeys,
+  );
+  const excludeMap = toFields(toFields(parseJson(filled)).isExcluded);
   session.user.globalFilter = { ...locked, excludeMap };
 }
 
@@ -82,29 +94,31 @@ export function addGlobalFilter(
   globalFilter: StoredSelections,
 ): ReceivedRequest["fields"] {
   const { dimensionSelections, excludeMap, dateSelection, equivSelection } = globalFilter;
-  const given = toFields(parse(fields.workspaceFilters));
-  const told = toFields(given.dimension);
+  const ownSelections = toFields(parseJson(fields.workspaceFilters));
+  const ownMembers = toFields(ownSelections.dimension);
   // A saved dashboard also contains empty filters. These must not replace locked ones.
-  const isFree = ([key]: [string, unknown]) => [told[key] ?? []].flat().length === 0;
-  const pickFree = (locked: object) => Object.fromEntries(Object.entries(locked).filter(isFree));
+  const isNotFiltered = ([key]: [string, unknown]) => [ownMembers[key] ?? []].flat().length === 0;
+  const pickNotFiltered = (locked: object) =>
+    Object.fromEntries(Object.entries(locked).filter(isNotFiltered));
   const selections = {
     date: dateSelection,
     equiv: equivSelection,
-    ...given,
-    dimension: { ...told, ...pickFree(dimensionSelections) },
-    isExcluded: { ...toFields(given.isExcluded), ...pickFree(excludeMap) },
+    ...ownSelections,
+    dimension: { ...ownMembers, ...pickNotFiltered(dimensionSelections) },
+    isExcluded: { ...toFields(ownSelections.isExcluded), ...pickNotFiltered(excludeMap) },
   };
   return { ...fields, workspaceFilters: JSON.stringify(selections) };
 }
 
 /** Returns the names of the dimensions and collections in these selections, by their keys. */
-export function nameDimensions(
+export function listDimensionNames(
   { collections, company }: Pick<ServerState, "collections" | "company">,
   { dimensionSelections }: StoredSelections,
 ) {
   const names = Object.keys(dimensionSelections).map((key) => {
     const [keyId, dimId] = key.split(" ").map(Number);
-    const keyDimName = readDimension(company, readIndex(key) ?? { keyId, dimId })?.name ?? key;
+    const keyDimName =
+      readDimension(company, parseCollectionKey(key) ?? { keyId, dimId })?.name ?? key;
     return [key, { keyDimName, collectionDisplayText: findCollection(collections, key)?.name }];
   });
   return Object.fromEntries(names);

@@ -2,12 +2,12 @@ import { toFields, toList } from "../widgets/json.ts";
 import { makeSampleImages } from "./sampleImages.ts";
 
 /** Identifies an image or a folder by the folders above it, and its own name. */
-export interface Place {
+export interface ImagePath {
   readonly path: readonly string[];
   readonly name: string;
 }
 
-export interface Picture {
+export interface LibraryImage {
   readonly content: Blob;
   /** In pixels, if known. */
   readonly width?: number;
@@ -23,7 +23,7 @@ interface Refusal {
   readonly message: string;
 }
 
-const TYPES: Readonly<Record<string, string>> = {
+const MEDIA_TYPES: Readonly<Record<string, string>> = {
   jpg: "image/jpeg",
   jpeg: "image/jpeg",
   png: "image/png",
@@ -31,135 +31,137 @@ const TYPES: Readonly<Record<string, string>> = {
   svg: "image/svg+xml",
   bmp: "image/bmp",
 };
-const NOT_IN_NAMES = /[\\/:*?"<>|\p{Cc}]|^\.|[. ]$|^$/u;
-const NOT_THERE = "This is not there any more.";
+const INVALID_NAME = /[\\/:*?"<>|\p{Cc}]|^\.|[. ]$|^$/u;
+const NOT_FOUND_MESSAGE = "This is not there any more.";
 
 /** The uploaded images, in folders. Each has a path, such as "Logos/2020/orvane-mark.svg". */
 export class ImageLibrary {
   readonly #folders = new Set(["", "Catalogue", "Catalogue/Spring 2027", "Logos", "Logos/2020"]);
-  readonly #pictures = new Map<string, Picture>(makeSampleImages());
+  readonly #images = new Map<string, LibraryImage>(makeSampleImages());
   /** Uploads whose name already exists, by their ids. They wait until the user has chosen another name. */
-  readonly #waiting = new Map<string, Picture>();
+  readonly #waitingUploads = new Map<string, LibraryImage>();
 
   /** Returns the content of a folder: first its subfolders with everything in them, and then its images. */
-  describe(folder: readonly string[] = []): object {
+  describeFolder(folder: readonly string[] = []): object {
     const path = [...folder];
-    const folders = this.#namesIn(this.#folders, folder).map((name) =>
-      this.describe([...path, name]),
+    const folders = this.#listNamesIn(this.#folders, folder).map((name) =>
+      this.describeFolder([...path, name]),
     );
-    const pictures = this.#namesIn(this.#pictures.keys(), folder).map((name) =>
-      this.#describePicture({ path, name }),
+    const images = this.#listNamesIn(this.#images.keys(), folder).map((name) =>
+      this.#describeImage({ path, name }),
     );
     return {
       name: path.at(-1) ?? "Images",
       path: path.slice(0, -1),
-      children: [...folders, ...pictures],
+      children: [...folders, ...images],
     };
   }
 
   /** Returns the content of a folder, without that of its subfolders. */
-  list(path: string): unknown {
-    if (!this.#folders.has(path)) return { errorMessage: NOT_THERE };
+  listFolder(path: string): unknown {
+    if (!this.#folders.has(path)) return { errorMessage: NOT_FOUND_MESSAGE };
     const folder = path.split("/").filter(Boolean);
-    return toList(toFields(this.describe(folder)).children).map((child) => {
+    return toList(toFields(this.describeFolder(folder)).children).map((child) => {
       const { name, children, thumbnailUrl, version } = toFields(child);
       return { name, isDir: children !== undefined, thumbnailUrl, version };
     });
   }
 
-  find(path: string): Response | undefined {
-    const picture = this.#pictures.get(path);
-    return picture && show(picture.content, typeOf(path) ?? "");
+  getImageResponse(path: string): Response | undefined {
+    const image = this.#images.get(path);
+    return image && makeImageResponse(image.content, mediaTypeOf(path) ?? "");
   }
 
-  add(content: File, folder: string): object {
-    const place = { path: folder.split("/").filter(Boolean), name: content.name };
-    const refusal = this.#refuse(place);
+  upload(content: File, folder: string): object {
+    const imagePath = { path: folder.split("/").filter(Boolean), name: content.name };
+    const refusal = this.#checkPath(imagePath);
     if (refusal) return refusal;
-    if (content.size === 0) return fail(`There is nothing in ${content.name}.`);
+    if (content.size === 0) return makeRefusal(`There is nothing in ${content.name}.`);
     const id = crypto.randomUUID();
-    const picture = { content, version: id };
-    if (!this.#isTaken(place)) return this.#put(place, picture);
-    this.#waiting.set(id, picture);
-    return { alreadyExists: true, imageNode: { ...place, id, size: content.size } };
+    const image = { content, version: id };
+    if (!this.#exists(imagePath)) return this.#saveImage(imagePath, image);
+    this.#waitingUploads.set(id, image);
+    return { alreadyExists: true, imageNode: { ...imagePath, id, size: content.size } };
   }
 
-  dropUpload(id: string): boolean {
-    return this.#waiting.delete(id);
+  cancelUpload(id: string): boolean {
+    return this.#waitingUploads.delete(id);
   }
 
   /** Deletes either all of these images and folders, or none. */
-  delete(places: readonly Place[]): unknown {
-    const paths = places.map(toPath);
-    if (paths.some((path) => !this.#pictures.has(path) && !this.#isFolder(path))) return false;
-    const all = paths.flatMap((path) => this.#allIn(path));
-    const used = all.find((path) => this.#pictures.get(path)?.isInUse);
-    if (used) return { errorMessage: `A dashboard shows ${used}, so it can't be deleted.` };
-    for (const path of all) {
-      this.#pictures.delete(path);
+  delete(items: readonly ImagePath[]): unknown {
+    const paths = items.map(joinPath);
+    if (paths.some((path) => !this.#images.has(path) && !this.#isFolder(path))) return false;
+    const allPaths = paths.flatMap((path) => this.#listPathsIn(path));
+    const usedPath = allPaths.find((path) => this.#images.get(path)?.isInUse);
+    if (usedPath) return { errorMessage: `A dashboard shows ${usedPath}, so it can't be deleted.` };
+    for (const path of allPaths) {
+      this.#images.delete(path);
       this.#folders.delete(path);
     }
     return true;
   }
 
-  createFolder(place: Place): object {
-    const path = toPath(place);
-    if (!this.#folders.has(place.path.join("/"))) return fail(NOT_THERE);
-    if (NOT_IN_NAMES.test(place.name)) return fail("A folder can't have this name.");
-    if (this.#isTaken(place)) return fail(`There is already something named ${place.name}.`);
+  createFolder(newFolder: ImagePath): object {
+    const path = joinPath(newFolder);
+    if (!this.#folders.has(newFolder.path.join("/"))) return makeRefusal(NOT_FOUND_MESSAGE);
+    if (INVALID_NAME.test(newFolder.name)) return makeRefusal("A folder can't have this name.");
+    if (this.#exists(newFolder))
+      return makeRefusal(`There is already something named ${newFolder.name}.`);
     this.#folders.add(path);
-    return { success: true, imageNode: this.describe([...place.path, place.name]) };
+    return { success: true, imageNode: this.describeFolder([...newFolder.path, newFolder.name]) };
   }
 
   /** Moves or renames an image: one of the library, or an upload that is waiting for another name. */
-  move({ uploadId, from, to }: { uploadId?: string; from?: Place; to: Place }): object {
-    const origin = from && toPath(from);
-    const picture = this.#waiting.get(uploadId ?? "") ?? this.#pictures.get(origin ?? "");
-    if (!picture) return fail(NOT_THERE);
-    const refusal = this.#refuse(to);
+  move({ uploadId, from, to }: { uploadId?: string; from?: ImagePath; to: ImagePath }): object {
+    const origin = from && joinPath(from);
+    const image = this.#waitingUploads.get(uploadId ?? "") ?? this.#images.get(origin ?? "");
+    if (!image) return makeRefusal(NOT_FOUND_MESSAGE);
+    const refusal = this.#checkPath(to);
     if (refusal) return refusal;
-    if (this.#isTaken(to)) return fail(`There is already an image named ${to.name}.`);
-    this.#waiting.delete(uploadId ?? "");
-    this.#pictures.delete(origin ?? "");
-    return { ...this.#put(to, picture), from };
+    if (this.#exists(to)) return makeRefusal(`There is already an image named ${to.name}.`);
+    this.#waitingUploads.delete(uploadId ?? "");
+    this.#images.delete(origin ?? "");
+    return { ...this.#saveImage(to, image), from };
   }
 
-  #put(place: Place, picture: Picture): object {
-    this.#pictures.set(toPath(place), picture);
-    return { success: true, imageNode: this.#describePicture(place) };
+  #saveImage(imagePath: ImagePath, image: LibraryImage): object {
+    this.#images.set(joinPath(imagePath), image);
+    return { success: true, imageNode: this.#describeImage(imagePath) };
   }
 
-  #describePicture({ path, name }: Place): object {
-    const thumbnailUrl = toPath({ path, name });
-    const { content, ...details } = this.#pictures.get(thumbnailUrl) ?? {};
+  #describeImage({ path, name }: ImagePath): object {
+    const thumbnailUrl = joinPath({ path, name });
+    const { content, ...details } = this.#images.get(thumbnailUrl) ?? {};
     return { name, path, thumbnailUrl, size: content?.size, ...details };
   }
 
-  #refuse(place: Place): Refusal | undefined {
-    const { path, name } = place;
-    if (!this.#folders.has(path.join("/"))) return fail(NOT_THERE);
-    if (!typeOf(name)) return fail(`${name} is no image of a type that pages can show.`);
-    if (NOT_IN_NAMES.test(name)) return fail(`An image can't be named ${name}.`);
-    if (isMistaken(toPath(place))) {
-      return fail(`Addresses can't carry the name ${name}. Please use one without "%".`);
+  #checkPath(imagePath: ImagePath): Refusal | undefined {
+    const { path, name } = imagePath;
+    if (!this.#folders.has(path.join("/"))) return makeRefusal(NOT_FOUND_MESSAGE);
+    if (!mediaTypeOf(name))
+      return makeRefusal(`${name} is no image of a type that pages can show.`);
+    if (INVALID_NAME.test(name)) return makeRefusal(`An image can't be named ${name}.`);
+    if (looksEncoded(joinPath(imagePath))) {
+      return makeRefusal(`Addresses can't carry the name ${name}. Please use one without "%".`);
     }
     return undefined;
   }
 
-  #isTaken(place: Place): boolean {
-    return this.#pictures.has(toPath(place)) || this.#folders.has(toPath(place));
+  #exists(item: ImagePath): boolean {
+    return this.#images.has(joinPath(item)) || this.#folders.has(joinPath(item));
   }
 
   #isFolder(path: string): boolean {
     return path !== "" && this.#folders.has(path);
   }
 
-  #allIn(path: string): readonly string[] {
-    const all = [...this.#pictures.keys(), ...this.#folders];
+  #listPathsIn(path: string): readonly string[] {
+    const all = [...this.#images.keys(), ...this.#folders];
     return all.filter((other) => other === path || other.startsWith(`${path}/`));
   }
 
-  #namesIn(paths: Iterable<string>, folder: readonly string[]): readonly string[] {
+  #listNamesIn(paths: Iterable<string>, folder: readonly string[]): readonly string[] {
     const start = folder.map((name) => `${name}/`).join("");
     return [...paths]
       .filter((path) => path.startsWith(start) && path !== "")
@@ -169,16 +171,16 @@ export class ImageLibrary {
   }
 }
 
-function toPath({ path, name }: Place): string {
+function joinPath({ path, name }: ImagePath): string {
   return [...path, name].join("/");
 }
 
-function typeOf(name: string): string | undefined {
-  return TYPES[name.slice(name.lastIndexOf(".") + 1).toLowerCase()];
+function mediaTypeOf(name: string): string | undefined {
+  return MEDIA_TYPES[name.slice(name.lastIndexOf(".") + 1).toLowerCase()];
 }
 
 /** Whether pages would mistake the path for an encoded one, and load another image. */
-function isMistaken(path: string): boolean {
+function looksEncoded(path: string): boolean {
   if (/%(?![\da-f]{2})/i.test(path)) return false;
   try {
     return decodeURIComponent(path) !== path;
@@ -187,12 +189,12 @@ function isMistaken(path: string): boolean {
   }
 }
 
-function fail(message: string): Refusal {
+function makeRefusal(message: string): Refusal {
   return { success: false, message };
 }
 
 /** Any user may have uploaded the image, so browsers must not run scripts in it. */
-function show(content: Blob, type: string): Response {
+function makeImageResponse(content: Blob, type: string): Response {
   return new Response(content, {
     headers: {
       "content-type": type,

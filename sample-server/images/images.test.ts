@@ -5,8 +5,8 @@ const file = new File(["<svg><script>alert(1)</script></svg>"], "a.svg");
 
 test("scripts in an uploaded drawing don't run when a browser opens it", () => {
   const library = new ImageLibrary();
-  library.add(file, "Logos");
-  const { headers } = library.find("Logos/a.svg") ?? new Response();
+  library.upload(file, "Logos");
+  const { headers } = library.getImageResponse("Logos/a.svg") ?? new Response();
   expect(headers.get("content-type")).toBe("image/svg+xml");
   expect(headers.get("x-content-type-options")).toBe("nosniff");
   const policy = headers.get("content-security-policy");
@@ -22,6 +22,6 @@ test.each([
   ["a.png", "Nowhere"],
   ["a%2Fb.png", "Logos"],
 ])('refuses to add "%s" to the folder "%s"', (name, folder) => {
-  const answer = new ImageLibrary().add(new File([""], name), folder);
+  const answer = new ImageLibrary().upload(new File([""], name), folder);
   expect(answer).toMatchObject({ success: false, message: expect.any(String) });
 });

@@ -1,5 +1,5 @@
-import { UPLOADED_IMAGES } from "../dashboards/pictures.ts";
-import type { Picture } from "./ImageLibrary.ts";
+import { UPLOADED_IMAGES } from "../dashboards/uploadedImages.ts";
+import type { LibraryImage } from "./ImageLibrary.ts";
 
 /** The colours in which a product is drawn. */
 type Colours = readonly string[];
@@ -109,13 +109,13 @@ const drawings: readonly (readonly [
 const TYPE = { type: "image/svg+xml" };
 
 /** Returns the images of the sample dashboards, which are in the top folder, and those in the subfolders. */
-export function makeSampleImages(): [path: string, picture: Picture][] {
+export function makeSampleImages(): [path: string, picture: LibraryImage][] {
   return [
-    ...Object.entries(UPLOADED_IMAGES).map(([name, drawing]): [string, Picture] => [
+    ...Object.entries(UPLOADED_IMAGES).map(([name, drawing]): [string, LibraryImage] => [
       name,
       { content: new Blob([drawing], TYPE), isInUse: true },
     ]),
-    ...drawings.map(([path, drawing, width, height]): [string, Picture] => [
+    ...drawings.map(([path, drawing, width, height]): [string, LibraryImage] => [
       path,
       { content: new Blob([drawing], TYPE), width, height },
     ]),

@@ -1,13 +1,13 @@
 import type { Dimension, Member } from "../company/dimensions.ts";
 
-interface Authored {
+interface AuthoredItem {
   readonly id: number;
   readonly createdBy: string;
   /** In UTC, even without a "Z" at the end. */
   readonly createdOn: string;
 }
 
-interface Resource extends Authored {
+interface Resource extends AuthoredItem {
   readonly title: string;
   readonly description: string;
   readonly isFile: boolean;
@@ -16,7 +16,7 @@ interface Resource extends Authored {
   readonly linkUrl: string;
 }
 
-interface Comment extends Authored {
+interface Comment extends AuthoredItem {
   readonly text: string;
 }
 
@@ -44,7 +44,7 @@ export interface Addition {
   readonly file?: File | undefined;
 }
 
-export const FILES = "knowledgefiles/";
+export const FILES_PATH = "knowledgefiles/";
 
 /** What users have written about dashboards and members. It is lost when the server stops. */
 export class Knowledge {
@@ -54,11 +54,11 @@ export class Knowledge {
   #lastId = 100;
 
   /** The sample texts are found by the name of the dashboard, and everything else by its id. */
-  ofDashboard(id: string, name = ""): Information {
+  getDashboardInformation(id: string, name = ""): Information {
     return this.#dashboards.get(id) ?? DASHBOARDS[name] ?? NOTHING;
   }
 
-  ofMember(dimension: Dimension, { hostCode, name }: Member): readonly Topic[] {
+  listMemberTopics(dimension: Dimension, { hostCode, name }: Member): readonly Topic[] {
     const known = this.#topics.get(hostCode);
     if (known) return known;
     const isStore = dimension.name === "Store";
@@ -76,13 +76,13 @@ export class Knowledge {
     this.#dashboards.set(id, NOTHING);
   }
 
-  setDescription(id: string, name: string, description: string): void {
-    this.#dashboards.set(id, { ...this.ofDashboard(id, name), description });
+  setDashboardDescription(id: string, name: string, description: string): void {
+    this.#dashboards.set(id, { ...this.getDashboardInformation(id, name), description });
   }
 
   addToDashboard(id: string, name: string, addition: Addition, author: string): object {
     const item = this.#makeItem(addition, author);
-    this.#dashboards.set(id, addItem(this.ofDashboard(id, name), item));
+    this.#dashboards.set(id, addItem(this.getDashboardInformation(id, name), item));
     return item;
   }
 
@@ -94,7 +94,7 @@ export class Knowledge {
     addition: Addition,
     author: string,
   ): object | undefined {
-    const topics = this.ofMember(dimension, member);
+    const topics = this.listMemberTopics(dimension, member);
     if (!topics.some(({ id }) => id === topicId)) return undefined;
     const item = this.#makeItem(addition, author);
     const changed = topics.map((topic) => (topic.id === topicId ? addItem(topic, item) : topic));
@@ -112,15 +112,22 @@ export class Knowledge {
     const authored = { id: this.#lastId, createdBy, createdOn: new Date().toISOString() };
     const { comment, title = "", description = "", link = "", file } = addition;
     if (comment !== undefined) return { ...authored, text: comment };
-    const place = file ? this.#keep(file) : { fileType: "link", name: link };
-    return { ...authored, title, description, isFile: file !== undefined, linkUrl: link, ...place };
+    const fileFields = file ? this.#storeFile(file) : { fileType: "link", name: link };
+    return {
+      ...authored,
+      title,
+      description,
+      isFile: file !== undefined,
+      linkUrl: link,
+      ...fileFields,
+    };
   }
 
-  #keep(file: File): Pick<Resource, "fileType" | "name"> {
-    const place = this.#files.push(file) - 1;
+  #storeFile(file: File): Pick<Resource, "fileType" | "name"> {
+    const index = this.#files.push(file) - 1;
     const [kind = ""] = file.type.split("/");
     const fileType = ["image", "video", "audio", "text"].includes(kind) ? kind : "noThumb";
-    return { fileType, name: `${FILES}${place}/${encodeURIComponent(file.name)}` };
+    return { fileType, name: `${FILES_PATH}${index}/${encodeURIComponent(file.name)}` };
   }
 }
 
@@ -144,7 +151,7 @@ const link = (id: number, title: string, name: string, description: string): Res
   createdOn: "2026-11-30T08:15:00",
 });
 
-const picture = (id: number, title: string, description: string): Resource => ({
+const image = (id: number, title: string, description: string): Resource => ({
   id,
   title,
   description,
@@ -177,7 +184,7 @@ corrected.</div><ul><li>Plan: as agreed in October</li><li>Questions: <a href="m
         "https://brindle.example/handbook/sales",
         "Returns, vouchers, staff discounts",
       ),
-      picture(2, "Window of the week", "How the shop window should look until Saturday"),
+      image(2, "Window of the week", "How the shop window should look until Saturday"),
     ],
     comments: [
       comment(

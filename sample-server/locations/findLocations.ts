@@ -1,11 +1,16 @@
-import { chooseRange, formatRange, yearBefore } from "../company/calendar.ts";
+import { formatRange, resolveDateChoice, shiftOneYearBack } from "../company/calendar.ts";
 import type { Company } from "../company/company.ts";
 import { MEASURES } from "../company/measures.ts";
-import { distanceInKm, listPlaces, type Place, type Position } from "../company/places.ts";
-import { ask, type Filter, type Row, valueIn } from "../company/query.ts";
+import { calculateMeasure, type FigureRow, type Filter, queryFigures } from "../company/query.ts";
+import {
+  distanceInKm,
+  listStoreLocations,
+  type Position,
+  type StoreLocation,
+} from "../company/storeLocations.ts";
 import { escapeHtml } from "../pages.ts";
-import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
-import { makeMemberTest, readSearch } from "../widgets/memberTest.ts";
+import { type Fields, parseJson, toFields, toList } from "../widgets/json.ts";
+import { makeSearchTest, readMemberSearch } from "../widgets/memberTest.ts";
 
 const FIELD = { store: 1, region: 2, sales: 3, change: 4 };
 
@@ -18,23 +23,23 @@ export function findLocations(
   fields: Readonly<Record<string, string>>,
   filters: readonly Filter[],
 ): object {
-  const options = toFields(parse(fields.searchOptions));
-  const range = chooseRange("yearToDate", company.days);
+  const options = toFields(parseJson(fields.searchOptions));
+  const range = resolveDateChoice("yearToDate", company.days);
   const { store } = company.dimensions;
-  const rows = ask(company, {
+  const rows = queryFigures(company, {
     measures: [MEASURES.sales],
     by: [store],
-    periods: [range, yearBefore(range)],
+    periods: [range, shiftOneYearBack(range)],
     filters,
   });
-  const isFound = makeTest(options);
-  const passing = findPassing(company, filters);
-  const members = listPlaces(company)
-    .filter((place) => passing.has(place.store.hostCode) && isFound(place))
+  const isFound = makeLocationTest(options);
+  const filteredStores = findFilteredStores(company, filters);
+  const members = listStoreLocations(company)
+    .filter((place) => filteredStores.has(place.store.hostCode) && isFound(place))
     .map((place) => {
       const row = rows[store.members.indexOf(place.store)];
       const distance = distanceInKm(readPosition(options), place);
-      return { ...describePlace(place, row), distance };
+      return { ...describeLocation(place, row), distance };
     });
   return {
     members,
@@ -50,8 +55,8 @@ function readPosition({ latitude, longitude }: Fields): Position {
   return { latitude: Number(latitude), longitude: Number(longitude) };
 }
 
-function makeTest(options: Fields): (place: Place) => boolean {
-  const isNamed = makeMemberTest(readSearch(options.searchText ?? "", options));
+function makeLocationTest(options: Fields): (location: StoreLocation) => boolean {
+  const isNamed = makeSearchTest(readMemberSearch(options.searchText ?? "", options));
   const isNear = makeAreaTest(options);
   return (place) => isNamed(place.store) && isNear(place);
 }
@@ -59,8 +64,8 @@ function makeTest(options: Fields): (place: Place) => boolean {
 function makeAreaTest(options: Fields): (position: Position) => boolean {
   const [southWest, northEast] = toList(options.boundingBox).map(toFields);
   if (!southWest || !northEast) {
-    const here = readPosition(options);
-    return (position) => distanceInKm(here, position) <= Number(options.distance);
+    const center = readPosition(options);
+    return (position) => distanceInKm(center, position) <= Number(options.distance);
   }
   return ({ latitude, longitude }) =>
     latitude >= Number(southWest.degLat) &&
@@ -70,20 +75,23 @@ function makeAreaTest(options: Fields): (position: Position) => boolean {
 }
 
 /** Returns the host codes of the stores that pass all filters for stores and regions. */
-function findPassing({ dimensions }: Company, filters: readonly Filter[]): ReadonlySet<string> {
+function findFilteredStores(
+  { dimensions }: Company,
+  filters: readonly Filter[],
+): ReadonlySet<string> {
   const own = filters.filter(({ dimension }) => dimension.key === "store");
-  const passing = dimensions.store.members.filter((_, position) =>
+  const stores = dimensions.store.members.filter((_, position) =>
     own.every(({ dimension, hostCodes }) => {
       const member = dimension.members[dimension.memberOf[position] ?? -1];
       return member !== undefined && hostCodes.includes(member.hostCode);
     }),
   );
-  return new Set(passing.map(({ hostCode }) => hostCode));
+  return new Set(stores.map(({ hostCode }) => hostCode));
 }
 
-function describePlace({ latitude, longitude, region, store }: Place, row?: Row) {
-  const sales = row ? valueIn(row, MEASURES.sales) : 0;
-  const before = row ? valueIn(row, MEASURES.sales, 1) : 0;
+function describeLocation({ latitude, longitude, region, store }: StoreLocation, row?: FigureRow) {
+  const sales = row ? calculateMeasure(row, MEASURES.sales) : 0;
+  const before = row ? calculateMeasure(row, MEASURES.sales, 1) : 0;
   const change = before > 0 ? Math.round((1000 * (sales - before)) / before) / 10 : null;
   // Servers may leave out this text, so it is missing in one region.
   const hasText = region.name !== "Ireland";

@@ -1,4 +1,4 @@
-import { type Box, cut, type Point } from "./geometry.ts";
+import { type Box, clipToBox, type Point } from "./geometry.ts";
 import { OUTLINES } from "./outlines.ts";
 
 interface Land {
@@ -9,15 +9,15 @@ interface Land {
 
 const WORLD: Box = { west: -180, south: -90, east: 180, north: 90 };
 /** The latitude that separates the regions Germany North and Germany South. */
-const GERMAN_MIDDLE = 50.6;
+const GERMAN_BORDER_LATITUDE = 50.6;
 
 type Country = keyof typeof OUTLINES;
 
 const REGIONS: readonly (readonly [region: string, within: Box, ...countries: Country[]])[] = [
   ["Ireland", WORLD, "Ireland"],
   ["Benelux", WORLD, "Netherlands", "Belgium", "Luxembourg"],
-  ["Germany North", { ...WORLD, south: GERMAN_MIDDLE }, "Germany"],
-  ["Germany South", { ...WORLD, north: GERMAN_MIDDLE }, "Germany"],
+  ["Germany North", { ...WORLD, south: GERMAN_BORDER_LATITUDE }, "Germany"],
+  ["Germany South", { ...WORLD, north: GERMAN_BORDER_LATITUDE }, "Germany"],
   ["France", WORLD, "France"],
   ["Iberia", WORLD, "Spain", "Portugal"],
 ];
@@ -26,7 +26,7 @@ export const LAND: readonly Land[] = [
   { areas: readOutlines("other") },
   ...REGIONS.map(([region, within, ...countries]) => ({
     region,
-    areas: countries.flatMap(readOutlines).map((area) => cut(area, within)),
+    areas: countries.flatMap(readOutlines).map((area) => clipToBox(area, within)),
   })),
 ];
 

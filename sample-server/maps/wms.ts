@@ -1,24 +1,24 @@
-import { POSITIONS } from "../company/places.ts";
+import { STORE_POSITIONS } from "../company/storeLocations.ts";
 import { type Call, type PublicRoutes, refuse } from "../routing.ts";
 import { drawMap } from "./drawMap.ts";
 import type { Box } from "./geometry.ts";
-import { readSteps } from "./steps.ts";
+import { decodeSteps } from "./legendSteps.ts";
 
 /** A map service (WMS), which returns an image of the area that a client requests. */
-export const wms: PublicRoutes = { "maps/wms": answerMap };
+export const mapRoutes: PublicRoutes = { "maps/wms": answerMap };
 
-const LARGEST_PX = 2048;
+const MAX_SIZE_PX = 2048;
 
 function answerMap({ fields, state }: Call): Response {
   const box = readBox(fields.bbox, fields.version ?? "");
   const [width, height] = [Number(fields.width), Number(fields.height)];
-  const isDrawable = [width, height].every((size) => size > 0 && size <= LARGEST_PX);
+  const isDrawable = [width, height].every((size) => size > 0 && size <= MAX_SIZE_PX);
   if (fields.request !== "GetMap" || !box || !isDrawable) {
     return refuse(400, "This is no area of a map.");
   }
   const layers = (fields.layers ?? "").split(",");
-  const steps = readSteps(fields.viewparams);
-  return new Response(drawMap(state.company, layers, { box, width, height, steps }), {
+  const legendSteps = decodeSteps(fields.viewparams);
+  return new Response(drawMap(state.company, layers, { box, width, height, legendSteps }), {
     headers: { "content-type": "image/svg+xml", "cache-control": "max-age=3600" },
   });
 }
@@ -38,9 +38,9 @@ function readBox(text = "", version: string): Box | undefined {
 }
 
 /** Describes the layers for clients, from bottom to top. */
-export function describeMapLayers(base: string) {
-  const latitudes = POSITIONS.map(({ latitude }) => latitude);
-  const longitudes = POSITIONS.map(({ longitude }) => longitude);
+export function describeMapLayers(baseUrl: string) {
+  const latitudes = STORE_POSITIONS.map(({ latitude }) => latitude);
+  const longitudes = STORE_POSITIONS.map(({ longitude }) => longitude);
   const bbox = [
     Math.min(...latitudes) - 1,
     Math.min(...longitudes) - 1,
@@ -53,7 +53,7 @@ export function describeMapLayers(base: string) {
     layerType: "polygon",
     keyDim: "",
     geoInfo: {
-      wmsUrl: `${base}/maps/wms`,
+      wmsUrl: `${baseUrl}/maps/wms`,
       bbox,
       parameterInfo: {
         layers,

@@ -5,40 +5,43 @@ import { type Call, type PublicRoutes, refuse } from "../routing.ts";
 import type { Session } from "../ServerState.ts";
 import { describeWidgetTypes } from "../widgets/charts/chartTypes.ts";
 import { ADD_WIDGET_CONFIGS } from "../widgets/dialogs/analysisTypes.ts";
-import { CUBES } from "../widgets/dialogs/groups.ts";
-import { parse, toFields } from "../widgets/json.ts";
+import { CUBES } from "../widgets/dialogs/grouping.ts";
+import { parseJson, toFields } from "../widgets/json.ts";
 
-export const authentication: PublicRoutes = {
+export const authenticationRoutes: PublicRoutes = {
   "authentication/servers": ({ state }) => state.dataSets.map(({ name }) => name),
   "authentication/styleSettings": (call) =>
-    chosenDataSet(call)?.styleSettings ?? refuse(400, "There is no such data set."),
+    findSelectedDataSet(call)?.styleSettings ?? refuse(400, "There is no such data set."),
   "authentication/login": signIn,
   "authentication/singleSignOn": startSingleSignOn,
 };
 
-function chosenDataSet({ state, fields }: Call): DataSet | undefined {
+function findSelectedDataSet({ state, fields }: Call): DataSet | undefined {
   return state.dataSets[Number(fields.serverIndex)];
 }
 
 function signIn(call: Call): unknown {
-  const dataSet = chosenDataSet(call);
+  const dataSet = findSelectedDataSet(call);
   if (!dataSet) return refuse(400, "There is no such data set.");
   const { username = "" } = call.fields;
   const user = dataSet.users.find(({ name }) => name === username.toLowerCase());
   if (!user) return refuseUser("User not found.");
-  const obstacle = findObstacle(call, dataSet, user);
-  if (obstacle) return obstacle;
+  const refusal = checkCredentials(call, dataSet, user);
+  if (refusal) return refusal;
   return {
-    ...describeSession(call.state.startSession(dataSet, user), call.state.homePathOf(user)),
+    ...describeSession(
+      call.state.startSession(dataSet, user),
+      call.state.findHomeDashboardPath(user),
+    ),
     // The name as the user has typed it, in upper or lower case.
     userInfo: { username },
-    serverConfig: configureClient(call, dataSet),
+    serverConfig: describeClientSettings(call, dataSet),
   };
 }
 
-function findObstacle(call: Call, dataSet: DataSet, user: User): Response | undefined {
+function checkCredentials(call: Call, dataSet: DataSet, user: User): Response | undefined {
   if (call.fields.federatedUserInfo !== undefined) {
-    return acceptsTicket(call, dataSet)
+    return redeemTicket(call, dataSet)
       ? undefined
       : refuse(401, "This sign-in is no longer valid.");
   }
@@ -58,32 +61,32 @@ function refuseUser(error: string): Response {
  * A one-time password works once, and only for the identity for which it was issued. On a strict server, it
  * becomes invalid when another single sign-on starts.
  */
-function acceptsTicket({ state, fields, base }: Call, { isStrict }: DataSet): boolean {
+function redeemTicket({ state, fields, baseUrl }: Call, { isStrict }: DataSet): boolean {
   const oneTimePassword = fields.password ?? "";
   const ticket = state.tickets.get(oneTimePassword);
   state.tickets.delete(oneTimePassword);
-  const identity = toFields(parse(fields.federatedUserInfo));
+  const identity = toFields(parseJson(fields.federatedUserInfo));
   return (
     ticket !== undefined &&
-    !(isStrict && ticket.request !== state.signInRequest) &&
+    !(isStrict && ticket.signInId !== state.latestSignInId) &&
     identity.federatedId === ticket.federatedId &&
-    identity.authenticationServiceBaseUrl === `${base}/identity`
+    identity.authenticationServiceBaseUrl === `${baseUrl}/identity`
   );
 }
 
 /** Returns the address of the sign-in page, and the names of the parameters that it expects. */
 function startSingleSignOn(call: Call): unknown {
-  const dataSet = chosenDataSet(call);
+  const dataSet = findSelectedDataSet(call);
   if (!dataSet) return refuse(400, "There is no such data set.");
-  const { base } = call;
+  const { baseUrl } = call;
   // The client's page to which users return after the sign-in. Its host is in upper case, as administrators
   // may have entered it.
-  const client = call.request.headers.origin ?? new URL(base).origin;
+  const client = call.request.headers.origin ?? new URL(baseUrl).origin;
   const callbackUrl = `${client.toUpperCase()}/signed-in.html`;
-  call.state.signInRequest = crypto.randomUUID();
+  call.state.latestSignInId = crypto.randomUUID();
   return {
     singleSignOnParams: {
-      orvaneAuthenticationServiceUrl: encodeURIComponent(`${base}/identity/sign-in`),
+      orvaneAuthenticationServiceUrl: encodeURIComponent(`${baseUrl}/identity/sign-in`),
       dataSetKeyName: "dataSet",
       dataSetId: dataSet.id,
       requestedUrlKeyName: "returnTo",
@@ -91,21 +94,21 @@ function startSingleSignOn(call: Call): unknown {
       logoutUrlKeyName: "logout",
       logoutUrl: callbackUrl,
       persistenceKeyName: "persistence",
-      persistenceLocation: new URL(base).hostname,
-      persistencePort: Number(new URL(base).port || 80),
+      persistenceLocation: new URL(baseUrl).hostname,
+      persistencePort: Number(new URL(baseUrl).port || 80),
       requestIdKeyName: "request",
-      id: call.state.signInRequest,
+      id: call.state.latestSignInId,
     },
   };
 }
 
-function configureClient({ base }: Call, dataSet: DataSet): unknown {
+function describeClientSettings({ baseUrl }: Call, dataSet: DataSet): unknown {
   return {
     useEncryption: "disabled",
-    verboseLogging: dataSet.wantsDetails ?? false,
+    verboseLogging: dataSet.hasDetailedLog ?? false,
     alerts: { unreadCountPollingIntervalSeconds: 60 },
     locConfig: { geoCubeId: 1, distanceUnit: "km", availableDistances: [50, 100, 250, 500, 1000] },
-    locationMapLayers: describeMapLayers(base),
+    locationMapLayers: describeMapLayers(baseUrl),
   };
 }
 

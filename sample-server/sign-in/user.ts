@@ -1,8 +1,8 @@
 import { refuse, type SignedInCall, type SignedInRoutes } from "../routing.ts";
 
-export const user: SignedInRoutes = {
+export const userRoutes: SignedInRoutes = {
   "user/changePassword": changePassword,
-  "user/updateCurrencySetting": chooseCurrency,
+  "user/updateCurrencySetting": changeCurrency,
 };
 
 function changePassword({ session, fields }: SignedInCall): unknown {
@@ -13,7 +13,7 @@ function changePassword({ session, fields }: SignedInCall): unknown {
   return {};
 }
 
-function chooseCurrency({ session, fields }: SignedInCall): unknown {
+function changeCurrency({ session, fields }: SignedInCall): unknown {
   const currency = session.dataSet.currencies.find(
     ({ id }) => id === fields.selectedCurrencyTableId,
   );

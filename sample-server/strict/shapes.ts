@@ -10,10 +10,10 @@ export interface Shape {
    * Returns the faults of a value. `path` is its position in the request, such as `widgets[0].sort`.
    * Undefined if the value has a different type.
    */
-  readonly compare: (value: unknown, place: string) => Faults | undefined;
+  readonly check: (value: unknown, path: string) => Faults | undefined;
   readonly isOptional?: boolean;
   /** The field must be encoded before the whole form is encoded. */
-  readonly isEncoded?: boolean;
+  readonly isEncodedTwice?: boolean;
 }
 
 /** The allowed fields of an object. `"*"` stands for any others. */
@@ -22,57 +22,57 @@ export type FieldShapes = Readonly<Record<string, Shape>>;
 /**
  * All known requests, by method and operation. An operation may have several variants with different fields.
  */
-export type Questions = Readonly<Record<string, Readonly<Record<string, FieldShapes>>>>;
+export type KnownRequests = Readonly<Record<string, Readonly<Record<string, FieldShapes>>>>;
 
-export const anything = kind("thing at all", () => true);
-export const text = kind("text", (value) => typeof value === "string");
-export const number = kind("number", (value) => typeof value === "number");
-export const integer = kind("integer", Number.isInteger);
-export const boolean = kind("boolean", (value) => typeof value === "boolean");
+export const anything = makeShape("thing at all", () => true);
+export const text = makeShape("text", (value) => typeof value === "string");
+export const number = makeShape("number", (value) => typeof value === "number");
+export const integer = makeShape("integer", Number.isInteger);
+export const boolean = makeShape("boolean", (value) => typeof value === "boolean");
 
-export function just(...values: readonly (string | number | boolean | null)[]): Shape {
+export function oneOf(...values: readonly (string | number | boolean | null)[]): Shape {
   const name = values.map((value) => JSON.stringify(value)).join(" or ");
-  return kind(name, (value) => values.some((each) => each === value));
+  return makeShape(name, (value) => values.some((each) => each === value));
 }
 
-export function textLike(pattern: RegExp): Shape {
-  return kind(String(pattern), (value) => typeof value === "string" && pattern.test(value));
+export function textMatching(pattern: RegExp): Shape {
+  return makeShape(String(pattern), (value) => typeof value === "string" && pattern.test(value));
 }
 
 export function listOf(item: Shape): Shape {
   return {
     name: `list of ${item.name}`,
-    compare: (value, place) =>
+    check: (value, path) =>
       Array.isArray(value)
-        ? value.flatMap((each, index) => findFaults(each, item, `${place}[${index}]`))
+        ? value.flatMap((each, index) => findFaults(each, item, `${path}[${index}]`))
         : undefined,
   };
 }
 
-export function someOf(item: Shape): Shape {
-  const { compare, name } = listOf(item);
+export function nonEmptyListOf(item: Shape): Shape {
+  const { check, name } = listOf(item);
   return {
     name: `filled ${name}`,
-    compare: (value, place) =>
-      Array.isArray(value) && value.length > 0 ? compare(value, place) : undefined,
+    check: (value, path) =>
+      Array.isArray(value) && value.length > 0 ? check(value, path) : undefined,
   };
 }
 
 export function anyOf(...shapes: readonly Shape[]): Shape {
   return {
     name: shapes.map(({ name }) => name).join(" or "),
-    compare: (value, place) => {
+    check: (value, path) => {
       const attempts = shapes.flatMap((shape) => {
-        const faults = shape.compare(value, place);
+        const faults = shape.check(value, path);
         return faults ? [faults] : [];
       });
-      return attempts.length > 0 ? findClosest(attempts) : undefined;
+      return attempts.length > 0 ? findFewestFaults(attempts) : undefined;
     },
   };
 }
 
 export function orNull(shape: Shape): Shape {
-  return anyOf(shape, just(null));
+  return anyOf(shape, oneOf(null));
 }
 
 /**
@@ -85,17 +85,17 @@ export function record<Fields extends FieldShapes>(
 ): Shape {
   return {
     name: "record",
-    compare: (value, place) => {
+    check: (value, path) => {
       if (typeof value !== "object" || value === null || Array.isArray(value)) return undefined;
-      const given = toFields(value);
-      const names = Object.keys(given);
-      const alone = Object.entries(companions).filter(
+      const data = toFields(value);
+      const names = Object.keys(data);
+      const withoutCompanion = Object.entries(companions).filter(
         ([name, other]) => names.includes(name) && !names.includes(String(other)),
       );
       return [
-        ...compareFields(names, fields, (name, shape) => findFaults(given[name], shape, name)),
-        ...alone.map(([name, other]) => `${name} stands without ${String(other)}`),
-      ].map((fault) => `${place}.${fault}`);
+        ...findFieldFaults(names, fields, (name, shape) => findFaults(data[name], shape, name)),
+        ...withoutCompanion.map(([name, other]) => `${name} stands without ${String(other)}`),
+      ].map((fault) => `${path}.${fault}`);
     },
   };
 }
@@ -106,24 +106,24 @@ export function mapOf(item: Shape): Shape {
 }
 
 /** Finds the shape only when it is needed, so that objects may contain objects of the same shape. */
-export function later(find: () => Shape): Shape {
-  return { name: "record", compare: (value, place) => find().compare(value, place) };
+export function lazyShape(find: () => Shape): Shape {
+  return { name: "record", check: (value, path) => find().check(value, path) };
 }
 
 export function optional(shape: Shape): Shape {
   return { ...shape, isOptional: true };
 }
 
-export function encoded(shape: Shape): Shape {
-  return { ...shape, isEncoded: true };
+export function encodedTwice(shape: Shape): Shape {
+  return { ...shape, isEncodedTwice: true };
 }
 
-export function findFaults(value: unknown, shape: Shape, place: string): Faults {
-  return shape.compare(value, place) ?? [`${place} is no ${shape.name}`];
+export function findFaults(value: unknown, shape: Shape, path: string): Faults {
+  return shape.check(value, path) ?? [`${path} is no ${shape.name}`];
 }
 
 /** Returns the shortest list of faults, because the client probably meant that variant. */
-export function findClosest(attempts: readonly Faults[]): Faults {
+export function findFewestFaults(attempts: readonly Faults[]): Faults {
   return attempts.reduce((best, other) => (other.length < best.length ? other : best));
 }
 
@@ -131,21 +131,21 @@ export function findClosest(attempts: readonly Faults[]): Faults {
  * Returns the faults of an object with these field names. `check` returns the faults in the value of one
  * field.
  */
-export function compareFields(
-  given: readonly string[],
-  { "*": any, ...fields }: FieldShapes,
+export function findFieldFaults(
+  names: readonly string[],
+  { "*": anyField, ...fields }: FieldShapes,
   check: (name: string, shape: Shape) => Faults,
 ): Faults {
-  const others = given.filter((name) => !Object.hasOwn(fields, name));
+  const unknownNames = names.filter((name) => !Object.hasOwn(fields, name));
   return [
-    ...others.flatMap((name) => (any ? check(name, any) : [`${name} is unknown`])),
+    ...unknownNames.flatMap((name) => (anyField ? check(name, anyField) : [`${name} is unknown`])),
     ...Object.entries(fields).flatMap(([name, shape]) => {
-      if (given.includes(name)) return check(name, shape);
+      if (names.includes(name)) return check(name, shape);
       return shape.isOptional ? [] : [`${name} is missing`];
     }),
   ];
 }
 
-function kind(name: string, isOfKind: (value: unknown) => boolean): Shape {
-  return { name, compare: (value) => (isOfKind(value) ? [] : undefined) };
+function makeShape(name: string, isOfKind: (value: unknown) => boolean): Shape {
+  return { name, check: (value) => (isOfKind(value) ? [] : undefined) };
 }

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { DATA_SET } from "../dataSets.ts";
 import { SampleServer } from "../SampleServer.ts";
 import { toFields, toList } from "../widgets/json.ts";
-import { writeBare } from "./writeBare.ts";
+import { toMinimalAnswer } from "./toMinimalAnswer.ts";
 
 type Form = Readonly<Record<string, unknown>>;
 
@@ -132,7 +132,9 @@ test("a widget that has no figures after a change is only sent when the client r
 
 test("empty fields are null in one record and missing in the next", () => {
   const row = { member: "North", hostcode: "N", rowId: "N", groupBy: 1, isExpanded: false };
-  const written = toFields(writeBare("dashboard/update", { swapGrid: { records: [row, row] } }));
+  const written = toFields(
+    toMinimalAnswer("dashboard/update", { swapGrid: { records: [row, row] } }),
+  );
   const [first, second] = toList(toFields(written.swapGrid).records);
   expect(first).toMatchObject({ member: "North", rowId: null, isExpanded: null, path: null });
   expect(second).toEqual({ member: "North", hostcode: "N" });
@@ -145,10 +147,10 @@ test("charts leave out points without a figure, and the other points contain the
     widgetInfo: { id: 1, isChartInverted: false, paging: { selectedIndex: -1, pageSize: 6 } },
   };
   const widgets = [{ id: 1, type: "comparative", chart }];
-  expect(writeBare("dashboard/update", { widgets })).toMatchObject({
+  expect(toMinimalAnswer("dashboard/update", { widgets })).toMatchObject({
     widgets: [{ chart: { xAxis: [{ names: ["North", "South", "East"] }] } }],
   });
-  const [widget] = toList(toFields(writeBare("dashboard/update", { widgets })).widgets);
+  const [widget] = toList(toFields(toMinimalAnswer("dashboard/update", { widgets })).widgets);
   const written = toFields(toFields(widget).chart);
   expect(written).not.toHaveProperty("widgetInfo");
   expect(toFields(toList(written.series)[0]).data).toMatchObject([

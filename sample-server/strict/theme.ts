@@ -1,5 +1,5 @@
 /** With these classes, a server's style sheet sets the colours of clients. */
-export const MIDNIGHT = `.primary-background-color { background-color: #12294d; }
+export const MIDNIGHT_STYLES = `.primary-background-color { background-color: #12294d; }
 .primary-section { background-color: #0d1f3c; color: #e8eefb; }
 .primary-header { background-color: #1b3a6b; color: #ffffff; }
 .primary-font-color { color: #e8eefb; }

@@ -5,7 +5,7 @@ interface Trace {
   readonly duration: number;
 }
 
-const MOST = 200;
+const MAX_TRACES = 200;
 
 /** The durations of the web viewer's latest requests, with the newest first. */
 export class Traces {
@@ -14,7 +14,7 @@ export class Traces {
   add(operationName: string, duration: number): void {
     const rounded = Math.round(duration * 10) / 10;
     const trace = { traceId: crypto.randomUUID(), operationName, duration: rounded };
-    this.#newest = [trace, ...this.#newest].slice(0, MOST);
+    this.#newest = [trace, ...this.#newest].slice(0, MAX_TRACES);
   }
 
   toJSON(): readonly Trace[] {

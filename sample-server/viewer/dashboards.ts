@@ -1,6 +1,6 @@
-import { nameOf, parentOf } from "../Catalogue.ts";
+import { nameOf, parentFolderOf } from "../Catalogue.ts";
 import { findDateChoice } from "../company/calendar.ts";
-import { listOffered } from "../listing.ts";
+import { listAccessibleDashboards } from "../dashboardLists.ts";
 import { refuse } from "../routing.ts";
 import { switchAnalysisType } from "../widgets/dialogs/analysisTypes.ts";
 import { toFields, toList } from "../widgets/json.ts";
@@ -8,45 +8,53 @@ import { hasText } from "./dashboard/contents.ts";
 import { OpenDashboard } from "./dashboard/OpenDashboard.ts";
 import { readPlace } from "./dashboard/places.ts";
 import { isTabGroup } from "./dashboard/tabs.ts";
-import { inPath, orRefuse, type ViewerCall, type ViewerRoutes } from "./routing.ts";
+import {
+  refuseOnError,
+  type ViewerCall,
+  type ViewerRoutes,
+  withDashboardInPath,
+} from "./routing.ts";
 
 /** Lists and opens dashboards, and changes open ones, which are identified by their `sid`. */
-export const dashboards: ViewerRoutes = {
-  "GET api/dashboards": list,
-  "POST api/dashboards/:id/open": (call) => openSaved(call, call.path.id),
-  "POST api/dashboards/:sid/layout": inPath(saveLayout),
-  "POST api/dashboards/:sid/widgets/:widgetId/tab": inPath(moveToTab),
-  "POST api/dashboards/:sid/filters": inPath(filter),
-  "DELETE api/dashboards/:sid/widgets": inPath(clear),
-  "DELETE api/dashboards/:sid/widgets/:widgetId": inPath(removeWidget),
-  "POST api/dashboards/:sid/widgets/:widgetId/select-member": inPath(selectMember),
-  "POST api/dashboards/:sid/widgets/:widgetId/filters": inPath(filterWidget),
-  "POST api/dashboards/:sid/widgets/:widgetId/press": inPath(press),
-  "POST api/dashboards/:sid/widgets/:widgetId/type": inPath(changeType),
-  "POST api/dashboards/:sid/widgets/:widgetId/dates": inPath(changeDates),
-  "POST api/dashboards/:sid/widgets/:widgetId/content": inPath(writeContent),
+export const dashboardRoutes: ViewerRoutes = {
+  "GET api/dashboards": listDashboards,
+  "POST api/dashboards/:id/open": (call) => openSavedDashboard(call, call.path.id),
+  "POST api/dashboards/:sid/layout": withDashboardInPath(saveLayout),
+  "POST api/dashboards/:sid/widgets/:widgetId/tab": withDashboardInPath(moveToTab),
+  "POST api/dashboards/:sid/filters": withDashboardInPath(changeFilters),
+  "DELETE api/dashboards/:sid/widgets": withDashboardInPath(removeAllWidgets),
+  "DELETE api/dashboards/:sid/widgets/:widgetId": withDashboardInPath(removeWidget),
+  "POST api/dashboards/:sid/widgets/:widgetId/select-member": withDashboardInPath(selectMember),
+  "POST api/dashboards/:sid/widgets/:widgetId/filters": withDashboardInPath(changeWidgetFilters),
+  "POST api/dashboards/:sid/widgets/:widgetId/press": withDashboardInPath(pressButton),
+  "POST api/dashboards/:sid/widgets/:widgetId/type": withDashboardInPath(changeType),
+  "POST api/dashboards/:sid/widgets/:widgetId/dates": withDashboardInPath(changeDates),
+  "POST api/dashboards/:sid/widgets/:widgetId/content": withDashboardInPath(writeContent),
 };
 
-function list(call: ViewerCall): unknown {
-  return listOffered(call).map(({ id, path }) => ({
+function listDashboards(call: ViewerCall): unknown {
+  return listAccessibleDashboards(call).map(({ id, path }) => ({
     id,
     name: nameOf(path),
-    folder: parentOf(path).slice(1, -1).replaceAll("+", " "),
+    folder: parentFolderOf(path).slice(1, -1).replaceAll("+", " "),
   }));
 }
 
-export function openSaved({ state, session }: ViewerCall, wanted: string | undefined): unknown {
-  const found = state.catalogue.dashboards.find(({ id }) => id === wanted);
+export function openSavedDashboard(
+  { state, session }: ViewerCall,
+  dashboardId: string | undefined,
+): unknown {
+  const found = state.catalogue.dashboards.find(({ id }) => id === dashboardId);
   if (!found) return refuse(404, "This dashboard no longer exists.");
   const opened = new OpenDashboard(state, session, found);
   state.viewerDashboards.set(opened.sid, opened);
-  return orRefuse(opened.describe());
+  return refuseOnError(opened.describe());
 }
 
 /** Stores the positions of all widgets that were moved by one drag. */
 function saveLayout(dashboard: OpenDashboard, { body }: ViewerCall): unknown {
-  const places = toList(body.widgets).map(toFields);
-  dashboard.moveWidgets(new Map(places.map((place) => [Number(place.id), readPlace(place)])));
+  const movedWidgets = toList(body.widgets).map(toFields);
+  dashboard.moveWidgets(new Map(movedWidgets.map((place) => [Number(place.id), readPlace(place)])));
   return {};
 }
 
@@ -57,21 +65,21 @@ function moveToTab(dashboard: OpenDashboard, { path, body }: ViewerCall): unknow
   const tab = Number(body.tab) || 0;
   if (groupId && !group?.tabs[tab]) return refuse(404, "There is no such tab.");
   const target = group ? { groupId, tab } : null;
-  return orRefuse(dashboard.moveToTab(Number(path.widgetId), target, readPlace(body)));
+  return refuseOnError(dashboard.moveToTab(Number(path.widgetId), target, readPlace(body)));
 }
 
 /**
  * The request contains either the dates of the whole dashboard, or the members of a dimension. The dimension
  * is identified by its two ids, such as "1 -1". All other filters stay as they are.
  */
-function filter(dashboard: OpenDashboard, { body }: ViewerCall): unknown {
-  const before = dashboard.filters;
-  const join = (name: string) => ({ ...toFields(before[name]), ...toFields(body[name]) });
+function changeFilters(dashboard: OpenDashboard, { body }: ViewerCall): unknown {
+  const current = dashboard.filters;
+  const join = (name: string) => ({ ...toFields(current[name]), ...toFields(body[name]) });
   const dimension = join("dimension");
-  return dashboard.filter({ ...before, ...body, dimension, isExcluded: join("isExcluded") });
+  return dashboard.filter({ ...current, ...body, dimension, isExcluded: join("isExcluded") });
 }
 
-function clear(dashboard: OpenDashboard): unknown {
+function removeAllWidgets(dashboard: OpenDashboard): unknown {
   dashboard.removeWidgets(() => true);
   return {};
 }
@@ -97,12 +105,12 @@ function selectMember(dashboard: OpenDashboard, { path, body }: ViewerCall): unk
 }
 
 /** The request contains all filters of the widget. */
-function filterWidget(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
+function changeWidgetFilters(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
   return dashboard.addStep(Number(path.widgetId), { widgetFilters: body });
 }
 
 /** Adds the step that the phone client stores for a button. The time shows which button was pressed last. */
-function press(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
+function pressButton(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
   const step = { ...body, applyDownlevelTime: new Date().toISOString() };
   return dashboard.press(Number(path.widgetId), step);
 }

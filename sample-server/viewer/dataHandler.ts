@@ -1,15 +1,15 @@
 import type { Company } from "../company/company.ts";
 import { type Call, refuse } from "../routing.ts";
 import { decodeHostCode } from "../widgets/drills/hostCodes.ts";
-import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
+import { type Fields, parseJson, toFields, toList } from "../widgets/json.ts";
 import { changeColumns, columnActions } from "./columns/columnActions.ts";
 import { customizeHeader } from "./columns/headerTexts.ts";
 import type { WidgetChanges } from "./dashboard/changes.ts";
 import type { OpenDashboard } from "./dashboard/OpenDashboard.ts";
-import { chooseExceptionColumns, readExceptionStep } from "./exceptions.ts";
+import { changeExceptionColumns, readExceptionStep } from "./exceptions.ts";
 import { describeMembers } from "./filters/recipientFilters.ts";
 import { collapseRows, expandRows } from "./grids/rows.ts";
-import { aboutOpen, type ViewerCall } from "./routing.ts";
+import { type ViewerCall, withOpenDashboard } from "./routing.ts";
 import { spawnWidget } from "./spawnWidget.ts";
 
 /** A request about a widget, with its decoded form fields. */
@@ -34,13 +34,13 @@ const ACTIONS: Readonly<Record<string, HandlerAction>> = {
 };
 
 /** Performs the action that the form contains. Most actions return the changed widget. */
-export function handleData(call: ViewerCall): unknown {
+export function answerDataHandler(call: ViewerCall): unknown {
   const { fields } = call;
   const { action = "" } = fields;
-  const act = Object.hasOwn(ACTIONS, action) ? ACTIONS[action] : undefined;
-  if (!act) return refuse(400, `There is no action ${action}.`);
-  return aboutOpen(call, fields.SID ?? fields.sid, (dashboard) =>
-    act({ dashboard, widgetId: Number(fields.widgetId), fields, company: call.state.company }),
+  const handler = Object.hasOwn(ACTIONS, action) ? ACTIONS[action] : undefined;
+  if (!handler) return refuse(400, `There is no action ${action}.`);
+  return withOpenDashboard(call, fields.SID ?? fields.sid, (dashboard) =>
+    handler({ dashboard, widgetId: Number(fields.widgetId), fields, company: call.state.company }),
   );
 }
 
@@ -48,24 +48,24 @@ function updateWidgetContext(call: HandlerCall): unknown {
   const changed = changeColumns(call);
   if (changed !== undefined) return changed;
   const { dashboard, widgetId, fields } = call;
-  if (fields.updatedColumnIndices) return chooseExceptionColumns(call);
+  if (fields.updatedColumnIndices) return changeExceptionColumns(call);
   const changes = dashboard.changesOf(widgetId);
   return dashboard.change(widgetId, {
     ...readStep(changes, call),
-    ...readListing(fields),
-    ...readChecked(changes, fields),
+    ...readPageAndSort(fields),
+    ...readCheckedMembers(changes, fields),
     ...(fields.properties && {
-      properties: { ...changes.properties, ...toFields(parse(fields.properties)) },
+      properties: { ...changes.properties, ...toFields(parseJson(fields.properties)) },
     }),
   });
 }
 
 /** Returns the host codes of the checked members, whose figures are added up. */
-function readChecked({ checked = [] }: WidgetChanges, fields: Call["fields"]) {
+function readCheckedMembers({ checked = [] }: WidgetChanges, fields: Call["fields"]) {
   const { newlyCheckedMembers, newlyUncheckedMembers } = fields;
   if (newlyCheckedMembers === undefined && newlyUncheckedMembers === undefined) return {};
   const readCodes = (members: string | undefined) =>
-    Object.keys(toFields(parse(members))).flatMap((code) => decodeHostCode(code) ?? []);
+    Object.keys(toFields(parseJson(members))).flatMap((code) => decodeHostCode(code) ?? []);
   const unchecked = new Set(readCodes(newlyUncheckedMembers));
   const all = new Set([...checked, ...readCodes(newlyCheckedMembers)]);
   return { checked: [...all].filter((code) => !unchecked.has(code)) };
@@ -83,7 +83,7 @@ function readStep({ downLevels }: WidgetChanges, call: HandlerCall): Partial<Wid
 }
 
 function readDrill(fields: Call["fields"]): Fields | undefined {
-  const path = toList(parse(fields.focusPath));
+  const path = toList(parseJson(fields.focusPath));
   if (path.length > 0) return { drillActions: path };
   const { hostCode, updatePathKeyId, updatePathDimId } = fields;
   if (!hostCode || hostCode === "null") return undefined;
@@ -95,9 +95,9 @@ function readId(text: string | undefined): number | undefined {
 }
 
 /** Reads the page and the sort order of the grid. A new sort order starts with the first page. */
-function readListing(fields: Call["fields"]): Partial<WidgetChanges> {
+function readPageAndSort(fields: Call["fields"]): Partial<WidgetChanges> {
   const page = Number(fields.newGridPage ?? fields.NewGridPage);
-  const [sort] = toList(parse(fields.sort)).map(toFields);
+  const [sort] = toList(parseJson(fields.sort)).map(toFields);
   if (!sort) return page > 0 ? { page } : {};
   const { property, direction, isHostCode, isUserSet = true } = sort;
   const item1 = direction === "ASC" ? "ASCENDING" : "DESCENDING";

@@ -1,32 +1,34 @@
 import { refuse } from "../routing.ts";
-import { toKeyText } from "../widgets/drills/selections.ts";
-import { askCounted, countedIn, countPassed } from "../widgets/exceptions.ts";
-import { listExceptionColumns } from "../widgets/grids/exceptionColumns.ts";
-import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
-import type { WidgetView } from "../widgets/view.ts";
+import { formatDimensionIds } from "../widgets/drills/selections.ts";
+import { countPassed, getCountedDimension, queryCountedMembers } from "../widgets/exceptions.ts";
+import { listColumnVisibility } from "../widgets/grids/exceptionColumns.ts";
+import { type Fields, parseJson, toFields, toList } from "../widgets/json.ts";
+import type { WidgetView } from "../widgets/WidgetView.ts";
 import type { OpenDashboard } from "./dashboard/OpenDashboard.ts";
 import type { HandlerCall } from "./dataHandler.ts";
-import { inPath, type ViewerRoutes } from "./routing.ts";
+import { type ViewerRoutes, withDashboardInPath } from "./routing.ts";
 
 /** The columns of exception widgets, which count the members that reach a target. */
-export const exceptions: ViewerRoutes = {
-  "GET api/widgets/exception/:sid/:widgetId/groupColumns": inPath((dashboard, { path }) => {
-    const view = findExceptions(dashboard, Number(path.widgetId));
-    return view ? listExceptionColumns(view) : refuse(404, "This widget counts no exceptions.");
-  }),
+export const exceptionRoutes: ViewerRoutes = {
+  "GET api/widgets/exception/:sid/:widgetId/groupColumns": withDashboardInPath(
+    (dashboard, { path }) => {
+      const view = findExceptionView(dashboard, Number(path.widgetId));
+      return view ? listColumnVisibility(view) : refuse(404, "This widget counts no exceptions.");
+    },
+  ),
 };
 
-function findExceptions(dashboard: OpenDashboard, widgetId: number): WidgetView | undefined {
+function findExceptionView(dashboard: OpenDashboard, widgetId: number): WidgetView | undefined {
   const view = dashboard.lookAt(widgetId);
   return view?.widget.type === "dimensionexception" ? view : undefined;
 }
 
 /** Shows and hides columns. At least one must stay visible. */
-export function chooseExceptionColumns({ dashboard, widgetId, fields }: HandlerCall): unknown {
-  const view = findExceptions(dashboard, widgetId);
-  const changes = toList(parse(fields.updatedColumnIndices)).map(toFields);
+export function changeExceptionColumns({ dashboard, widgetId, fields }: HandlerCall): unknown {
+  const view = findExceptionView(dashboard, widgetId);
+  const changes = toList(parseJson(fields.updatedColumnIndices)).map(toFields);
   const columns = {
-    ...(view && listExceptionColumns(view)),
+    ...(view && listColumnVisibility(view)),
     ...Object.fromEntries(changes.map(({ id, newState }) => [String(id), newState === true])),
   };
   if (!Object.values(columns).includes(true)) {
@@ -45,13 +47,13 @@ export function chooseExceptionColumns({ dashboard, widgetId, fields }: HandlerC
 export function readExceptionStep({ dashboard, widgetId, fields }: HandlerCall): Fields[] {
   const [, result, time] =
     /^(passed|failed)(This|Last)$/.exec(fields.exceptionColumnType ?? "") ?? [];
-  const view = result && findExceptions(dashboard, widgetId);
+  const view = result && findExceptionView(dashboard, widgetId);
   if (!view) return [];
-  const counted = countedIn(view);
-  const rows = askCounted(view, [], [time === "Last" ? view.rangeBefore : view.range]);
+  const counted = getCountedDimension(view);
+  const rows = queryCountedMembers(view, [], [time === "Last" ? view.rangeBefore : view.range]);
   const hostCodes = counted.members.flatMap(({ hostCode }, position) => {
     const { passed, all } = countPassed(view, rows.slice(position, position + 1));
     return all > 0 && passed > 0 === (result === "passed") ? [hostCode] : [];
   });
-  return [{ widgetFilters: { dimension: { [toKeyText(counted)]: hostCodes } } }];
+  return [{ widgetFilters: { dimension: { [formatDimensionIds(counted)]: hostCodes } } }];
 }

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
-import { readSlots } from "../dashboards/layouts.ts";
+import { readWidgetIdsOfSlots } from "../dashboards/layouts.ts";
 import { SampleServer } from "../SampleServer.ts";
 
 const BASE = "http://shop.test/server/viewer";
@@ -67,7 +67,7 @@ test.each([
     const added = widgets.filter(({ id }) => !dashboard.places.has(id));
     expect(added.map(({ title }) => title).toSorted()).toEqual(titles.toSorted());
     expect(layout.layoutType).toBe(layoutType);
-    const shared = readSlots(layout).filter((slot) => slot.length > 1);
+    const shared = readWidgetIdsOfSlots(layout).filter((slot) => slot.length > 1);
     if (layoutType !== "dl") {
       expect(shared.flat().filter((id) => !dashboard.places.has(id))).toEqual([]);
     }

@@ -1,23 +1,25 @@
 import { findDimensionId, listDimensions } from "../company/company.ts";
-import type { DashboardContent } from "../dashboards/definition.ts";
-import { addToSlots, type Place } from "../dashboards/layouts.ts";
+import type { DashboardContent } from "../dashboards/DashboardContent.ts";
+import { addWidgetsToSlots, type GridArea } from "../dashboards/layouts.ts";
 import { refuse } from "../routing.ts";
-import { isDataWidget } from "../widgets/answer.ts";
 import type { WidgetDefinition } from "../widgets/definition.ts";
 import { readDimension, readHostCodes } from "../widgets/drills/selections.ts";
 import { type Fields, toFields, toList } from "../widgets/json.ts";
+import { isDataWidget } from "../widgets/WidgetAnswer.ts";
 import { OpenDashboard } from "./dashboard/OpenDashboard.ts";
 import { isTabGroup } from "./dashboard/tabs.ts";
 import { chooseMembers } from "./filters/chooseMembers.ts";
-import { aboutOpen, orRefuse, type ViewerCall, type ViewerRoutes } from "./routing.ts";
+import { refuseOnError, type ViewerCall, type ViewerRoutes, withOpenDashboard } from "./routing.ts";
 
 /** Copies parts of one dashboard into another. */
-export const importing: ViewerRoutes = {
+export const importRoutes: ViewerRoutes = {
   "GET api/importfromdashboard/details/:id": (call) =>
-    aboutSource(call, call.path.id, describeSource),
+    withSourceDashboard(call, call.path.id, describeSource),
   "POST api/importfromdashboard": (call) =>
-    aboutOpen(call, String(call.body.destinationDashboardSID), (dashboard) =>
-      aboutSource(call, call.body.sourceDashboardId, (source) => bring(dashboard, source, call)),
+    withOpenDashboard(call, String(call.body.destinationDashboardSID), (dashboard) =>
+      withSourceDashboard(call, call.body.sourceDashboardId, (source) =>
+        importParts(dashboard, source, call),
+      ),
     ),
 };
 
@@ -30,14 +32,14 @@ const SETTINGS = {
 
 type SettingKey = keyof typeof SETTINGS;
 
-function aboutSource(
+function withSourceDashboard(
   { state, session }: ViewerCall,
   id: unknown,
   answer: (source: OpenDashboard) => unknown,
 ): unknown {
   const saved = state.catalogue.dashboards.find((dashboard) => dashboard.id === id);
   if (!saved) return refuse(404, "This dashboard no longer exists.");
-  return orRefuse(answer(new OpenDashboard(state, session, saved)));
+  return refuseOnError(answer(new OpenDashboard(state, session, saved)));
 }
 
 function describeSource(source: OpenDashboard): unknown {
@@ -66,57 +68,66 @@ function describeSource(source: OpenDashboard): unknown {
 }
 
 /** Returns the whole dashboard, because filters change all of its widgets. */
-function bring(dashboard: OpenDashboard, source: OpenDashboard, call: ViewerCall): unknown {
+function importParts(dashboard: OpenDashboard, source: OpenDashboard, call: ViewerCall): unknown {
   const { body, state } = call;
   const { content } = dashboard;
-  const wanted = withTabs(source.content, toList(body.widgetIdsToImport).map(Number));
-  const found = source.content.widgets.filter(({ id }) => wanted.includes(id));
-  const ids = new Map(found.map(({ id }) => [id, dashboard.takeId()]));
+  const widgetIds = includeWidgetsInTabs(
+    source.content,
+    toList(body.widgetIdsToImport).map(Number),
+  );
+  const copiedWidgets = source.content.widgets.filter(({ id }) => widgetIds.includes(id));
+  const newIds = new Map(copiedWidgets.map(({ id }) => [id, dashboard.takeId()]));
   const items = toList(body.filterItems).map(toFields);
-  const before = dashboard.places;
+  const existing = dashboard.places;
   const answer = dashboard.revise(
     {
-      ...addWidgets(content, source.content, found, ids),
+      ...copyWidgets(content, source.content, copiedWidgets, newIds),
       ...copySettings(source.content, toList(body.settingsToImport)),
       filters: [...new Set([...(content.filters ?? []), ...findFilters(call, items)])],
     },
     joinFilters(state.company, dashboard.filters, items),
   );
   if (answer.errorMessage) return answer;
-  dashboard.moveWidgets(placeBelow([...before.values()], source, ids));
+  dashboard.moveWidgets(placeBelow([...existing.values()], source, newIds));
   return dashboard.describe();
 }
 
 /** If a group of tabs is copied, the widgets in its tabs are copied, too. */
-function withTabs({ widgets }: DashboardContent, ids: readonly number[]): readonly number[] {
+function includeWidgetsInTabs(
+  { widgets }: DashboardContent,
+  ids: readonly number[],
+): readonly number[] {
   const groups = widgets.filter(isTabGroup).filter(({ id }) => ids.includes(id));
   return [...ids, ...groups.flatMap(({ tabs }) => tabs.flatMap((tab) => tab.widgets))];
 }
 
 /** The copies get new ids. References to the old ones in tabs, links and steps are updated. */
-function addWidgets(
+function copyWidgets(
   content: DashboardContent,
   source: DashboardContent,
-  found: readonly WidgetDefinition[],
-  ids: ReadonlyMap<number, number>,
+  copiedWidgets: readonly WidgetDefinition[],
+  newIds: ReadonlyMap<number, number>,
 ): DashboardContent {
-  const rename = (given: readonly number[]) => given.flatMap((id) => ids.get(id) ?? []);
-  const copies = found.map((widget): WidgetDefinition => {
-    const copy = { ...widget, id: ids.get(widget.id) ?? 0 };
+  const toNewIds = (oldIds: readonly number[]) => oldIds.flatMap((id) => newIds.get(id) ?? []);
+  const copies = copiedWidgets.map((widget): WidgetDefinition => {
+    const copy = { ...widget, id: newIds.get(widget.id) ?? 0 };
     if (isTabGroup(copy)) {
-      return { ...copy, tabs: copy.tabs.map((tab) => ({ ...tab, widgets: rename(tab.widgets) })) };
+      return {
+        ...copy,
+        tabs: copy.tabs.map((tab) => ({ ...tab, widgets: toNewIds(tab.widgets) })),
+      };
     }
     return isDataWidget(copy) && copy.linkedTo
-      ? { ...copy, linkedTo: rename(copy.linkedTo) }
+      ? { ...copy, linkedTo: toNewIds(copy.linkedTo) }
       : copy;
   });
   const steps = [...(source.parameters ?? [])].flatMap(([id, parameter]) =>
-    rename([id]).map((own) => [own, parameter] as const),
+    toNewIds([id]).map((own) => [own, parameter] as const),
   );
   return {
     ...content,
     widgets: [...content.widgets, ...copies],
-    ...addToSlots(content, [...ids.values()]),
+    ...addWidgetsToSlots(content, [...newIds.values()]),
     parameters: new Map([...(content.parameters ?? []), ...steps]),
   };
 }
@@ -130,8 +141,8 @@ function copySettings(
 }
 
 function findFilters({ state: { company } }: ViewerCall, items: readonly Fields[]) {
-  const wanted = items.map((item) => readDimension(company, item));
-  const found = listDimensions(company).filter((dimension) => wanted.includes(dimension));
+  const requested = items.map((item) => readDimension(company, item));
+  const found = listDimensions(company).filter((dimension) => requested.includes(dimension));
   return found.flatMap((dimension) => findDimensionId(company, dimension) ?? []);
 }
 
@@ -149,24 +160,24 @@ function joinFilters(
 }
 
 type Placed = {
-  readonly position: Pick<Place, "x" | "y">;
-  readonly size: Pick<Place, "width" | "height">;
+  readonly position: Pick<GridArea, "x" | "y">;
+  readonly size: Pick<GridArea, "width" | "height">;
 };
 
 /** Places the copies below all existing widgets, in their original arrangement. */
 function placeBelow(
-  standing: readonly Placed[],
+  existing: readonly Placed[],
   source: OpenDashboard,
-  ids: ReadonlyMap<number, number>,
-): ReadonlyMap<number, Place> {
-  const bottom = Math.max(0, ...standing.map(({ position, size }) => position.y + size.height));
-  const taken = [...source.places].flatMap(([id, place]) => {
-    const own = ids.get(id);
-    return own ? [{ own, ...place }] : [];
+  newIds: ReadonlyMap<number, number>,
+): ReadonlyMap<number, GridArea> {
+  const bottom = Math.max(0, ...existing.map(({ position, size }) => position.y + size.height));
+  const copied = [...source.places].flatMap(([id, place]) => {
+    const newId = newIds.get(id);
+    return newId ? [{ own: newId, ...place }] : [];
   });
-  const top = Math.min(...taken.map(({ position }) => position.y));
+  const top = Math.min(...copied.map(({ position }) => position.y));
   return new Map(
-    taken.map(({ own, position, size }) => [
+    copied.map(({ own, position, size }) => [
       own,
       { x: position.x, y: position.y - top + bottom, ...size },
     ]),

@@ -1,15 +1,20 @@
 import type { DataWidget } from "../widgets/definition.ts";
 import { toList } from "../widgets/json.ts";
 import type { OpenDashboard } from "./dashboard/OpenDashboard.ts";
-import { inPath, orRefuse, type ViewerCall, type ViewerRoutes } from "./routing.ts";
+import {
+  refuseOnError,
+  type ViewerCall,
+  type ViewerRoutes,
+  withDashboardInPath,
+} from "./routing.ts";
 
 /** Links widgets. A linked widget shows only the member that is selected in another widget, its source. */
-export const linking: ViewerRoutes = {
-  "POST api/dashboards/:sid/widgets/:widgetId/widget-linking": inPath(link),
+export const linkingRoutes: ViewerRoutes = {
+  "POST api/dashboards/:sid/widgets/:widgetId/widget-linking": withDashboardInPath(changeLinks),
 };
 
 /** Returns all widgets whose sources have changed. */
-function link(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
+function changeLinks(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
   const id = Number(path.widgetId);
   const ids = toList(body.widgetIds).map(Number);
   const sourcesOf = (widget: DataWidget): readonly number[] => {
@@ -24,5 +29,5 @@ function link(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
     const linkedTo = sourcesOf(widget);
     return String(linkedTo) === String(widget.linkedTo ?? []) ? widget : { ...widget, linkedTo };
   };
-  return orRefuse(dashboard.redefineAll(redefine));
+  return refuseOnError(dashboard.redefineAll(redefine));
 }

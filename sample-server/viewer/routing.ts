@@ -1,5 +1,5 @@
 import type { Call } from "../routing.ts";
-import { decode, refuse } from "../routing.ts";
+import { decodePathPart, refuse } from "../routing.ts";
 import type { Session } from "../ServerState.ts";
 import { type Fields, toFields } from "../widgets/json.ts";
 import type { OpenDashboard } from "./dashboard/OpenDashboard.ts";
@@ -25,10 +25,10 @@ export function findViewerRoute(
   routes: ViewerRoutes,
   call: Call & { session: Session },
 ): (() => unknown) | undefined {
-  const { method, path: asked, json } = call.request;
-  const given = `${method} ${asked.replace(/^viewer\//i, "").replace(/\/$/, "")}`;
+  const { method, path: requestedPath, json } = call.request;
+  const operation = `${method} ${requestedPath.replace(/^viewer\//i, "").replace(/\/$/, "")}`;
   for (const [pattern, answer] of Object.entries(routes)) {
-    const path = matchPath(pattern, given);
+    const path = matchPath(pattern, operation);
     if (path) return () => answer({ ...call, path, body: toFields(json) });
   }
   return undefined;
@@ -38,35 +38,35 @@ export function findViewerRoute(
  * Passes the open dashboard with this handle to `answer`. If the answer contains an `errorMessage`, it gets
  * the status 400.
  */
-export function aboutOpen(
+export function withOpenDashboard(
   { state, session }: ViewerCall,
   sid: string | undefined,
   answer: (dashboard: OpenDashboard) => unknown,
 ): unknown {
   const dashboard = state.viewerDashboards.get(sid ?? "");
   if (!dashboard?.belongsTo(session)) return refuse(409, "Please open the dashboard again.");
-  return orRefuse(answer(dashboard));
+  return refuseOnError(answer(dashboard));
 }
 
 /** Like `withOpenDashboard`, for routes that contain the handle as `:sid`. */
-export const inPath =
+export const withDashboardInPath =
   (answer: (dashboard: OpenDashboard, call: ViewerCall) => unknown) => (call: ViewerCall) =>
-    aboutOpen(call, call.path.sid, (dashboard) => answer(dashboard, call));
+    withOpenDashboard(call, call.path.sid, (dashboard) => answer(dashboard, call));
 
-export function orRefuse(answer: unknown): unknown {
+export function refuseOnError(answer: unknown): unknown {
   const { errorMessage } = toFields(answer);
   return typeof errorMessage === "string" ? refuse(400, errorMessage) : answer;
 }
 
-function matchPath(pattern: string, given: string): Record<string, string> | undefined {
-  const wanted = pattern.split("/");
-  const parts = given.split("/");
-  if (wanted.length !== parts.length) return undefined;
-  const named: Record<string, string> = {};
+function matchPath(pattern: string, operation: string): Record<string, string> | undefined {
+  const patternParts = pattern.split("/");
+  const parts = operation.split("/");
+  if (patternParts.length !== parts.length) return undefined;
+  const values: Record<string, string> = {};
   for (const [index, part] of parts.entries()) {
-    const want = wanted[index] ?? "";
-    if (want.startsWith(":")) named[want.slice(1)] = decode(part);
-    else if (want.toLowerCase() !== part.toLowerCase()) return undefined;
+    const patternPart = patternParts[index] ?? "";
+    if (patternPart.startsWith(":")) values[patternPart.slice(1)] = decodePathPart(part);
+    else if (patternPart.toLowerCase() !== part.toLowerCase()) return undefined;
   }
-  return named;
+  return values;
 }

@@ -2,7 +2,7 @@ import { ADD_WIDGET_CONFIGS } from "../widgets/dialogs/analysisTypes.ts";
 import type { ViewerCall, ViewerRoutes } from "./routing.ts";
 
 /** Returns what the page of the web viewer needs at its start, and how long its requests took. */
-export const session: ViewerRoutes = {
+export const sessionRoutes: ViewerRoutes = {
   "GET api/session": describeSession,
   "GET api/traces": ({ state }) => state.traces.toJSON(),
 };

@@ -1,8 +1,8 @@
 import { type DateRange, formatPeriod, splitRange, type TimeUnit } from "../company/calendar.ts";
-import { isDataWidget } from "../widgets/answer.ts";
 import type { DataWidget } from "../widgets/definition.ts";
 import { switchAnalysisType } from "../widgets/dialogs/analysisTypes.ts";
 import { decodeHostCode } from "../widgets/drills/hostCodes.ts";
+import { isDataWidget } from "../widgets/WidgetAnswer.ts";
 import type { HandlerCall } from "./dataHandler.ts";
 
 const UNITS: readonly TimeUnit[] = ["year", "quarter", "month", "week", "day"];
@@ -17,18 +17,18 @@ export function spawnWidget({ dashboard, fields, company }: HandlerCall): unknow
   const startdate = fields.startdate ?? fields.startDate ?? "";
   // If two dates are compared, the first one counts.
   const dates = findPeriod(company.days, startdate.split(" vs. ")[0] ?? "");
-  const about = keyMemberName || startdate;
+  const subject = keyMemberName || startdate;
   const widget: DataWidget = {
     ...switchAnalysisType(source, { newWidgetType }),
-    title: about ? `${source.title}: ${about}` : source.title,
+    title: subject ? `${source.title}: ${subject}` : source.title,
     ...(dates && { dates }),
     ...(fields.shouldWidgetOpenInGridMode === "true" && { mode: "grid" }),
   };
   const { downLevels } = dashboard.changesOf(sourceId);
   const hostCode = decodeHostCode(fields.keyMemberHostCodes ?? "");
   const steps = hostCode ? [...downLevels, { hostCode }] : downLevels;
-  const place = { x: Number(fields.x) || 0, y: Number(fields.y) || 0 };
-  return dashboard.addWidget(widget, place, { downLevels: steps });
+  const position = { x: Number(fields.x) || 0, y: Number(fields.y) || 0 };
+  return dashboard.addWidget(widget, position, { downLevels: steps });
 }
 
 function findPeriod(days: DateRange, name: string): DateRange | undefined {

@@ -1,6 +1,6 @@
 import type { Dimension, Member } from "../company/dimensions.ts";
-import type { GridRecord } from "./records.ts";
-import type { WidgetView } from "./view.ts";
+import type { GridRecord } from "./gridRecords.ts";
+import type { WidgetView } from "./WidgetView.ts";
 
 /** The column with the numbers of the products' barcodes. */
 const COLUMN = {
@@ -14,19 +14,19 @@ const COLUMN = {
 };
 
 function hasArticleNumbers({ widget, by }: WidgetView): boolean {
-  return widget.grid?.hasArticleNumbers === true && isOfProducts(by);
+  return widget.grid?.hasArticleNumbers === true && isProductDimension(by);
 }
 
-export function describeArticleNumbers(view: WidgetView): (typeof COLUMN)[] {
+export function listArticleNumberColumns(view: WidgetView): (typeof COLUMN)[] {
   return hasArticleNumbers(view) ? [COLUMN] : [];
 }
 
-export function writeArticleNumber(view: WidgetView, member: Member): GridRecord {
+export function describeArticleNumberCell(view: WidgetView, member: Member): GridRecord {
   if (!hasArticleNumbers(view) || !view.by) return {};
-  return { [COLUMN.dataIndex]: numberOf(view.by.members.indexOf(member)) };
+  return { [COLUMN.dataIndex]: makeArticleNumber(view.by.members.indexOf(member)) };
 }
 
-function isOfProducts(dimension: Dimension | undefined): boolean {
+function isProductDimension(dimension: Dimension | undefined): boolean {
   return dimension?.key === "product" && dimension.dimId === undefined;
 }
 
@@ -35,7 +35,7 @@ function isOfProducts(dimension: Dimension | undefined): boolean {
  * real product. Most have 13 digits. Some have ten, like codes from overseas without their first and last
  * digit. A few have eight, which clients can't show as a barcode.
  */
-function numberOf(position: number): string {
+function makeArticleNumber(position: number): string {
   const digits = String(100_000 + ((position * 7919) % 900_000));
   if (position % 17 === 5) return `24${digits}`;
   if (position % 7 === 3) return `2040${digits}`;

@@ -7,18 +7,20 @@ const CONVERSIONS = {
 } as const;
 
 /** Currencies that users can choose instead of the euro. */
-const CURRENCIES: Readonly<Record<string, { readonly sign: string; readonly factor: number }>> = {
-  gbp: { sign: "£", factor: 0.85 },
-  usd: { sign: "$", factor: 1.1 },
+const CURRENCIES: Readonly<
+  Record<string, { readonly currencySymbol: string; readonly factor: number }>
+> = {
+  gbp: { currencySymbol: "£", factor: 0.85 },
+  usd: { currencySymbol: "$", factor: 1.1 },
 };
 
 export type ConversionId = keyof typeof CONVERSIONS;
 
-export function nameConversions(ids: readonly ConversionId[]): string[] {
+export function listConversionNames(ids: readonly ConversionId[]): string[] {
   return ids.map((id) => CONVERSIONS[id].name);
 }
 
-export function convert(
+export function convertMeasure(
   measure: Measure,
   ids: readonly ConversionId[] = [],
   currencyId = "",

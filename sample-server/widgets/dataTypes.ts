@@ -3,7 +3,7 @@ import type { Fields } from "./json.ts";
 /** The properties of a type of widgets with figures, except for how its chart is drawn. */
 interface DataType {
   /** Set if users can add widgets of this type. Clients get the list at the sign-in. */
-  readonly listed?: {
+  readonly addWidgetEntry?: {
     /** The name of the type in this list. In widgets, it has no capital letters. */
     readonly widgetType: string;
     readonly displayName: string;
@@ -19,111 +19,111 @@ interface DataType {
   /** Shows only the measure that the user has made visible last. */
   readonly hasOneMeasure?: boolean;
   /** The chart types between which users can choose. The first is the default. */
-  readonly forms?: readonly ChartForm[];
+  readonly chartTypes?: readonly ChartTypeOption[];
   /** The icon in the thumbnails of dashboards. By default, columns. */
-  readonly sign?: "ring" | "curve" | "areas";
+  readonly icon?: "ring" | "curve" | "areas";
 }
 
-export interface ChartForm {
+export interface ChartTypeOption {
   readonly name: string;
   readonly display: string;
   /** The widget's properties with this chart type. */
   readonly properties: Fields;
 }
 
-function form(name: string, display: string, properties: Fields): ChartForm {
+function makeChartType(name: string, display: string, properties: Fields): ChartTypeOption {
   return { name, display, properties };
 }
 
-const MEMBER_FORMS = [
-  form("column", "Columns", { chartSeriesType: "column", graphOrientation: "vertical" }),
-  form("bar", "Bars", { chartSeriesType: "column", graphOrientation: "horizontal" }),
-  form("line", "Lines", { chartSeriesType: "line", graphOrientation: "vertical" }),
+const MEMBER_CHART_TYPES = [
+  makeChartType("column", "Columns", { chartSeriesType: "column", graphOrientation: "vertical" }),
+  makeChartType("bar", "Bars", { chartSeriesType: "column", graphOrientation: "horizontal" }),
+  makeChartType("line", "Lines", { chartSeriesType: "line", graphOrientation: "vertical" }),
 ];
 
 /** In the order in which clients list them. */
 const TYPES = {
   comparative: {
-    listed: { widgetType: "comparative", displayName: "Comparative" },
-    forms: MEMBER_FORMS,
+    addWidgetEntry: { widgetType: "comparative", displayName: "Comparative" },
+    chartTypes: MEMBER_CHART_TYPES,
   },
   multicomparative: {
-    listed: { widgetType: "multiComparative", displayName: "Multi-Comparative" },
-    forms: MEMBER_FORMS,
+    addWidgetEntry: { widgetType: "multiComparative", displayName: "Multi-Comparative" },
+    chartTypes: MEMBER_CHART_TYPES,
   },
   mix: {
-    listed: { widgetType: "mix", displayName: "Mix" },
+    addWidgetEntry: { widgetType: "mix", displayName: "Mix" },
     hasOneMeasure: true,
-    forms: [
-      form("pie", "Pie", { chartSeriesType: "pie" }),
-      form("doughnut", "Doughnut", { chartSeriesType: "doughnut" }),
-      form("funnel", "Funnel", { chartSeriesType: "funnel" }),
+    chartTypes: [
+      makeChartType("pie", "Pie", { chartSeriesType: "pie" }),
+      makeChartType("doughnut", "Doughnut", { chartSeriesType: "doughnut" }),
+      makeChartType("funnel", "Funnel", { chartSeriesType: "funnel" }),
     ],
-    sign: "ring",
+    icon: "ring",
   },
   waterfall: {
-    listed: { widgetType: "waterfall", displayName: "Waterfall" },
+    addWidgetEntry: { widgetType: "waterfall", displayName: "Waterfall" },
     hasOneMeasure: true,
   },
   crosstab: {
-    listed: { widgetType: "crossTab", displayName: "Cross Tab" },
+    addWidgetEntry: { widgetType: "crossTab", displayName: "Cross Tab" },
     hasOneMeasure: true,
-    forms: [
-      form("treemap", "Tree Map", { chartSeriesType: "treemap" }),
-      form("stripes", "Stripes", { chartSeriesType: "stripes" }),
-      form("column", "Stacked Columns", { chartSeriesType: "column" }),
+    chartTypes: [
+      makeChartType("treemap", "Tree Map", { chartSeriesType: "treemap" }),
+      makeChartType("stripes", "Stripes", { chartSeriesType: "stripes" }),
+      makeChartType("column", "Stacked Columns", { chartSeriesType: "column" }),
     ],
-    sign: "areas",
+    icon: "areas",
   },
   scattergram: {
-    listed: { widgetType: "scattergram", displayName: "Scattergram" },
-    forms: [
-      form("scatter", "Points", { chartSeriesType: "scatter" }),
-      form("block", "Blocks", { chartSeriesType: "block" }),
+    addWidgetEntry: { widgetType: "scattergram", displayName: "Scattergram" },
+    chartTypes: [
+      makeChartType("scatter", "Points", { chartSeriesType: "scatter" }),
+      makeChartType("block", "Blocks", { chartSeriesType: "block" }),
     ],
   },
   trend: {
-    listed: { widgetType: "trend", displayName: "Trend" },
+    addWidgetEntry: { widgetType: "trend", displayName: "Trend" },
     hasNoMembers: true,
-    forms: [
-      form("area", "Area", { chartSeriesType: "area" }),
-      form("line", "Line", { chartSeriesType: "line" }),
-      form("column", "Columns", { chartSeriesType: "column" }),
+    chartTypes: [
+      makeChartType("area", "Area", { chartSeriesType: "area" }),
+      makeChartType("line", "Line", { chartSeriesType: "line" }),
+      makeChartType("column", "Columns", { chartSeriesType: "column" }),
     ],
     isOverTime: true,
-    sign: "curve",
+    icon: "curve",
   },
   comparativetimeseries: {
-    listed: { widgetType: "comparativeTimeSeries", displayName: "Comparative Time Series" },
+    addWidgetEntry: { widgetType: "comparativeTimeSeries", displayName: "Comparative Time Series" },
     hasOneMeasure: true,
     isOverTime: true,
-    sign: "curve",
+    icon: "curve",
   },
   sharetrend: {
-    listed: { widgetType: "shareTrend", displayName: "Share Trend" },
+    addWidgetEntry: { widgetType: "shareTrend", displayName: "Share Trend" },
     hasOneMeasure: true,
-    forms: [
-      form("stacked", "Amounts", { showPercent: false }),
-      form("percent", "Shares in percent", { showPercent: true }),
+    chartTypes: [
+      makeChartType("stacked", "Amounts", { showPercent: false }),
+      makeChartType("percent", "Shares in percent", { showPercent: true }),
     ],
     isOverTime: true,
-    sign: "curve",
+    icon: "curve",
   },
   mmtrend: {
-    listed: { widgetType: "mmTrend", displayName: "Multi-Measure Trend", isFixed: true },
+    addWidgetEntry: { widgetType: "mmTrend", displayName: "Multi-Measure Trend", isFixed: true },
     hasNoMembers: true,
     isOverTime: true,
-    sign: "curve",
+    icon: "curve",
   },
   gauge: {
-    listed: { widgetType: "gauge", displayName: "Gauge", isFixed: true },
+    addWidgetEntry: { widgetType: "gauge", displayName: "Gauge", isFixed: true },
     hasNoExploreMode: true,
     hasNoMembers: true,
     hasOneMeasure: true,
-    sign: "ring",
+    icon: "ring",
   },
   dimensionexception: {},
-  exceptiontimeseries: { hasNoMembers: true, isOverTime: true, sign: "curve" },
+  exceptiontimeseries: { hasNoMembers: true, isOverTime: true, icon: "curve" },
   geoWidget: { hasNoExploreMode: true },
 } satisfies { readonly [type: string]: DataType };
 

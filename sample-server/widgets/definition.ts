@@ -5,7 +5,7 @@ import type { ConversionId } from "./conversions.ts";
 import type { DataTypeName } from "./dataTypes.ts";
 import type { DateSetup } from "./dates/DateSetup.ts";
 import type { Columns } from "./grids/columns.ts";
-import type { WidgetView } from "./view.ts";
+import type { WidgetView } from "./WidgetView.ts";
 
 interface Widget {
   readonly id: number;
@@ -15,7 +15,7 @@ interface Widget {
   /** Links to other dashboards, with their paths in the catalogue. */
   readonly dashboardLinks?: readonly { readonly title: string; readonly path: string }[];
   /** Fields that replace those of the server's usual answer. */
-  readonly answer?: Readonly<Record<string, unknown>>;
+  readonly replacedFields?: Readonly<Record<string, unknown>>;
 }
 
 /** A page that a designer has written to show the figures of a widget. */
@@ -31,9 +31,9 @@ export interface DataWidget extends Widget {
   /** All measures in the user's list, including hidden ones, in this order. */
   readonly listedMeasures?: readonly MeasureId[];
   /** The measures that were visible before the widget got a type that shows a single one. */
-  readonly measuresBefore?: readonly MeasureId[] | undefined;
+  readonly measuresBeforeTypeChange?: readonly MeasureId[] | undefined;
   /** The number of the user's steps that `measures` and `listedMeasures` already contain. */
-  readonly measureSteps?: number;
+  readonly includedMeasureSteps?: number;
   /** The dimension by which the widget is grouped, followed by the levels for drilling down. */
   readonly by?: readonly DimensionId[];
   /**
@@ -71,7 +71,7 @@ export interface DataWidget extends Widget {
   /** Measures that are drawn differently from the rest of the chart. */
   readonly drawnAs?: Readonly<Partial<Record<MeasureId, "line" | "column" | "area" | "marker">>>;
   /** Fixed limits of the first value axis. */
-  readonly limits?: { readonly min?: number; readonly max?: number };
+  readonly axisLimits?: { readonly min?: number; readonly max?: number };
   /** For exception widgets: counts the members of a finer dimension that reach a target. */
   readonly target?: { readonly atLeast: number; readonly counted: DimensionId };
   /** Contains "passed" or "failed" if these members are left out. */
@@ -83,7 +83,7 @@ export interface DataWidget extends Widget {
     readonly pinned?: readonly string[];
     readonly pageSize?: number;
     /** The number of rows that are at first visible below an expanded one. */
-    readonly mostChildren?: number;
+    readonly maxChildren?: number;
     /** Adds rows that compare the page with all members. */
     readonly hasAllSummaries?: boolean;
     /** The headers have menus for choosing columns. Only for grids that compare two periods. */
@@ -98,7 +98,7 @@ export interface DataWidget extends Widget {
     readonly arrange?: (columns: Columns, view: WidgetView) => Columns;
   };
   /** This page is shown instead of a chart. Users can still switch to the grid. */
-  readonly page?: CustomPage;
+  readonly customPage?: CustomPage;
   /** Draws a small chart for each member of a dimension, row by row. */
   readonly trellis?: {
     readonly by: DimensionId;
@@ -118,7 +118,7 @@ export interface ContentWidget extends Widget {
 export interface ButtonWidget extends Widget {
   readonly type: "button";
   readonly navigationUrl?: string;
-  readonly opens?: string;
+  readonly dashboardPath?: string;
   /** The dates and members that the button applies to the whole dashboard. */
   readonly dates?: DateChoice;
   readonly members?: Readonly<Partial<Record<DimensionId, readonly string[]>>>;

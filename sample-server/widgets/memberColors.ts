@@ -15,14 +15,14 @@ export const COLORS = [
 ];
 
 /** The colour of all remaining members together. */
-const OTHERS = "#8E9AA6";
+const OTHERS_COLOR = "#8E9AA6";
 
 /**
  * Gives a member the same colour in all charts. Empty if the dimension has more members than there are
  * colours.
  */
 export function colorOfMember({ members }: Dimension, position: number): { color?: string } {
-  if (position < 0) return { color: OTHERS };
+  if (position < 0) return { color: OTHERS_COLOR };
   const color = members.length <= COLORS.length ? COLORS[position] : undefined;
   return color ? { color } : {};
 }

@@ -2,20 +2,20 @@ import type { Member } from "../company/dimensions.ts";
 import type { Fields } from "./json.ts";
 
 /** Returns a function that checks whether a member matches the search. An empty text matches all members. */
-export function makeMemberTest(search: Fields): (member: Member) => boolean {
+export function makeSearchTest(search: Fields): (member: Member) => boolean {
   const fold = (text: string) => (search.isCaseSensitive === true ? text : text.toLowerCase());
-  const wanted = fold(String(search.searchText ?? ""));
+  const wantedText = fold(String(search.searchText ?? ""));
   return ({ hostCode, name }) => {
     const text = fold(search.descFieldId === 0 ? hostCode : name);
-    return search.isBeginsWith === true ? text.startsWith(wanted) : text.includes(wanted);
+    return search.isBeginsWith === true ? text.startsWith(wantedText) : text.includes(wantedText);
   };
 }
 
 /** Converts separate form fields into the format that `makeSearchTest` needs. */
-export function readSearch(text: unknown, how: Fields): Fields {
-  const isSet = (name: string) => String(how[name]) === "true";
+export function readMemberSearch(searchText: unknown, options: Fields): Fields {
+  const isSet = (name: string) => String(options[name]) === "true";
   return {
-    searchText: text,
+    searchText,
     descFieldId: isSet("isHostCodeSearch") ? 0 : 1,
     isBeginsWith: isSet("isBeginsWith"),
     isCaseSensitive: isSet("isCaseSensitive"),

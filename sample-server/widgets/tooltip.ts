@@ -1,14 +1,14 @@
-import { formatRange, toIsoTime } from "../company/calendar.ts";
+import { formatRange, toIsoDateTime } from "../company/calendar.ts";
 import type { Dimension } from "../company/dimensions.ts";
 import type { Filter, Period } from "../company/query.ts";
 import { escapeHtml } from "../pages.ts";
-import { nameConversions } from "./conversions.ts";
-import { nameSetup } from "./dates/DateSetup.ts";
-import { nameFiltered } from "./dates/nameDates.ts";
-import { describeDimension, listMembers } from "./drills/selections.ts";
+import { listConversionNames } from "./conversions.ts";
+import { getSetupName } from "./dates/DateSetup.ts";
+import { addFilterNames } from "./dates/dateLabels.ts";
+import { describeDimension, listMembersForDisplay } from "./drills/selections.ts";
 import { makeColumns } from "./grids/columns.ts";
-import { readSort } from "./listing.ts";
-import { drawsMembers, type WidgetView } from "./view.ts";
+import { readSort } from "./sorting.ts";
+import { isChartOfMembers, type WidgetView } from "./WidgetView.ts";
 
 /** Describes what the widget shows and its settings, for the information that users can open. */
 export function describeTooltip(view: WidgetView) {
@@ -20,17 +20,17 @@ export function describeTooltip(view: WidgetView) {
     ...(by && { groupBy: describeDimension(company, by) }),
     // Without `newBreadcrumb`, clients expect a single group-by.
     ...(by && features.newBreadcrumb && { groupBys }),
-    ...(drawsMembers(view) && { sortInfo: describeOrder(view) }),
+    ...(isChartOfMembers(view) && { sortInfo: describeOrder(view) }),
     ...(filters.length > 0 && { filters }),
     ...(widget.ignoresDates && { dateSelectorInactive: true }),
     ...(widget.ignoresFilters && { filtersInactive: true }),
-    ...(widget.conversions && { conversionTables: nameConversions(widget.conversions) }),
+    ...(widget.conversions && { conversionTables: listConversionNames(widget.conversions) }),
     dateRanges: (widget.isCompared ? [range, rangeBefore] : [range]).map(({ first, last }) => ({
       startString: formatRange({ first, last: first }),
       endString: formatRange({ first: last, last }),
       unitString: first === last ? "1 day" : `${last - first + 1} days`,
-      startDate: toIsoTime(first),
-      endDate: toIsoTime(last),
+      startDate: toIsoDateTime(first),
+      endDate: toIsoDateTime(last),
     })),
   };
 }
@@ -66,7 +66,7 @@ function describeFilters({ company, filters, setups }: WidgetView) {
     ...setups.flatMap((setup) =>
       (setup.range.filters ?? []).map((filter) => ({
         // Leave out the ids, because clients use them to find the filters of the whole widget.
-        keyDim: { keyDescription: `${filter.dimension.name} (${nameSetup(setup)})` },
+        keyDim: { keyDescription: `${filter.dimension.name} (${getSetupName(setup)})` },
         filters: [describeFilter(filter)],
       })),
     ),
@@ -75,15 +75,15 @@ function describeFilters({ company, filters, setups }: WidgetView) {
 
 function describeFilter(filter: Filter) {
   return {
-    members: listMembers(filter).map(({ hostCode, name }) => ({ hostCode, name })),
+    members: listMembersForDisplay(filter).map(({ hostCode, name }) => ({ hostCode, name })),
     exclude: filter.isExcluded ?? false,
   };
 }
 
 /** Returns a description of the widget as text, from which clients read the dates. */
-export function writeTooltip(view: WidgetView): string {
+export function formatTooltip(view: WidgetView): string {
   const { range, rangeBefore, widget, features, setups } = view;
-  const write = (dates: Period) => escapeHtml(nameFiltered(formatRange(dates), dates));
+  const write = (dates: Period) => escapeHtml(addFilterNames(formatRange(dates), dates));
   const compare = (now: Period, before: Period | undefined) => [
     write(now),
     ...(before ? [`vs. ${write(before)}`] : []),
@@ -96,6 +96,6 @@ export function writeTooltip(view: WidgetView): string {
     return `<b>Date Range: </b><br /><div class="toolTipText-DateRange">${text}</div>`;
   }
   const measures = view.measures.map(({ name }) => name).join(", ");
-  const order = drawsMembers(view) ? [describeOrder(view)] : [];
+  const order = isChartOfMembers(view) ? [describeOrder(view)] : [];
   return [`Measures: ${measures}`, `Date Range: ${dates.join("<br />")}`, ...order].join("<br />");
 }

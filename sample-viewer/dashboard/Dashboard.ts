@@ -6,10 +6,10 @@ import type { GridItems, LayoutItem } from "../../src/shared/dashboard-grid/layo
 import type { LayoutChange } from "../../src/shared/dashboard-grid/WidgetGrid.tsx";
 import { layoutItemOf } from "../../src/shared/dashboard-grid/widgetEntries.ts";
 import type { Viewer } from "../Viewer.ts";
-import { addItem, arrange, makeRoom, pushOn } from "./arrange.ts";
-import type { GridTarget } from "./gridTarget.ts";
+import type { DropTarget } from "./DropTarget.ts";
+import { addItem, makeRoom, movePastNextWidget, removeOverlapsAndGaps } from "./gridArrangement.ts";
 import { ViewerRecord } from "./ViewerRecord.ts";
-import { type Place, ViewerWidget } from "./ViewerWidget.ts";
+import { ViewerWidget, type WidgetLayout } from "./ViewerWidget.ts";
 
 const HANDLER = "DataHandler.ashx";
 
@@ -26,7 +26,7 @@ export class Dashboard {
     this.record = new ViewerRecord({ ...fields, isSaved: true });
     this.#viewer = viewer;
     observeFields(this);
-    this.#takeWidgets(answer.widgets);
+    this.#updateWidgets(answer.widgets);
   }
 
   get id(): string {
@@ -59,7 +59,7 @@ export class Dashboard {
     };
   }
 
-  get #columns(): number {
+  get #columnCount(): number {
     return this.breakpointConfigs[0]?.cols ?? 1;
   }
 
@@ -68,14 +68,14 @@ export class Dashboard {
   }
 
   /** Returns the widgets of a tab. By default, returns all widgets that are not in a tab. */
-  widgetsIn(ids?: readonly unknown[]): readonly ViewerWidget[] {
-    if (ids) return ids.flatMap((id) => this.findWidget(id) ?? []);
+  listGridWidgets(idsInTab?: readonly unknown[]): readonly ViewerWidget[] {
+    if (idsInTab) return idsInTab.flatMap((id) => this.findWidget(id) ?? []);
     const inTabs = new Set(this.widgets.flatMap(({ tabs }) => tabs.flatMap(({ ids }) => ids)));
     return this.widgets.filter(({ id }) => !inTabs.has(Number(id)));
   }
 
   /** Returns the group of tabs that contains the widget. */
-  groupOf({ id }: ViewerWidget): ViewerWidget | undefined {
+  findTabGroup({ id }: ViewerWidget): ViewerWidget | undefined {
     return this.widgets.find(({ tabs }) => tabs.some(({ ids }) => ids.includes(id)));
   }
 
@@ -83,48 +83,56 @@ export class Dashboard {
    * Returns the width of a column in a group of tabs, relative to a column of the dashboard. A tab has as
    * many columns as the dashboard, but less room.
    */
-  #shareOf(group: ViewerWidget | undefined): number {
-    return group ? (group.place.size?.width ?? this.#columns) / this.#columns : 1;
+  #getRelativeColumnWidth(group: ViewerWidget | undefined): number {
+    return group ? (group.layout.size?.width ?? this.#columnCount) / this.#columnCount : 1;
   }
 
   /** Scrolls to a widget. If it is in a tab, opens this tab first. */
-  reveal(widget: ViewerWidget): void {
+  scrollToWidget(widget: ViewerWidget): void {
     for (const group of this.widgets) {
       const tab = group.tabs.findIndex(({ ids }) => ids.includes(widget.id));
       if (tab >= 0) group.showTab(tab);
     }
-    widget.whenShown((element) => element.scrollIntoView({ block: "nearest" }));
+    widget.callWhenVisible((element) => element.scrollIntoView({ block: "nearest" }));
   }
 
   /** Applies an answer about the dashboard, or about one of its widgets. */
-  apply(answer: unknown): void {
+  applyAnswer(answer: unknown): void {
     if (!isObject(answer)) return;
     const { widgets, otherWidgets, ...fields } = answer;
     // Ignore a late answer about another dashboard, because its widgets have the same ids.
     if (fields.sid !== undefined && fields.sid !== this.sid) return;
     if (widgets === undefined) this.findWidget(fields.id)?.record.apply(fields);
     else this.record.apply(fields);
-    this.#takeWidgets(widgets);
-    this.#takeWidgets(otherWidgets);
+    this.#updateWidgets(widgets);
+    this.#updateWidgets(otherWidgets);
   }
 
   /** Requests a change of the dashboard or of one widget, and applies the answer. */
-  async change(path: string, body: object | URLSearchParams, widget?: ViewerWidget): Promise<void> {
+  async requestChange(
+    path: string,
+    body: object | URLSearchParams,
+    widget?: ViewerWidget,
+  ): Promise<void> {
     const { loading } = widget ?? this.#viewer;
-    this.apply(await loading.until(this.#viewer.server.ask(path, { body })));
+    this.applyAnswer(
+      await loading.trackPromise(this.#viewer.server.fetchOrShowError(path, { body })),
+    );
   }
 
   /** Sends an action to the data handler, and applies the answer. */
-  async handle(fields: Readonly<Record<string, unknown>>): Promise<void> {
-    await this.change(HANDLER, this.#writeForm(fields), this.findWidget(fields.widgetId));
+  async sendAction(fields: Readonly<Record<string, unknown>>): Promise<void> {
+    await this.requestChange(HANDLER, this.#makeForm(fields), this.findWidget(fields.widgetId));
   }
 
   /** Like `sendAction`, but rejects if the request fails, for views that show the failure themselves. */
-  async save(fields: Readonly<Record<string, unknown>>): Promise<void> {
-    this.apply(await this.#viewer.server.send(HANDLER, { body: this.#writeForm(fields) }));
+  async sendActionOrThrow(fields: Readonly<Record<string, unknown>>): Promise<void> {
+    this.applyAnswer(
+      await this.#viewer.server.fetchData(HANDLER, { body: this.#makeForm(fields) }),
+    );
   }
 
-  #writeForm(fields: Readonly<Record<string, unknown>>): URLSearchParams {
+  #makeForm(fields: Readonly<Record<string, unknown>>): URLSearchParams {
     const form = new URLSearchParams({ SID: this.sid });
     for (const [name, value] of Object.entries(fields)) {
       if (value !== undefined) form.set(name, String(value));
@@ -133,114 +141,130 @@ export class Dashboard {
   }
 
   /** Returns the path for a request about this dashboard, such as `api/dashboards/<sid>/layout`. */
-  pathTo(...parts: readonly string[]): string {
+  getRequestPath(...parts: readonly string[]): string {
     return ["api/dashboards", this.sid, ...parts].join("/");
   }
 
   /** Called when a widget was moved or resized within its grid. Widgets that it covers make room. */
   async moveWidget({ layout, layoutItem, oldItem, event }: LayoutChange): Promise<void> {
     if (!layoutItem) return;
-    const putBack = this.#place(layout);
+    const putBack = this.#positionWidgets(layout);
     // The grid already shows its own layout. It only notices the next one after the page has been drawn.
     await new Promise((resolve) => setTimeout(resolve));
     putBack();
-    const settle = event.type === "keydown" ? pushOn : makeRoom;
-    await this.#keep(settle(layout, layoutItem, oldItem, this.#columns));
+    const makeLayout = event.type === "keydown" ? movePastNextWidget : makeRoom;
+    await this.#saveLayout(makeLayout(layout, layoutItem, oldItem, this.#columnCount));
   }
 
   /** Stores the positions of all widgets that have moved. */
-  async #keep(layout: GridItems): Promise<void> {
-    const putBack = this.#place(layout);
+  async #saveLayout(layout: GridItems): Promise<void> {
+    const putBack = this.#positionWidgets(layout);
     const widgets = layout.flatMap(({ i, x, y, w: width, h: height }) => {
       const widget = this.widgets.find(({ key }) => key === i);
       return widget ? [{ id: widget.id, x, y, width, height }] : [];
     });
-    if (!(await this.#viewer.server.ask(this.pathTo("layout"), { body: { widgets } }))) putBack();
+    if (
+      !(await this.#viewer.server.fetchOrShowError(this.getRequestPath("layout"), {
+        body: { widgets },
+      }))
+    )
+      putBack();
   }
 
   /** Moves a widget to another grid: the dashboard's own, or that of a tab. */
-  async moveToGrid(change: LayoutChange, item: LayoutItem, target: GridTarget): Promise<void> {
+  async moveWidgetToGrid(
+    change: LayoutChange,
+    item: LayoutItem,
+    target: DropTarget,
+  ): Promise<void> {
     const widget = this.widgets.find(({ key }) => key === item.i);
     if (!widget) return;
     // Until the server has answered, the widget stays on the old grid, at the position to which that grid has
     // moved it.
-    const putBack = this.#place(change.layout);
+    const putBack = this.#positionWidgets(change.layout);
     // Keep about the same width on the screen.
     const ratio =
-      this.#shareOf(this.groupOf(widget)) / this.#shareOf(this.findWidget(target.groupId));
-    const width = Math.min(Math.max(Math.round(item.w * ratio), 1), this.#columns);
+      this.#getRelativeColumnWidth(this.findTabGroup(widget)) /
+      this.#getRelativeColumnWidth(this.findWidget(target.groupId));
+    const width = Math.min(Math.max(Math.round(item.w * ratio), 1), this.#columnCount);
     const height = item.h;
-    const path = this.pathTo("widgets", String(widget.id), "tab");
-    const answer = await this.#viewer.server.ask(path, { body: { ...target, width, height } });
+    const path = this.getRequestPath("widgets", String(widget.id), "tab");
+    const answer = await this.#viewer.server.fetchOrShowError(path, {
+      body: { ...target, width, height },
+    });
     putBack();
     if (!answer) return;
-    this.apply(answer);
+    this.applyAnswer(answer);
     const tab = this.findWidget(target.groupId)?.tabs[target.tab ?? 0];
-    const others = this.widgetsIn(tab?.ids).filter((other) => other !== widget);
-    const x = Math.min(target.x, this.#columns - width);
+    const others = this.listGridWidgets(tab?.ids).filter((other) => other !== widget);
+    const x = Math.min(target.x, this.#columnCount - width);
     const moved = { ...item, x, y: target.y, w: width };
-    await this.#keep(addItem(others.map(itemOf), moved, this.#columns));
-    this.#tidy();
+    await this.#saveLayout(addItem(others.map(toLayoutItem), moved, this.#columnCount));
+    this.#removeGaps();
     // If there was no room, the widget is now below the others.
-    this.reveal(widget);
+    this.scrollToWidget(widget);
   }
 
   /** Removes overlaps and gaps between widgets, on the dashboard's own grid and in tabs. */
-  #tidy(): void {
+  #removeGaps(): void {
     const tabs = this.widgets.flatMap((widget) => widget.tabs);
     for (const ids of [undefined, ...tabs.map((tab) => tab.ids)]) {
-      this.#place(arrange(this.widgetsIn(ids).map(itemOf), this.#columns));
+      this.#positionWidgets(
+        removeOverlapsAndGaps(this.listGridWidgets(ids).map(toLayoutItem), this.#columnCount),
+      );
     }
   }
 
   /** Moves widgets. The returned function moves them back, unless they have been moved again since. */
-  #place(layout: GridItems): () => void {
+  #positionWidgets(layout: GridItems): () => void {
     const moves = layout.flatMap(({ i, x, y, w: width, h: height }) => {
       const widget = this.widgets.find(({ key }) => key === i);
       if (!widget) return [];
-      const before = widget.place;
-      widget.place = { ...before, position: { x, y }, size: { width, height } };
-      return [{ widget, before, after: widget.place }];
+      const before = widget.layout;
+      widget.layout = { ...before, position: { x, y }, size: { width, height } };
+      return [{ widget, before, after: widget.layout }];
     });
     return () => {
       for (const { widget, before, after } of moves) {
-        if (widget.place === after) widget.place = before;
+        if (widget.layout === after) widget.layout = before;
       }
     };
   }
 
   async removeWidget(id: WidgetId): Promise<boolean> {
-    const path = this.pathTo("widgets", String(id));
-    if (!(await this.#viewer.server.ask(path, { method: "DELETE" }))) return false;
+    const path = this.getRequestPath("widgets", String(id));
+    if (!(await this.#viewer.server.fetchOrShowError(path, { method: "DELETE" }))) return false;
     const removed = this.findWidget(id);
     this.widgets = this.widgets.filter((widget) => widget !== removed);
-    this.#tidy();
+    this.#removeGaps();
     return true;
   }
 
-  async clear(): Promise<void> {
-    const answer = await this.#viewer.server.ask(this.pathTo("widgets"), { method: "DELETE" });
+  async removeAllWidgets(): Promise<void> {
+    const answer = await this.#viewer.server.fetchOrShowError(this.getRequestPath("widgets"), {
+      method: "DELETE",
+    });
     if (answer) this.widgets = [];
   }
 
-  #takeWidgets(given: unknown): void {
-    const answers = toList(given).filter(isObject);
+  #updateWidgets(data: unknown): void {
+    const answers = toList(data).filter(isObject);
     const isNew = (answer: JsonObject) => !this.findWidget(answer.id);
     for (const answer of answers) this.findWidget(answer.id)?.record.apply(answer);
     const added = answers.filter(isNew).map((answer) => new ViewerWidget(answer));
     // Sort the widgets row by row, because the Tab key follows this order. Later moves don't change the order
     // until the dashboard is opened again.
-    added.sort((one, other) => compareRows(one.place, other.place));
+    added.sort((one, other) => compareRows(one.layout, other.layout));
     if (added.length === 0) return;
     this.widgets = [...this.widgets, ...added];
-    this.#tidy();
+    this.#removeGaps();
   }
 }
 
-function compareRows({ position: one }: Place, { position: other }: Place): number {
+function compareRows({ position: one }: WidgetLayout, { position: other }: WidgetLayout): number {
   return (one?.y ?? 0) - (other?.y ?? 0) || (one?.x ?? 0) - (other?.x ?? 0);
 }
 
-function itemOf({ key, place }: ViewerWidget): LayoutItem {
-  return layoutItemOf({ key, renderable: null, layouts: [place] }, place.breakpointName);
+function toLayoutItem({ key, layout }: ViewerWidget): LayoutItem {
+  return layoutItemOf({ key, renderable: null, layouts: [layout] }, layout.breakpointName);
 }

@@ -1,27 +1,27 @@
 import { observer } from "mobx-react-lite";
 import type { DashboardDescription } from "../../src/client/dashboard/DashboardResponse.ts";
-import { pageBackgroundStyleOf } from "../../src/client/dashboard/page/background.ts";
-import { backgroundImageOf } from "../../src/client/layouts/grid/background.ts";
+import { pageBackgroundStyleOf } from "../../src/client/dashboard/page/pageBackground.ts";
+import { backgroundImageCssOf } from "../../src/client/layouts/grid/backgroundStyles.ts";
 import type { Viewer } from "../Viewer.ts";
 import { useRecord } from "../widgets/useRecord.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import { DashboardView } from "./DashboardView.tsx";
 
-type Props = { dashboard: Dashboard; viewer: Viewer; isWaiting: boolean };
+type Props = { dashboard: Dashboard; viewer: Viewer; isBlocked: boolean };
 
 /** The open dashboard, with its title and background. */
 export const DashboardPage = observer(function DashboardPage(props: Props) {
-  const { dashboard, viewer, isWaiting } = props;
+  const { dashboard, viewer, isBlocked } = props;
   const description: DashboardDescription = useRecord(dashboard.record);
   const { layout, preferences } = description;
   const { color, ...background } = pageBackgroundStyleOf(description);
-  const backgroundImage = backgroundImageOf(
+  const backgroundImage = backgroundImageCssOf(
     preferences?.dashboardBackgroundImage,
     viewer.server.addressOf("..").replace(/\/$/, ""),
   );
   const heading = String(layout?.header ?? "").trim();
   return (
-    <div className="viewer-dashboard" inert={isWaiting} style={{ ...background, backgroundImage }}>
+    <div className="viewer-dashboard" inert={isBlocked} style={{ ...background, backgroundImage }}>
       {heading && (
         <h1 className="viewer-heading" style={{ color }}>
           {heading}

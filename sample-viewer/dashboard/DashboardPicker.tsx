@@ -4,24 +4,24 @@ import { SpriteIcon } from "../SpriteIcon.tsx";
 import type { DashboardEntry, Viewer } from "../Viewer.ts";
 import "./dashboard-picker.css";
 
-const MOST_ENTRIES = 50;
+const MAX_ENTRIES = 50;
 
 /** The name of the open dashboard. A click on it opens the list of all dashboards. */
 export const DashboardPicker = observer(function DashboardPicker({ viewer }: { viewer: Viewer }) {
   const popover = useRef<HTMLDivElement>(null);
   const [search, setSearch] = useState("");
-  const { dashboard, entries } = viewer;
-  const wanted = search.trim().toLowerCase();
-  const found = entries.filter(({ name }) => name.toLowerCase().includes(wanted));
+  const { dashboard, dashboardEntries } = viewer;
+  const searchText = search.trim().toLowerCase();
+  const matching = dashboardEntries.filter(({ name }) => name.toLowerCase().includes(searchText));
   const open = ({ id }: DashboardEntry) => {
     popover.current?.hidePopover();
     void viewer.openDashboard(id);
   };
   const openFirst = (event: KeyboardEvent) => {
-    if (event.key !== "Enter" || !found[0]) return;
+    if (event.key !== "Enter" || !matching[0]) return;
     // The focus returns to the title of the dashboard. Otherwise, the same key press would click the title.
     event.preventDefault();
-    open(found[0]);
+    open(matching[0]);
   };
   return (
     <>
@@ -48,7 +48,7 @@ export const DashboardPicker = observer(function DashboardPicker({ viewer }: { v
           onKeyDown={openFirst}
         />
         <ul>
-          {found.slice(0, MOST_ENTRIES).map((entry) => (
+          {matching.slice(0, MAX_ENTRIES).map((entry) => (
             <li key={entry.id}>
               <button
                 type="button"
@@ -61,9 +61,9 @@ export const DashboardPicker = observer(function DashboardPicker({ viewer }: { v
             </li>
           ))}
         </ul>
-        {found.length === 0 && <p>No dashboard has this name.</p>}
-        {found.length > MOST_ENTRIES && (
-          <p>{found.length - MOST_ENTRIES} more. Search to see them.</p>
+        {matching.length === 0 && <p>No dashboard has this name.</p>}
+        {matching.length > MAX_ENTRIES && (
+          <p>{matching.length - MAX_ENTRIES} more. Search to see them.</p>
         )}
       </div>
     </>

@@ -17,12 +17,12 @@ type Props = {
 
 /** The widgets of the dashboard or of a tab, on a grid. In edit mode, users can move them. */
 export const DashboardView = observer(function DashboardView({ dashboard, viewer, ids }: Props) {
-  const widgets = dashboard.widgetsIn(ids);
+  const widgets = dashboard.listGridWidgets(ids);
   const { isEditing } = viewer;
   const entries = widgets.map((widget) => ({
     key: widget.key,
     renderable: widget,
-    layouts: [widget.place],
+    layouts: [widget.layout],
     isDraggable: isEditing,
     isResizable: isEditing,
     draggableHandle: ".viewer-widget-head",

@@ -13,7 +13,7 @@ const makeWidget = () =>
 test("applying an answer returns the changed fields, and leaves all other objects the same", () => {
   const record = makeWidget();
   const hear = vi.fn();
-  const stop = record.onApply(hear);
+  const stop = record.subscribe(hear);
   const selectedBys = record.get("selectedBys");
   const grid = record.get("swapGrid");
   const columns = record.getPath("swapGrid.columns");

@@ -46,11 +46,11 @@ export class ViewerRecord implements WidgetRecord {
   apply(answer: object): ChangedFields {
     const values: Record<string, unknown> = { ...this.values };
     const changed: Record<string, true | ChangedFields> = {};
-    for (const [name, given] of Object.entries(answer)) {
+    for (const [name, value] of Object.entries(answer)) {
       // An answer about the whole widget has a type. Only such an answer contains the whole grid.
-      const isWhole = "type" in answer;
+      const isFullAnswer = "type" in answer;
       const change =
-        given === undefined ? undefined : compare(name, this.values[name], given, isWhole);
+        value === undefined ? undefined : findChange(name, this.values[name], value, isFullAnswer);
       if (!change) continue;
       values[name] = change.value;
       changed[name] = change.changed;
@@ -60,7 +60,7 @@ export class ViewerRecord implements WidgetRecord {
     return changed;
   }
 
-  onApply(listener: Listener): () => void {
+  subscribe(listener: Listener): () => void {
     this.#listeners.add(listener);
     return () => this.#listeners.delete(listener);
   }
@@ -72,42 +72,49 @@ interface Change {
 }
 
 /** Returns undefined if nothing has changed. */
-function compare(
+function findChange(
   name: string,
   before: unknown,
-  given: unknown,
-  isWhole: boolean,
+  newValue: unknown,
+  isFullAnswer: boolean,
 ): Change | undefined {
-  if (name === GRID && isObject(given)) return compareGrids(before, given, isWhole);
-  if (name === PROPERTIES && isObject(given)) {
+  if (name === GRID && isObject(newValue)) return findGridChange(before, newValue, isFullAnswer);
+  if (name === PROPERTIES && isObject(newValue)) {
     const own = isObject(before) ? before : {};
-    const { value, changed } = merge(own, given);
+    const { value, changed } = mergeFields(own, newValue);
     return changed && { value, changed };
   }
-  return compareStructural(before, given) ? undefined : { value: given, changed: true };
+  return compareStructural(before, newValue) ? undefined : { value: newValue, changed: true };
 }
 
 /** If the answer contains the whole grid, fields that it lacks are removed. */
-function compareGrids(before: unknown, given: Values, isWhole: boolean): Change | undefined {
-  const own = before instanceof ViewerRecord ? before.values : {};
-  const isGone = (name: string) => isWhole && given[name] === undefined;
-  const gone = Object.keys(own).filter(isGone);
-  const { value, changed } = merge(own, given);
-  if (!changed && gone.length === 0) return undefined;
-  const left = Object.entries(value).filter(([name]) => !gone.includes(name));
+function findGridChange(
+  before: unknown,
+  newFields: Values,
+  isFullAnswer: boolean,
+): Change | undefined {
+  const currentFields = before instanceof ViewerRecord ? before.values : {};
+  const isRemoved = (name: string) => isFullAnswer && newFields[name] === undefined;
+  const removed = Object.keys(currentFields).filter(isRemoved);
+  const { value, changed } = mergeFields(currentFields, newFields);
+  if (!changed && removed.length === 0) return undefined;
+  const remaining = Object.entries(value).filter(([name]) => !removed.includes(name));
   return {
-    value: new ViewerRecord(Object.fromEntries(left)),
-    changed: { ...changed, ...Object.fromEntries(gone.map((name) => [name, true as const])) },
+    value: new ViewerRecord(Object.fromEntries(remaining)),
+    changed: { ...changed, ...Object.fromEntries(removed.map((name) => [name, true as const])) },
   };
 }
 
-function merge(own: Values, given: Values): { value: Values; changed: ChangedFields | undefined } {
-  const changes = Object.entries(given).filter(
-    ([name, value]) => value !== undefined && !compareStructural(own[name], value),
+function mergeFields(
+  currentFields: Values,
+  newFields: Values,
+): { value: Values; changed: ChangedFields | undefined } {
+  const changes = Object.entries(newFields).filter(
+    ([name, value]) => value !== undefined && !compareStructural(currentFields[name], value),
   );
-  if (changes.length === 0) return { value: own, changed: undefined };
+  if (changes.length === 0) return { value: currentFields, changed: undefined };
   return {
-    value: { ...own, ...Object.fromEntries(changes) },
+    value: { ...currentFields, ...Object.fromEntries(changes) },
     changed: Object.fromEntries(changes.map(([name]) => [name, true as const])),
   };
 }

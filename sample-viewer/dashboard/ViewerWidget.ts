@@ -2,10 +2,10 @@ import { computedStruct } from "mobx";
 import { type JsonObject, toList, toObject } from "../../src/shared/core/json.ts";
 import { observeFields } from "../../src/shared/core/observeFields.ts";
 import type { DynamicWidgetEntry } from "../../src/shared/dashboard-grid/widgetEntries.ts";
-import { Loading } from "./Loading.ts";
+import { LoadingState } from "./LoadingState.ts";
 import { ViewerRecord } from "./ViewerRecord.ts";
 
-export type Place = NonNullable<DynamicWidgetEntry["layouts"]>[number];
+export type WidgetLayout = NonNullable<DynamicWidgetEntry["layouts"]>[number];
 
 interface Tab {
   readonly name: string;
@@ -15,17 +15,17 @@ interface Tab {
 /** A widget of the open dashboard, with its element in the page. */
 export class ViewerWidget {
   readonly record: ViewerRecord;
-  readonly loading = new Loading();
+  readonly loading = new LoadingState();
   /** The page draws the widget in this element, and the grid positions the element. */
   readonly element = document.createElement("div");
-  place: Place;
+  layout: WidgetLayout;
   activeTab = 0;
 
   constructor(answer: JsonObject) {
     this.record = new ViewerRecord(answer);
     this.element.className = "viewer-cell";
     const [place] = Object(this.record.getPath("properties.layoutConfig"));
-    this.place = place ?? {};
+    this.layout = place ?? {};
     observeFields(this, { tabs: computedStruct });
   }
 
@@ -51,7 +51,7 @@ export class ViewerWidget {
   }
 
   /** The dates of the widget's figures, such as "1 Nov 2026 - 30 Nov 2026". */
-  get dates(): string {
+  get datesText(): string {
     const setups = toList(this.record.getPath("context.dateSetupLabels")).map(toObject);
     return setups.map(({ label }) => label).join(" · ");
   }
@@ -68,7 +68,7 @@ export class ViewerWidget {
     this.activeTab = index;
   }
 
-  whenShown(act: (element: HTMLElement) => void): void {
+  callWhenVisible(act: (element: HTMLElement) => void): void {
     const observer = new ResizeObserver(() => {
       if (this.element.offsetHeight === 0) return;
       observer.disconnect();
@@ -79,7 +79,9 @@ export class ViewerWidget {
 
   /** The widget's title is its first button. */
   focusTitle(): void {
-    this.whenShown((element) => element.querySelector("button")?.focus({ preventScroll: true }));
+    this.callWhenVisible((element) =>
+      element.querySelector("button")?.focus({ preventScroll: true }),
+    );
   }
 
   /** Empty if the widget is not a group of tabs. */

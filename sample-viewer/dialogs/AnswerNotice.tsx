@@ -1,10 +1,10 @@
-import type { Answer } from "./useAnswer.ts";
+import type { AnswerState } from "./useAnswer.ts";
 
 /** Shows that some answers are still loading, or that a request has failed, with a button to try again. */
-export function AnswerNotice({ answers }: { answers: readonly Answer[] }) {
+export function AnswerNotice({ answers }: { answers: readonly AnswerState[] }) {
   const failed = answers.filter(({ failure }) => failure !== undefined);
   const askAgain = () => {
-    for (const answer of failed) answer.askAgain();
+    for (const answer of failed) answer.retry();
   };
   if (failed[0]) {
     return (

@@ -10,9 +10,9 @@ const FIRST_DAY = `${LATEST_DAY.slice(0, 4)}-01-01`;
 /** Lets the user choose a range of days, and passes it to the view that has opened the dialog. */
 export function DateSetupDialog({ window, configuration }: HostDialogProps) {
   const { dateSetups, filterUpdateProxy } = configuration;
-  const [given] = toList<unknown>(dateSetups).map(toObject);
-  const [firstDay, setFirstDay] = useState(String(given?.firstDay ?? FIRST_DAY));
-  const [lastDay, setLastDay] = useState(String(given?.lastDay ?? LATEST_DAY));
+  const [currentSetup] = toList<unknown>(dateSetups).map(toObject);
+  const [firstDay, setFirstDay] = useState(String(currentSetup?.firstDay ?? FIRST_DAY));
+  const [lastDay, setLastDay] = useState(String(currentSetup?.lastDay ?? LATEST_DAY));
   const apply = () => {
     const { setDynamicDateSetup } = toObject(filterUpdateProxy);
     if (typeof setDynamicDateSetup !== "function") return;

@@ -1,13 +1,13 @@
 import { useState } from "react";
 import { toList } from "../../src/shared/core/json.ts";
-import { findSubject } from "./findSubject.ts";
+import { findDialogWidget } from "./findDialogWidget.ts";
 import type { HostDialogProps } from "./HostDialogProps.ts";
 import { PlainWindow } from "./PlainWindow.tsx";
 
 /** Changes the dates of a widget or, without a widget, of the whole dashboard. */
 export function DatesDialog({ window, viewer, configuration }: HostDialogProps) {
   const { dashboard } = viewer;
-  const widget = findSubject(dashboard, configuration);
+  const widget = findDialogWidget(dashboard, configuration);
   const all = toList<string>(dashboard?.record.getPath("dateFilter.dateFilter.dates"));
   // The first option stands for each widget's own dates, so only the whole dashboard has it.
   const choices = widget ? all.slice(1) : all;
@@ -16,7 +16,7 @@ export function DatesDialog({ window, viewer, configuration }: HostDialogProps) 
   );
   const apply = () => {
     const path = widget ? ["widgets", String(widget.id), "dates"] : ["filters"];
-    void dashboard?.change(dashboard.pathTo(...path), { date }, widget);
+    void dashboard?.requestChange(dashboard.getRequestPath(...path), { date }, widget);
   };
   return (
     <PlainWindow
@@ -40,7 +40,7 @@ export function DatesDialog({ window, viewer, configuration }: HostDialogProps) 
           </li>
         ))}
       </ul>
-      {widget?.dates && <p className="viewer-hint">Now {widget.dates}</p>}
+      {widget?.datesText && <p className="viewer-hint">Now {widget.datesText}</p>}
     </PlainWindow>
   );
 }

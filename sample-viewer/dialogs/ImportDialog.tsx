@@ -6,41 +6,41 @@ import { PlainWindow } from "./PlainWindow.tsx";
 import { useImport } from "./useImport.ts";
 
 /** The list shows at most this many dashboards. Users can search for the others. */
-const MOST_SOURCES = 100;
+const MAX_SOURCES = 100;
 /** The height of the window without the view, in pixels. */
 const FRAME_HEIGHT = 260;
-const heightOfView = () => Math.max(160, innerHeight - FRAME_HEIGHT);
+const getViewHeight = () => Math.max(160, innerHeight - FRAME_HEIGHT);
 
 /**
  * Copies parts of another dashboard into the open one. The view in the window does this when the user
  * confirms.
  */
 export function ImportDialog({ window, viewer }: HostDialogProps) {
-  const sources = viewer.entries.filter(({ id }) => id !== viewer.dashboard?.id);
+  const sources = viewer.dashboardEntries.filter(({ id }) => id !== viewer.dashboard?.id);
   // The view gets this id as a property and in an event, because it misses events while it is loading.
   const [sourceId, setSourceId] = useState(sources[0]?.id);
   const [search, setSearch] = useState("");
-  const wanted = search.trim().toLowerCase();
-  const isFound = ({ name }: DashboardEntry) => name.toLowerCase().includes(wanted);
-  const found = sources.filter(isFound).slice(0, MOST_SOURCES);
+  const searchText = search.trim().toLowerCase();
+  const isFound = ({ name }: DashboardEntry) => name.toLowerCase().includes(searchText);
+  const matching = sources.filter(isFound).slice(0, MAX_SOURCES);
   // During a search, the selected dashboard stays in the list.
-  const offered = sources.filter((source) => source.id === sourceId || found.includes(source));
+  const listed = sources.filter((source) => source.id === sourceId || matching.includes(source));
   // Only the embedded view knows what the user has selected. The page counts the clicks, to notice that there
   // is unfinished work.
-  const [choices, setChoices] = useState(0);
-  const noteChoice = ({ target }: MouseEvent) => {
+  const [clickCount, setClickCount] = useState(0);
+  const countClick = ({ target }: MouseEvent) => {
     const isChoice = target instanceof Element && target.closest("input, [aria-pressed]");
-    if (isChoice) setChoices((count) => count + 1);
+    if (isChoice) setClickCount((count) => count + 1);
   };
   const { events } = viewer;
   const { promise, isWaiting, message, start, forget } = useImport(viewer, window.close);
   useEffect(() => {
-    const resize = () => events.fireEvent("viewportresized", heightOfView());
+    const resize = () => events.fireEvent("viewportresized", getViewHeight());
     addEventListener("resize", resize);
     return () => removeEventListener("resize", resize);
   }, [events]);
   const { createView, states, dialogs } = EmbeddedViews;
-  const turnTo = (id: string) => {
+  const changeSource = (id: string) => {
     setSourceId(id);
     forget();
     events.fireEvent("dashboardimportchanged", id);
@@ -55,9 +55,9 @@ export function ImportDialog({ window, viewer }: HostDialogProps) {
       isConfirmed={isWaiting}
       staysOpen
       onApply={start}
-      draft={choices}
+      draft={clickCount}
     >
-      {sources.length > MOST_SOURCES && (
+      {sources.length > MAX_SOURCES && (
         <label className="viewer-field">
           Search
           <input
@@ -73,9 +73,9 @@ export function ImportDialog({ window, viewer }: HostDialogProps) {
         <select
           disabled={isWaiting}
           value={sourceId}
-          onChange={({ target }) => turnTo(target.value)}
+          onChange={({ target }) => changeSource(target.value)}
         >
-          {offered.map(({ id, name, folder }) => (
+          {listed.map(({ id, name, folder }) => (
             <option key={id} value={id}>
               {`${name} (${folder})`}
             </option>
@@ -83,11 +83,11 @@ export function ImportDialog({ window, viewer }: HostDialogProps) {
         </select>
       </label>
       {sourceId && (
-        <div onClickCapture={noteChoice}>
+        <div onClickCapture={countClick}>
           <EmbeddedView
             view={createView(
               states.ImportState,
-              { dashboardId: sourceId, dialogHeight: heightOfView() },
+              { dashboardId: sourceId, dialogHeight: getViewHeight() },
               createView(dialogs.ImportFromDashboardDialog, { handlerPromise: promise }),
             )}
             viewer={viewer}

@@ -6,8 +6,8 @@ import { PlainWindow } from "./PlainWindow.tsx";
  * requested the dialog.
  */
 export function MissingDialog({ window, configuration }: HostDialogProps) {
-  const { type, ...about } = configuration;
-  const facts = Object.entries(about).filter(([, value]) =>
+  const { type, ...properties } = configuration;
+  const facts = Object.entries(properties).filter(([, value]) =>
     ["string", "number", "boolean"].includes(typeof value),
   );
   return (

@@ -7,8 +7,8 @@ import {
   useRef,
   useState,
 } from "react";
-import { UnfinishedWork } from "../../src/embedded/window/UnfinishedWork.ts";
-import { keepFocusVisibility } from "../../src/shared/ui/focus.ts";
+import { UnsavedInput } from "../../src/embedded/window/UnsavedInput.ts";
+import { preserveFocusVisibility } from "../../src/shared/ui/focus.ts";
 import { useFocusRecovery } from "../../src/shared/ui/useFocusRecovery.ts";
 import { useUnloadWarning } from "../../src/shared/ui/useUnloadWarning.ts";
 import type { ViewerWindow } from "../windows/ViewerWindow.ts";
@@ -30,7 +30,7 @@ type Props = {
   /** The input is already being saved, so the window can close without asking the user. */
   isConfirmed?: boolean;
   /** A button for another action, beside the main one. */
-  otherWay?: ReactNode;
+  secondAction?: ReactNode;
   message?: string | undefined;
   /** Everything that the user can enter. If it has changed, the window asks the user before it closes. */
   draft?: unknown;
@@ -47,20 +47,20 @@ export function PlainWindow(props: Props) {
     staysOpen = false,
     isDisabled,
     isConfirmed = false,
-    otherWay,
+    secondAction,
     message,
     draft,
   } = props;
   const form = useRef<HTMLFormElement>(null);
   const body = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    const first = body.current?.querySelector<HTMLElement>("input, select, button");
-    keepFocusVisibility(() => first?.focus());
+    const firstControl = body.current?.querySelector<HTMLElement>("input, select, button");
+    preserveFocusVisibility(() => firstControl?.focus());
   }, []);
-  const [work] = useState(() => new UnfinishedWork());
+  const [work] = useState(() => new UnsavedInput());
   useLayoutEffect(() => {
     work.draft = draft;
-    window.hasWork = () => work.hasChanges && !isConfirmed;
+    window.hasUnsavedChanges = () => work.hasChanges && !isConfirmed;
   });
   useUnloadWarning(() => work.hasChanges);
   useFocusRecovery(form);
@@ -75,9 +75,9 @@ export function PlainWindow(props: Props) {
       className="viewer-window-form"
       aria-label={title}
       onSubmit={submit}
-      onKeyDownCapture={work.begin}
-      onPointerDownCapture={work.begin}
-      onKeyDown={keepInSearch}
+      onKeyDownCapture={work.startTracking}
+      onPointerDownCapture={work.startTracking}
+      onKeyDown={handleSearchKeys}
     >
       <h2 className="viewer-window-bar drag-delegate">{title}</h2>
       <div ref={body} className="viewer-window-body">
@@ -89,14 +89,14 @@ export function PlainWindow(props: Props) {
         </p>
       )}
       <footer className="viewer-window-foot">
-        {otherWay}
-        {otherWay && <span className="viewer-spacer" />}
+        {secondAction}
+        {secondAction && <span className="viewer-spacer" />}
         {onApply && (
           <button type="submit" className="viewer-button-main" disabled={isDisabled}>
             {applyText}
           </button>
         )}
-        <button type="button" onClick={window.leave}>
+        <button type="button" onClick={window.requestClose}>
           {onApply ? "Cancel" : "Close"}
         </button>
       </footer>
@@ -105,7 +105,7 @@ export function PlainWindow(props: Props) {
 }
 
 /** In a search field, Enter must not confirm the dialog, and the first Escape must not close it. */
-function keepInSearch(event: KeyboardEvent): void {
+function handleSearchKeys(event: KeyboardEvent): void {
   const { key, target } = event;
   if (!(target instanceof HTMLInputElement && target.type === "search")) return;
   if (key === "Enter") event.preventDefault();

@@ -3,7 +3,7 @@ import type { Viewer } from "../Viewer.ts";
 
 /** Makes the embedded view import what the user has selected, and returns the state of the import. */
 export function useImport({ events, messages }: Viewer, onDone: () => void) {
-  const [attempt, setAttempt] = useState(makeAttempt);
+  const [attempt, setAttempt] = useState(makeImportTrigger);
   const [isWaiting, setWaiting] = useState(false);
   const [message, setMessage] = useState<string>();
   useEffect(() => {
@@ -21,9 +21,9 @@ export function useImport({ events, messages }: Viewer, onDone: () => void) {
       if (failure === undefined) return onDone();
       // The user can try again with the same selection.
       setMessage(failure);
-      messages.takeBack();
+      messages.removeNewest();
       setWaiting(false);
-      setAttempt(makeAttempt());
+      setAttempt(makeImportTrigger());
     };
     events.on("error", fail);
     events.on("importdashboardfinished", finish);
@@ -33,16 +33,16 @@ export function useImport({ events, messages }: Viewer, onDone: () => void) {
       events.un("importdashboardfinished", finish);
     };
   }, [events, messages, onDone, isWaiting, attempt]);
-  const forget = () => setMessage(undefined);
+  const clearMessage = () => setMessage(undefined);
   const start = () => {
     setWaiting(true);
-    forget();
+    clearMessage();
   };
-  return { promise: attempt.promise, isWaiting, message, start, forget };
+  return { promise: attempt.promise, isWaiting, message, start, forget: clearMessage };
 }
 
 /** The view waits for the promise, and then sends the user's selection. */
-function makeAttempt() {
+function makeImportTrigger() {
   let start = () => {};
   const promise = new Promise<void>((resolve) => {
     start = resolve;

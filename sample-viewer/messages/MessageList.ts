@@ -16,16 +16,16 @@ export class MessageList {
     observeFields(this);
   }
 
-  tell(text: string): void {
+  showInfo(text: string): void {
     this.#add(text, false);
   }
 
-  fail(text: string): void {
+  showError(text: string): void {
     this.#add(text, true);
   }
 
   /** Removes the newest message. Call this if an open window shows the same message. */
-  takeBack(): void {
+  removeNewest(): void {
     this.messages = this.messages.slice(1);
   }
 

@@ -2,12 +2,12 @@ import { observer } from "mobx-react-lite";
 import { useEffect, useState } from "react";
 import { EmbeddedView } from "../EmbeddedView.tsx";
 import type { Viewer } from "../Viewer.ts";
-import { OpenPage } from "./OpenPage.ts";
+import { QuickActionContext } from "./QuickActionContext.ts";
 
 /** The picker for quick actions, and the keyboard shortcut that opens it. */
 export const QuickActionsView = observer(function QuickActionsView({ viewer }: { viewer: Viewer }) {
   const { quickActions, hostApi } = viewer;
-  const [app] = useState(() => new OpenPage(viewer));
+  const [app] = useState(() => new QuickActionContext(viewer));
   useEffect(() => {
     const openByKey = (event: KeyboardEvent) => {
       if (event.key.toLowerCase() !== "k" || !(event.ctrlKey || event.metaKey)) return;
@@ -18,7 +18,7 @@ export const QuickActionsView = observer(function QuickActionsView({ viewer }: {
     return () => removeEventListener("keydown", openByKey);
   }, [viewer, quickActions]);
   const { createView, states, containers } = EmbeddedViews;
-  const around = {
+  const properties = {
     app,
     dialogClosed: !quickActions.isOpen,
     onClose: quickActions.close,
@@ -26,6 +26,6 @@ export const QuickActionsView = observer(function QuickActionsView({ viewer }: {
   };
   const picker = createView(containers.QuickActionPicker, { hostApi });
   return (
-    <EmbeddedView view={createView(states.QuickActionState, around, picker)} viewer={viewer} />
+    <EmbeddedView view={createView(states.QuickActionState, properties, picker)} viewer={viewer} />
   );
 });

@@ -1,15 +1,15 @@
 import type { ReactElement } from "react";
 import type {
   AnalysisType,
-  Drop,
+  DropDetails,
   HostApi,
   HostRecord,
   WidgetId,
 } from "../../src/embedded/host/HostApi.ts";
-import type { WaitingUpload } from "../../src/embedded/image-manager/ImageManagerState.ts";
+import type { ConflictingUpload } from "../../src/embedded/image-manager/ServerImageLibrary.ts";
 import { isObject, parseJson, toList } from "../../src/shared/core/json.ts";
 import type { LayoutChange } from "../../src/shared/dashboard-grid/WidgetGrid.tsx";
-import { findTarget } from "../dashboard/gridTarget.ts";
+import { findDropTarget } from "../dashboard/DropTarget.ts";
 import type { Viewer } from "../Viewer.ts";
 import type { ViewerWindow } from "../windows/ViewerWindow.ts";
 
@@ -25,23 +25,23 @@ export class HostObject implements HostApi {
     void this.#viewer.dashboard?.moveWidget(change);
   }
 
-  fromTabToTab(_from: Element, _to: Element, ...drop: Drop): void {
+  fromTabToTab(_from: Element, _to: Element, ...drop: DropDetails): void {
     this.#moveToGrid(...drop);
   }
 
-  fromTabToDesktop(_from: Element, ...drop: Drop): void {
+  fromTabToDesktop(_from: Element, ...drop: DropDetails): void {
     this.#moveToGrid(...drop);
   }
 
-  fromDesktopToTab(_to: Element, ...drop: Drop): void {
+  fromDesktopToTab(_to: Element, ...drop: DropDetails): void {
     this.#moveToGrid(...drop);
   }
 
-  #moveToGrid(...[change, item, event, wrapper, ...grab]: Drop): void {
+  #moveToGrid(...[change, item, event, wrapper, ...grab]: DropDetails): void {
     const { dashboard } = this.#viewer;
     if (!dashboard) return;
-    const target = findTarget(dashboard, item, event, wrapper, grab);
-    void dashboard.moveToGrid(change, item, target);
+    const target = findDropTarget(dashboard, item, event, wrapper, grab);
+    void dashboard.moveWidgetToGrid(change, item, target);
   }
 
   setGridLines(isShown: boolean, grid: HTMLElement): void {
@@ -50,9 +50,9 @@ export class HostObject implements HostApi {
 
   selectWidget(id?: WidgetId, onSelected?: () => void): void {
     const viewer = this.#viewer;
-    viewer.choose(id);
+    viewer.selectWidget(id);
     // In the quick actions, users can select a widget that is not visible.
-    if (viewer.quickActions.isOpen) viewer.goToChosen();
+    if (viewer.quickActions.isOpen) viewer.showSelectedWidget();
     onSelected?.();
   }
 
@@ -61,15 +61,15 @@ export class HostObject implements HostApi {
   }
 
   clearWorkspace(): void {
-    void this.#viewer.dashboard?.clear();
+    void this.#viewer.dashboard?.removeAllWidgets();
   }
 
   handleWidgetResponse(answer: unknown): void {
-    this.#viewer.dashboard?.apply(answer);
+    this.#viewer.dashboard?.applyAnswer(answer);
   }
 
   handleDashboardResponse({ responseText }: { readonly responseText: string }): void {
-    this.#viewer.dashboard?.apply(parseJson(responseText));
+    this.#viewer.dashboard?.applyAnswer(parseJson(responseText));
   }
 
   openDashboardCallback({ responseText }: { readonly responseText: string }): void {
@@ -86,7 +86,7 @@ export class HostObject implements HostApi {
   }
 
   setMainPanelMasked(isMasked: boolean): void {
-    this.#viewer.isMasked = isMasked;
+    this.#viewer.isBlockedByView = isMasked;
   }
 
   getAnalysisSectionWidgetTypes(widgetType: string): readonly AnalysisType[] {
@@ -98,18 +98,22 @@ export class HostObject implements HostApi {
 
   changeWidgetType(widgetType: string, id: WidgetId): void {
     const { dashboard } = this.#viewer;
-    const path = dashboard?.pathTo("widgets", String(id), "type");
-    if (path) void dashboard?.change(path, { widgetType }, dashboard.findWidget(id));
+    const path = dashboard?.getRequestPath("widgets", String(id), "type");
+    if (path) void dashboard?.requestChange(path, { widgetType }, dashboard.findWidget(id));
   }
 
   updateWidgetProperty(change: { readonly widgetId: WidgetId; readonly properties: object }): void {
     const { widgetId } = change;
     const properties = JSON.stringify(change.properties);
-    void this.#viewer.dashboard?.handle({ action: "updateWidgetContext", widgetId, properties });
+    void this.#viewer.dashboard?.sendAction({
+      action: "updateWidgetContext",
+      widgetId,
+      properties,
+    });
   }
 
   spawnRenameImageDialog(
-    imageNode: WaitingUpload,
+    imageNode: ConflictingUpload,
     onRenamed: (answers: readonly object[]) => void,
   ): void {
     const { windows } = this.#viewer;
@@ -124,12 +128,12 @@ export class HostObject implements HostApi {
 
   onMultiSortRequested(widgetId: WidgetId, dashboardSid: string, gridData: object): void {
     const { createView, states, dialogs } = EmbeddedViews;
-    this.#open(420, (hostContainer) => {
-      const about = { hostContainer, dashboardSid, widgetId };
+    this.#openBesideWidget(420, (hostContainer) => {
+      const properties = { hostContainer, dashboardSid, widgetId };
       return createView(
         states.MultiSortState,
         { gridData },
-        createView(dialogs.MultiSortView, about),
+        createView(dialogs.MultiSortView, properties),
       );
     });
   }
@@ -140,9 +144,9 @@ export class HostObject implements HostApi {
     dashboardSid: string,
   ): void {
     const { createView, dialogs } = EmbeddedViews;
-    const about = { widgetRecord, dataIndex, dashboardSid };
-    this.#open(300, (hostContainer) =>
-      createView(dialogs.TemporalOverrideView, { ...about, hostContainer }),
+    const properties = { widgetRecord, dataIndex, dashboardSid };
+    this.#openBesideWidget(300, (hostContainer) =>
+      createView(dialogs.TemporalOverrideView, { ...properties, hostContainer }),
     );
   }
 
@@ -153,14 +157,14 @@ export class HostObject implements HostApi {
     sparkLineOptions?: object,
   ): void {
     const { createView, dialogs } = EmbeddedViews;
-    const about = { widgetRecord, dataIndex, dashboardSid, sparkLineOptions };
-    this.#open(420, ({ close: onClose }) =>
-      createView(dialogs.SparklineSetupDialog, { ...about, onClose }),
+    const properties = { widgetRecord, dataIndex, dashboardSid, sparkLineOptions };
+    this.#openBesideWidget(420, ({ close: onClose }) =>
+      createView(dialogs.SparklineSetupDialog, { ...properties, onClose }),
     );
   }
 
-  #open(width: number, drawView: (hostContainer: ViewerWindow) => ReactElement): void {
-    const { windows, chosen } = this.#viewer;
-    windows.createWindow(drawView, { width }).showBy(chosen?.element, "t-t?");
+  #openBesideWidget(width: number, drawView: (hostContainer: ViewerWindow) => ReactElement): void {
+    const { windows, selectedWidget } = this.#viewer;
+    windows.createWindow(drawView, { width }).showBy(selectedWidget?.element, "t-t?");
   }
 }

@@ -1,23 +1,29 @@
 import type { EventBus, HostEvents } from "../../src/embedded/host/hostPage.ts";
 
-type Hear = (...event: never) => void;
+type Listener = (...event: never) => void;
 
 /** Passes events from the embedded views to the page, and back. */
 export class ViewerEvents implements EventBus {
-  readonly #listeners = new Map<keyof HostEvents, readonly Hear[]>();
+  readonly #listeners = new Map<keyof HostEvents, readonly Listener[]>();
 
   fireEvent<Name extends keyof HostEvents>(name: Name, ...event: HostEvents[Name]): void {
-    for (const hear of this.#listeners.get(name) ?? []) {
-      (hear as (...event: HostEvents[Name]) => void)(...event);
+    for (const listener of this.#listeners.get(name) ?? []) {
+      (listener as (...event: HostEvents[Name]) => void)(...event);
     }
   }
 
-  on<Name extends keyof HostEvents>(name: Name, hear: (...event: HostEvents[Name]) => void): void {
-    this.#listeners.set(name, [...(this.#listeners.get(name) ?? []), hear]);
+  on<Name extends keyof HostEvents>(
+    name: Name,
+    listener: (...event: HostEvents[Name]) => void,
+  ): void {
+    this.#listeners.set(name, [...(this.#listeners.get(name) ?? []), listener]);
   }
 
-  un<Name extends keyof HostEvents>(name: Name, hear: (...event: HostEvents[Name]) => void): void {
-    const others = (this.#listeners.get(name) ?? []).filter((listener) => listener !== hear);
+  un<Name extends keyof HostEvents>(
+    name: Name,
+    listener: (...event: HostEvents[Name]) => void,
+  ): void {
+    const others = (this.#listeners.get(name) ?? []).filter((other) => other !== listener);
     this.#listeners.set(name, others);
   }
 }

@@ -1,34 +1,37 @@
+import { getInitiallyHiddenSeries } from "../../src/client/chart-widgets/hiddenPoints.ts";
 import type { ChartKind } from "../../src/client/chart-widgets/preparation/ChartKind.ts";
-import { chartKindOf, chartKinds } from "../../src/client/chart-widgets/preparation/chartKinds.ts";
+import {
+  chartKinds,
+  findChartKind,
+} from "../../src/client/chart-widgets/preparation/chartKinds.ts";
 import { prepareChart } from "../../src/client/chart-widgets/preparation/prepareChart.ts";
 import { readWidgetChart } from "../../src/client/chart-widgets/readWidgetChart.ts";
-import { initiallyHiddenSeries } from "../../src/client/chart-widgets/switchedOff.ts";
 import type { ChartView, ChartViewSettings } from "../../src/embedded/host/hostPage.ts";
 import { Chart } from "../../src/shared/charts/Chart.ts";
 import { defaultColors } from "../../src/shared/charts/colors.ts";
 import { toObject } from "../../src/shared/core/json.ts";
 import { chartTypes } from "../chartTypes.ts";
 
-const OTHERS = "compchart";
+const DEFAULT_VIEW = "compchart";
 
 /** Returns the name of the chart view for a type of widget. */
-export function chartViewOf(widgetType: string): string {
-  return (Object.hasOwn(chartTypes, widgetType) && chartTypes[widgetType]?.view) || OTHERS;
+export function chartViewNameOf(widgetType: string): string {
+  return (Object.hasOwn(chartTypes, widgetType) && chartTypes[widgetType]?.view) || DEFAULT_VIEW;
 }
 
 function kindOf(view: string): ChartKind {
   const type = Object.keys(chartTypes).find((name) => chartTypes[name]?.view === view);
-  return chartKindOf(type ?? "") ?? chartKinds.comparative;
+  return findChartKind(type ?? "") ?? chartKinds.comparative;
 }
 
 /** Draws a chart of the page in an element of a view. The chart has the size of this element. */
 export function createChartView(type: string, settings: ChartViewSettings): ChartView {
   const { element, height, className = "", widgetRecord, chartData } = settings;
-  const place = document.createElement("div");
-  place.className = `viewer-chart ${className}`;
-  place.style.height = `${height}px`;
-  element.append(place);
-  const chart = new Chart(place);
+  const container = document.createElement("div");
+  container.className = `viewer-chart ${className}`;
+  container.style.height = `${height}px`;
+  element.append(container);
+  const chart = new Chart(container);
   const properties = toObject(widgetRecord.getProperties?.());
   const kind = kindOf(type);
   const view: ChartView = {
@@ -39,25 +42,25 @@ export function createChartView(type: string, settings: ChartViewSettings): Char
       view.updateLayout();
     },
     updateLayout() {
-      const { clientWidth: width, clientHeight } = place;
+      const { clientWidth: width, clientHeight } = container;
       if (width === 0 || clientHeight === 0) return;
       const size = { width, height: clientHeight };
-      const given = readWidgetChart(view.chartConfig);
-      const options = prepareChart(given, {
+      const widgetChart = readWidgetChart(view.chartConfig);
+      const options = prepareChart(widgetChart, {
         kind,
         properties,
         ...size,
         colors: defaultColors,
         canSelect: false,
         coloredRanges: toObject(widgetRecord.get("coloredRanges")),
-        info: { ...properties, ...toObject(toObject(given).widgetInfo) },
+        widgetInfo: { ...properties, ...toObject(toObject(widgetChart).widgetInfo) },
       });
       const { lang: locale } = document.documentElement;
-      chart.draw({ options, ...size, hidden: initiallyHiddenSeries(given), locale });
+      chart.draw({ options, ...size, hidden: getInitiallyHiddenSeries(widgetChart), locale });
     },
     destroy() {
       chart.destroy();
-      place.remove();
+      container.remove();
     },
   };
   return view;

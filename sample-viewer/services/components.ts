@@ -4,7 +4,7 @@ import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
 import type { Viewer } from "../Viewer.ts";
 
 /** Returns the panel around the dashboard, with the functions that views call. */
-export function mainPanelOf(viewer: Viewer): MainPanel {
+export function makeMainPanel(viewer: Viewer): MainPanel {
   const { session, isEditing, dashboard, windows } = viewer;
   const flags: Readonly<Record<string, unknown>> = {
     isEditing,
@@ -20,7 +20,7 @@ export function mainPanelOf(viewer: Viewer): MainPanel {
   };
 }
 
-export function componentOf(viewer: Viewer, widget: ViewerWidget): WidgetComponent {
+export function makeWidgetComponent(viewer: Viewer, widget: ViewerWidget): WidgetComponent {
   const { element, loading, record } = widget;
   return {
     getEl: () => element,
@@ -35,7 +35,7 @@ export function componentOf(viewer: Viewer, widget: ViewerWidget): WidgetCompone
     },
     getController: () => ({
       fireEvent(name, _component, settings) {
-        if (name === "spawnCompFromSourceWidget") spawn(viewer, widget, settings);
+        if (name === "spawnCompFromSourceWidget") addRelatedWidget(viewer, widget, settings);
       },
       spawnNavigationLinksDrillMenu(_event, _item, beside, alignment) {
         const links = record.get("dashboardLinks");
@@ -48,8 +48,8 @@ export function componentOf(viewer: Viewer, widget: ViewerWidget): WidgetCompone
 }
 
 /** Adds a widget about the member or date that the user has selected in this one. */
-function spawn(viewer: Viewer, { id }: ViewerWidget, settings: unknown): void {
-  void viewer.dashboard?.handle({
+function addRelatedWidget(viewer: Viewer, { id }: ViewerWidget, settings: unknown): void {
+  void viewer.dashboard?.sendAction({
     sourceWidgetId: id,
     ...(isObject(settings) && settings),
     action: "updateDashboardContext",
@@ -57,7 +57,7 @@ function spawn(viewer: Viewer, { id }: ViewerWidget, settings: unknown): void {
 }
 
 /** Returns the cell of the dashboard's grid at a point of the page. */
-export function locate(viewer: Viewer, x: number, y: number): { x: number; y: number } {
+export function findGridCell(viewer: Viewer, x: number, y: number): { x: number; y: number } {
   const [config] = viewer.dashboard?.breakpointConfigs ?? [];
   const { cols = 1, rowHeight = 1, margin } = config ?? {};
   const grid = document.querySelector(".embedded-grid-layout");
@@ -65,8 +65,8 @@ export function locate(viewer: Viewer, x: number, y: number): { x: number; y: nu
   const { left, top, width } = grid.getBoundingClientRect();
   const column = Math.floor(((x - left) / width) * cols);
   const row = Math.floor((y - top) / (rowHeight + (margin?.y ?? 0)));
-  return { x: Math.max(0, Math.min(column, cols - NEW_COLUMNS)), y: Math.max(0, row) };
+  return { x: Math.max(0, Math.min(column, cols - NEW_WIDGET_COLUMNS)), y: Math.max(0, row) };
 }
 
 /** The width of a new widget, in columns. */
-const NEW_COLUMNS = 4;
+const NEW_WIDGET_COLUMNS = 4;

@@ -7,7 +7,7 @@ export interface Tool {
   /** The part of the list in which the tool appears. */
   readonly group: "widget" | "filters" | "dashboard";
   /** Whether the tool can be used for the selected widget. By default, it can be used for all. */
-  readonly fits?: (widget: ViewerWidget) => boolean;
+  readonly isUsable?: (widget: ViewerWidget) => boolean;
   /** Opens the tool's window. `button` is the button that was clicked. */
   readonly open: (viewer: Viewer, button: Element) => void;
 }
@@ -15,15 +15,15 @@ export interface Tool {
 type Views = typeof EmbeddedViews.containers & typeof EmbeddedViews.dialogs;
 
 /** Returns a function that opens a view in its own window. */
-export function openView(
+export function createViewOpener(
   name: keyof Views,
-  describe: (viewer: Viewer) => object = () => ({}),
+  getProperties: (viewer: Viewer) => object = () => ({}),
   settings?: OwnWindowSettings,
 ): Tool["open"] {
   return (viewer) => {
     const views: Views = { ...EmbeddedViews.containers, ...EmbeddedViews.dialogs };
     viewer.windows
-      .createEmbeddedDialog(views[name], describe(viewer), settings)
-      .showBy(viewer.chosen?.element, "t-t?");
+      .createEmbeddedDialog(views[name], getProperties(viewer), settings)
+      .showBy(viewer.selectedWidget?.element, "t-t?");
   };
 }

@@ -1,6 +1,6 @@
 import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
 import type { Viewer } from "../Viewer.ts";
-import { openView, type Tool } from "./Tool.ts";
+import { createViewOpener, type Tool } from "./Tool.ts";
 
 const countsExceptions = ({ type }: ViewerWidget) => type === "dimensionexception";
 
@@ -8,39 +8,39 @@ export const exceptionTools: readonly Tool[] = [
   {
     title: "Drill into Exceptions",
     group: "widget",
-    fits: (widget) =>
+    isUsable: (widget) =>
       countsExceptions(widget) &&
       !widget.isGrid &&
       widget.record.getPath("selectedMember.hostCode") !== undefined,
-    open: openView("ExceptionChartDrillingDialog", describeDrill, { width: 160 }),
+    open: createViewOpener("ExceptionChartDrillingDialog", describeDrill, { width: 160 }),
   },
   {
     title: "Exception Columns",
     group: "widget",
-    fits: countsExceptions,
-    open: openView("EditExceptionColumnsDialog", describeColumns, { width: 300 }),
+    isUsable: countsExceptions,
+    open: createViewOpener("EditExceptionColumnsDialog", describeColumns, { width: 300 }),
   },
 ];
 
 /** Describes the drill-down into the member that is selected in the chart. */
-function describeDrill({ chosen, dashboard }: Viewer): object {
+function describeDrill({ selectedWidget, dashboard }: Viewer): object {
   return {
     visibilityMap: { passedThis: true, passedLast: true, failedThis: true, failedLast: true },
     doDownlevel: (exceptionColumnType?: string) =>
-      dashboard?.handle({
+      dashboard?.sendAction({
         action: "updateWidgetContext",
-        widgetId: chosen?.id,
+        widgetId: selectedWidget?.id,
         exceptionColumnType,
-        focusPath: JSON.stringify(chosen?.record.get("selectedPath")),
+        focusPath: JSON.stringify(selectedWidget?.record.get("selectedPath")),
       }),
   };
 }
 
-function describeColumns({ chosen, dashboard, windows }: Viewer): object {
-  const configuration = { type: "measuresdialog", widget: chosen?.title };
+function describeColumns({ selectedWidget, dashboard, windows }: Viewer): object {
+  const configuration = { type: "measuresdialog", widget: selectedWidget?.title };
   return {
     sid: dashboard?.sid,
-    widgetId: chosen?.id,
+    widgetId: selectedWidget?.id,
     allowShowMeasuresButton: true,
     // Closing a window also closes the windows opened from it. So this one opens after the current window has
     // closed.

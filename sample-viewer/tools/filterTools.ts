@@ -1,7 +1,7 @@
 import { type JsonObject, toList, toObject } from "../../src/shared/core/json.ts";
 import { type FilterItem, readFilterItems } from "../dialogs/filters/FilterItem.ts";
 import type { Viewer } from "../Viewer.ts";
-import { openView, type Tool } from "./Tool.ts";
+import { createViewOpener, type Tool } from "./Tool.ts";
 
 /** Tools for the filters and dates of the whole dashboard. */
 export const filterTools: readonly Tool[] = [
@@ -10,8 +10,8 @@ export const filterTools: readonly Tool[] = [
     group: "filters",
     open: (viewer, button) => {
       const [filter] = readFilterItems(viewer.dashboard?.record.get("filterList"));
-      if (!filter) return viewer.messages.tell("There is nothing to filter by.");
-      openView("AdvancedBenchmarkingDialog", () => describeBenchmarking(viewer, filter), {
+      if (!filter) return viewer.messages.showInfo("There is nothing to filter by.");
+      createViewOpener("AdvancedBenchmarkingDialog", () => describeBenchmarking(viewer, filter), {
         width: 300,
       })(viewer, button);
     },
@@ -47,7 +47,7 @@ function describeBenchmarking({ dashboard, messages }: Viewer, filter: FilterIte
       if (dashboard) dashboard.benchmarkingOptions = benchmarkingOptions;
       const { benchmarkType, cohortGroupName } = toObject(benchmarkingOptions);
       const others = BENCHMARKS[String(benchmarkType)] ?? cohortGroupName;
-      messages.tell(`${filter.name} is compared with: ${others}`);
+      messages.showInfo(`${filter.name} is compared with: ${others}`);
     },
   };
 }
@@ -56,15 +56,16 @@ function describeBenchmarking({ dashboard, messages }: Viewer, filter: FilterIte
  * Returns the data that a window needs before it opens. Returns `undefined` if the request fails, or if the
  * user has opened another dashboard or window meanwhile.
  */
-async function askFirst(viewer: Viewer, path: string): Promise<unknown> {
+async function loadBeforeOpening(viewer: Viewer, path: string): Promise<unknown> {
   const { dashboard, loading, server, windows } = viewer;
-  const answer = await loading.until(server.ask(path));
+  const answer = await loading.trackPromise(server.fetchOrShowError(path));
   return viewer.dashboard === dashboard && !windows.top ? answer : undefined;
 }
 
 async function openLookups(viewer: Viewer): Promise<void> {
   const { dashboard, windows } = viewer;
-  const answer = dashboard && (await askFirst(viewer, dashboard.pathTo("lookups")));
+  const answer =
+    dashboard && (await loadBeforeOpening(viewer, dashboard.getRequestPath("lookups")));
   if (!answer) return;
   const advancedLookups = toList<unknown>(answer).map(toObject);
   const properties = {
@@ -83,15 +84,15 @@ async function openLookups(viewer: Viewer): Promise<void> {
 async function openRecipients(viewer: Viewer): Promise<void> {
   const { dashboard, server, windows } = viewer;
   if (!dashboard) return;
-  const path = dashboard.pathTo("recipient-filters");
-  const answer = await askFirst(viewer, path);
+  const path = dashboard.getRequestPath("recipient-filters");
+  const answer = await loadBeforeOpening(viewer, path);
   if (!answer) return;
   windows
     .createEmbeddedDialog(EmbeddedViews.dialogs.FiltersDialogView, {
       initialFilterItemsArray: answer,
       dashboardId: dashboard.id,
       filterItemsCallback: async (filterItems: readonly object[]) =>
-        dashboard.apply(await server.send(path, { body: { filterItems } })),
+        dashboard.applyAnswer(await server.fetchData(path, { body: { filterItems } })),
     })
     .showBy();
 }

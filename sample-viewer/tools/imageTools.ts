@@ -1,10 +1,10 @@
 import type { Viewer } from "../Viewer.ts";
-import { openView, type Tool } from "./Tool.ts";
+import { createViewOpener, type Tool } from "./Tool.ts";
 
 const chooser = (title: string, useNewImageManager: boolean): Tool => ({
   title,
   group: "dashboard",
-  open: openView(
+  open: createViewOpener(
     "ImageManagerDialog",
     (viewer) => ({ ...describeChoice(viewer), useNewImageManager }),
     { width: 924, height: 640 },
@@ -20,10 +20,10 @@ export const imageTools: readonly Tool[] = [
 /** On this page, no widget uses the selected image. A message shows its path and address. */
 function describeChoice(viewer: Viewer): object {
   return {
-    originalSelectedImage: viewer.chosenImage,
+    originalSelectedImage: viewer.selectedImagePath,
     onSave(path: string, address: string) {
-      viewer.chosenImage = path;
-      viewer.messages.tell(`${path}: ${address}`);
+      viewer.selectedImagePath = path;
+      viewer.messages.showInfo(`${path}: ${address}`);
     },
   };
 }

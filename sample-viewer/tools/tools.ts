@@ -1,21 +1,25 @@
 import type { Viewer } from "../Viewer.ts";
-import { dateDisplay } from "./dateDisplay.ts";
+import { dateDisplayTool } from "./dateDisplayTool.ts";
+import { describeWidgetLinks, hasMembers } from "./describeWidgetLinks.ts";
 import { exceptionTools } from "./exceptionTools.ts";
 import { filterTools } from "./filterTools.ts";
 import { imageTools } from "./imageTools.ts";
-import { describeLinking, hasMembers } from "./linkingData.ts";
-import { openView, type Tool } from "./Tool.ts";
+import { createViewOpener, type Tool } from "./Tool.ts";
 
 /** Returns a function that opens one of the page's own dialogs, for the whole dashboard. */
-const openOwn =
+const createDialogOpener =
   (type: string): Tool["open"] =>
   ({ windows }) =>
     void windows.openDialog({ type });
 
-const openForWidget =
+const createWidgetDialogOpener =
   (type: string): Tool["open"] =>
-  ({ windows, chosen }) =>
-    void windows.openDialog({ type, widgetRecord: chosen?.record }, chosen?.element, "t-t?");
+  ({ windows, selectedWidget }) =>
+    void windows.openDialog(
+      { type, widgetRecord: selectedWidget?.record },
+      selectedWidget?.element,
+      "t-t?",
+    );
 
 /**
  * The tools in the list. They open all dialogs except those in the menus of grids. `createViewOpener` is for
@@ -25,35 +29,35 @@ export const tools: readonly Tool[] = [
   {
     title: "Widget Dates",
     group: "widget",
-    fits: hasMembers,
-    open: openForWidget("daterangecallout"),
+    isUsable: hasMembers,
+    open: createWidgetDialogOpener("daterangecallout"),
   },
   {
     title: "Widget Filters",
     group: "widget",
-    fits: hasMembers,
-    open: openForWidget("filtersdialog"),
+    isUsable: hasMembers,
+    open: createWidgetDialogOpener("filtersdialog"),
   },
   {
     title: "Widget Dynamic Filter",
     group: "widget",
-    fits: hasMembers,
-    open: ({ windows, chosenId }) =>
-      void windows.openDialog({ type: "dynamicfilterbuilderdialog", widgetId: chosenId }),
+    isUsable: hasMembers,
+    open: ({ windows, selectedId }) =>
+      void windows.openDialog({ type: "dynamicfilterbuilderdialog", widgetId: selectedId }),
   },
   {
     title: "Widget Saved Dynamic Filters",
     group: "widget",
-    fits: hasMembers,
-    open: openForWidget("savedfilters"),
+    isUsable: hasMembers,
+    open: createWidgetDialogOpener("savedfilters"),
   },
-  dateDisplay,
+  dateDisplayTool,
   ...exceptionTools,
   {
     title: "Edit Content",
     group: "widget",
-    fits: ({ type }) => type === "content" || type === "html",
-    open: openView("ContentEditorDialog", describeContent, {
+    isUsable: ({ type }) => type === "content" || type === "html",
+    open: createViewOpener("ContentEditorDialog", describeContent, {
       width: 760,
       height: 520,
       isResizable: true,
@@ -62,17 +66,21 @@ export const tools: readonly Tool[] = [
   {
     title: "Widget Linking",
     group: "widget",
-    fits: hasMembers,
-    open: openView("WidgetLinkingView", ({ dashboard, chosenId }) => ({
+    isUsable: hasMembers,
+    open: createViewOpener("WidgetLinkingView", ({ dashboard, selectedId }) => ({
       dashboardSid: dashboard?.sid,
-      widgetId: chosenId,
-      widgetLinkingData: dashboard && describeLinking(dashboard),
+      widgetId: selectedId,
+      widgetLinkingData: dashboard && describeWidgetLinks(dashboard),
     })),
   },
-  { title: "Dashboard Dates", group: "filters", open: openOwn("daterangecallout") },
-  { title: "Dashboard Filters", group: "filters", open: openOwn("filtersdialog") },
-  { title: "Dynamic Filter", group: "filters", open: openOwn("dynamicfilterbuilderdialog") },
-  { title: "Saved Dynamic Filters", group: "filters", open: openOwn("savedfilters") },
+  { title: "Dashboard Dates", group: "filters", open: createDialogOpener("daterangecallout") },
+  { title: "Dashboard Filters", group: "filters", open: createDialogOpener("filtersdialog") },
+  {
+    title: "Dynamic Filter",
+    group: "filters",
+    open: createDialogOpener("dynamicfilterbuilderdialog"),
+  },
+  { title: "Saved Dynamic Filters", group: "filters", open: createDialogOpener("savedfilters") },
   ...filterTools,
   {
     title: "Compare Regions with Plan",
@@ -95,14 +103,18 @@ export const tools: readonly Tool[] = [
   {
     title: "Diagnostics",
     group: "dashboard",
-    open: openView("DiagnosticsDialog", undefined, { width: 720, height: 420 }),
+    open: createViewOpener("DiagnosticsDialog", undefined, { width: 720, height: 420 }),
   },
   ...imageTools,
-  { title: "Import from Dashboard", group: "dashboard", open: openOwn("importdashboard") },
+  {
+    title: "Import from Dashboard",
+    group: "dashboard",
+    open: createDialogOpener("importdashboard"),
+  },
   {
     title: "Quick Expressions",
     group: "dashboard",
-    open: openView("QuickExpressions", describeExpressions, {
+    open: createViewOpener("QuickExpressions", describeExpressions, {
       width: 300,
       height: 320,
       // This view has no button to close it.
@@ -118,15 +130,15 @@ export const tools: readonly Tool[] = [
 function describeExpressions({ messages }: Viewer): object {
   return {
     data: ["dashboardName", "widgetName", "memberName", "value", "date"],
-    fieldUpdater: (token: string) => messages.tell(token),
+    fieldUpdater: (token: string) => messages.showInfo(token),
   };
 }
 
-function describeContent({ chosen, dashboard, server }: Viewer): object {
-  const path = dashboard?.pathTo("widgets", String(chosen?.id), "content") ?? "";
+function describeContent({ selectedWidget, dashboard, server }: Viewer): object {
+  const path = dashboard?.getRequestPath("widgets", String(selectedWidget?.id), "content") ?? "";
   return {
-    content: chosen?.record.getPath("properties.content") ?? "",
+    content: selectedWidget?.record.getPath("properties.content") ?? "",
     onSave: async (content: string) =>
-      dashboard?.apply(await server.send(path, { body: { content } })),
+      dashboard?.applyAnswer(await server.fetchData(path, { body: { content } })),
   };
 }

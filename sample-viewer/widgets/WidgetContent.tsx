@@ -13,14 +13,14 @@ import { Markup } from "../../src/shared/ui/Markup.tsx";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
 import { EmbeddedView } from "../EmbeddedView.tsx";
-import { chartViewOf } from "../services/chartViews.ts";
+import { chartViewNameOf } from "../services/chartViews.ts";
 import type { Viewer } from "../Viewer.ts";
 import { makeWidgetHost } from "./makeWidgetHost.ts";
 import { useRecord } from "./useRecord.ts";
 
 export type WidgetProps = { widget: ViewerWidget; dashboard: Dashboard; viewer: Viewer };
 
-const drawings: WidgetViews = {
+const contentViews: WidgetViews = {
   ...chartViews,
   content: ContentPane,
   html: ContentPane,
@@ -47,29 +47,29 @@ export const WidgetContent = observer(function WidgetContent(props: WidgetProps)
   }
   if (trellisChart) {
     const { record: widgetRecord, element: widgetContainer, type } = widget;
-    const about = { widgetRecord, widgetContainer, chartType: chartViewOf(type) };
-    const view = createView(containers.TrellisChartContainer, about);
+    const properties = { widgetRecord, widgetContainer, chartType: chartViewNameOf(type) };
+    const view = createView(containers.TrellisChartContainer, properties);
     return <EmbeddedView className="viewer-grid" view={view} viewer={viewer} />;
   }
-  return <Drawing {...props} />;
+  return <PhoneContent {...props} />;
 });
 
-const Drawing = observer(function Drawing({ widget, dashboard, viewer }: WidgetProps) {
+const PhoneContent = observer(function Drawing({ widget, dashboard, viewer }: WidgetProps) {
   const { record } = widget;
-  const [drawn] = useState(() => new Widget(record.values));
-  useEffect(() => record.onApply(() => drawn.merge(record.values)), [record, drawn]);
+  const [phoneWidget] = useState(() => new Widget(record.values));
+  useEffect(() => record.subscribe(() => phoneWidget.merge(record.values)), [record, phoneWidget]);
   const host = useMemo(
     () => makeWidgetHost(widget, dashboard, viewer),
     [widget, dashboard, viewer],
   );
   // The last message of a custom view, such as an error in the script of its designer.
   const { box } = host.messages;
-  const content = viewOf(drawn);
-  const View = typeof content === "object" ? drawings[content.view] : undefined;
+  const content = viewOf(phoneWidget);
+  const View = typeof content === "object" ? contentViews[content.view] : undefined;
   if (!View) return <p className="viewer-widget-message">Please open this widget in the app.</p>;
   return (
     <ErrorBoundary data={[record.values]} text={viewer.texts.CHART_ERROR_GENERIC}>
-      <View widget={drawn} host={host} />
+      <View widget={phoneWidget} host={host} />
       {box && (
         <p className="viewer-widget-failure" role="alert">
           <Markup text={`${box.title}: ${box.message}`} />

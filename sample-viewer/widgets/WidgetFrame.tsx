@@ -6,7 +6,7 @@ import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
 import type { Viewer } from "../Viewer.ts";
 import { LoadingMask } from "./LoadingMask.tsx";
 import { useRecord } from "./useRecord.ts";
-import { Way } from "./Way.tsx";
+import { WidgetDetails } from "./WidgetDetails.tsx";
 import "./widget-frame.css";
 
 const ARRANGING_KEYS = "Arrow keys move the widget. With Shift, they resize it.";
@@ -25,32 +25,32 @@ type Props = {
 export const WidgetFrame = observer(function WidgetFrame(props: Props) {
   const { widget, dashboard, viewer, children } = props;
   const { title } = useRecord(widget.record);
-  const isChosen = viewer.chosen === widget;
+  const isSelected = viewer.selectedWidget === widget;
   const head = useRef<HTMLElement>(null);
   useFocusRecovery(head);
   return (
     <section
       className="viewer-widget"
-      data-chosen={isChosen || undefined}
+      data-chosen={isSelected || undefined}
       data-button={widget.type === "button" && !viewer.isEditing ? true : undefined}
-      aria-busy={widget.loading.isOn}
+      aria-busy={widget.loading.isLoading}
     >
       <header ref={head} className="viewer-widget-head">
         <h2>
           <button
             type="button"
             className="viewer-widget-title"
-            aria-pressed={isChosen}
+            aria-pressed={isSelected}
             title={viewer.isEditing ? ARRANGING_KEYS : undefined}
-            onClick={() => viewer.choose(widget.id)}
+            onClick={() => viewer.selectWidget(widget.id)}
           >
             {String(title)}
           </button>
         </h2>
-        <Way widget={widget} dashboard={dashboard} />
+        <WidgetDetails widget={widget} dashboard={dashboard} />
       </header>
       <div className="viewer-widget-body">{children}</div>
-      {widget.loading.isOn && <LoadingMask />}
+      {widget.loading.isLoading && <LoadingMask />}
     </section>
   );
 });

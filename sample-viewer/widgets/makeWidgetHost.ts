@@ -1,4 +1,4 @@
-import { sampleHost } from "../../src/client/widgets/sampleHost.ts";
+import { createSampleHost } from "../../src/client/widgets/createSampleHost.ts";
 import type { TappedMember } from "../../src/client/widgets/TappedMember.ts";
 import type { WidgetHost } from "../../src/client/widgets/WidgetHost.ts";
 import { isSafeLink } from "../../src/shared/core/links.ts";
@@ -14,8 +14,8 @@ export function makeWidgetHost(
 ): WidgetHost {
   const { record, id } = widget;
   const change = (action: string, body: object) =>
-    dashboard.change(dashboard.pathTo("widgets", String(id), action), body, widget);
-  const host = sampleHost(
+    dashboard.requestChange(dashboard.getRequestPath("widgets", String(id), action), body, widget);
+  const host = createSampleHost(
     viewer.texts,
     {},
     {
@@ -28,20 +28,20 @@ export function makeWidgetHost(
         return true;
       },
       openDashboard: () => {
-        void viewer.openByPath(String(record.getPath("properties.dashboardPath")));
+        void viewer.openDashboardByPath(String(record.getPath("properties.dashboardPath")));
       },
-      openPage: (address) => {
+      openExternalPage: (address) => {
         if (isSafeLink(address)) open(address, "_blank", "noopener");
       },
     },
   );
   host.events.on("membertap", (_, member) => {
-    void change("select-member", selectionOf(member));
+    void change("select-member", toSelection(member));
   });
   return host;
 }
 
-function selectionOf({ hostCode, name, keyId, dimId }: TappedMember) {
+function toSelection({ hostCode, name, keyId, dimId }: TappedMember) {
   const step = { hostCode, memberDescription: name, keyDim: { keyId, dimensionId: dimId } };
   return { focusIndex: 0, focusPath: [step], focusHostCode: hostCode, focusName: name };
 }

@@ -16,7 +16,7 @@ export type DrawView = (hostContainer: ViewerWindow) => ReactElement;
 export type WindowContent =
   { readonly drawView: DrawView } | { readonly dialog: DialogConfiguration };
 
-export type Place = { readonly beside: Element | undefined; readonly alignment: string };
+export type WindowPosition = { readonly beside: Element | undefined; readonly alignment: string };
 
 /** A window over the dashboard. Views get it as their `hostContainer`. */
 export class ViewerWindow implements CreatedDialog {
@@ -26,29 +26,29 @@ export class ViewerWindow implements CreatedDialog {
   readonly #windows: Windows;
   /** The element that gets the focus back when the window closes. */
   opener: Element | null = null;
-  place: Place = { beside: undefined, alignment: "c-c?" };
+  position: WindowPosition = { beside: undefined, alignment: "c-c?" };
   element: HTMLElement | undefined;
   /** Whether closing the window would lose the user's changes. Embedded views ask the user themselves. */
-  hasWork = (): boolean => false;
+  hasUnsavedChanges = (): boolean => false;
 
   constructor(windows: Windows, id: number, content: WindowContent, settings: OwnWindowSettings) {
     this.#windows = windows;
     this.id = id;
     this.content = content;
     this.settings = settings;
-    observeFields(this, { opener: false, element: false, hasWork: false });
+    observeFields(this, { opener: false, element: false, hasUnsavedChanges: false });
   }
 
   showBy(beside?: Element | null, alignment?: string | null): void {
-    this.opener = this.#windows.findOpener();
-    this.place = { beside: beside ?? undefined, alignment: alignment ?? "c-c?" };
+    this.opener = this.#windows.getElementToRefocus();
+    this.position = { beside: beside ?? undefined, alignment: alignment ?? "c-c?" };
     this.#windows.show(this);
   }
 
   /** Called when the user wants to close the window, with a button, a key or a click beside it. */
-  leave(): void {
+  requestClose(): void {
     const message = RESOURCES?.DISCARD_CHANGES;
-    if (this.hasWork()) this.addDialog({ type: "confirm", message, answer: this.close });
+    if (this.hasUnsavedChanges()) this.addDialog({ type: "confirm", message, answer: this.close });
     else this.close();
   }
 

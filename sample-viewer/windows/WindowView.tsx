@@ -7,12 +7,12 @@ import {
   useRef,
   useState,
 } from "react";
-import { keepFocusVisibility } from "../../src/shared/ui/focus.ts";
+import { preserveFocusVisibility } from "../../src/shared/ui/focus.ts";
 import { hostDialogs } from "../dialogs/hostDialogs.tsx";
 import { MissingDialog } from "../dialogs/MissingDialog.tsx";
 import { EmbeddedView } from "../EmbeddedView.tsx";
 import type { Viewer } from "../Viewer.ts";
-import { align, type Box, keepIn } from "./align.ts";
+import { alignWindow, type Box, moveIntoArea } from "./alignWindow.ts";
 import type { ViewerWindow } from "./ViewerWindow.ts";
 
 type Props = { window: ViewerWindow; viewer: Viewer; isOnTop: boolean; children: ReactNode };
@@ -24,12 +24,12 @@ export const WindowView = observer(function WindowView(props: Props) {
   // The window may become higher than the dialog has requested, because an error message may need more room.
   // On a small page, it is lower.
   const minHeight = height && `min(${height}px, 100% - 16px)`;
-  const { ref, place, drag } = usePlace(window);
-  useLayoutEffect(() => keepFocusVisibility(() => ref.current?.focus()), [ref]);
-  useName(ref);
+  const { ref, place, drag } = useWindowPosition(window);
+  useLayoutEffect(() => preserveFocusVisibility(() => ref.current?.focus()), [ref]);
+  useContentLabel(ref);
   const closeByKey = (event: KeyboardEvent) => {
     // Lists and fields in the window handle the key first.
-    if (event.key === "Escape" && !event.defaultPrevented) window.leave();
+    if (event.key === "Escape" && !event.defaultPrevented) window.requestClose();
   };
   return (
     <>
@@ -62,18 +62,18 @@ function Content({ window, viewer }: Pick<Props, "window" | "viewer">) {
 }
 
 /** Copies the label of the content to the window. The content may appear later. */
-function useName(ref: RefObject<HTMLElement | null>): void {
+function useContentLabel(ref: RefObject<HTMLElement | null>): void {
   useLayoutEffect(() => {
     const element = ref.current;
     if (!element) return;
-    const name = () => {
-      const named = element.querySelector(":is(section, form)[aria-label]:not(.embedded-part)");
-      const label = named?.ariaLabel ?? null;
+    const copyLabel = () => {
+      const labelled = element.querySelector(":is(section, form)[aria-label]:not(.embedded-part)");
+      const label = labelled?.ariaLabel ?? null;
       if (element.ariaLabel !== label) element.ariaLabel = label;
     };
-    const observer = new MutationObserver(name);
+    const observer = new MutationObserver(copyLabel);
     observer.observe(element, { childList: true, subtree: true, attributeFilter: ["aria-label"] });
-    name();
+    copyLabel();
     return () => observer.disconnect();
   }, [ref]);
 }
@@ -81,31 +81,31 @@ function useName(ref: RefObject<HTMLElement | null>): void {
 /**
  * Returns the position of the window. It stays where it was opened until the user drags it by its title bar.
  */
-function usePlace(window: ViewerWindow) {
+function useWindowPosition(window: ViewerWindow) {
   const ref = useRef<HTMLDivElement>(null);
   const [place, setPlace] = useState<Box>();
   const isDragged = useRef(false);
-  const { beside, alignment } = window.place;
+  const { beside, alignment } = window.position;
   useLayoutEffect(() => {
     const element = ref.current;
     if (!element) return;
     window.element = element;
-    const put = () => {
-      const area = areaOf(element);
-      const own = within(area, element.getBoundingClientRect());
-      if (isDragged.current) return setPlace(keepIn(own, area.box));
-      const other = beside ? within(area, beside.getBoundingClientRect()) : area.box;
-      setPlace(align(own, other, alignment, area.box));
+    const updatePosition = () => {
+      const area = measureArea(element);
+      const windowBox = toAreaBox(area, element.getBoundingClientRect());
+      if (isDragged.current) return setPlace(moveIntoArea(windowBox, area.box));
+      const neighbour = beside ? toAreaBox(area, beside.getBoundingClientRect()) : area.box;
+      setPlace(alignWindow(windowBox, neighbour, alignment, area.box));
     };
     // The size can still change while the content is loading.
-    const observer = new ResizeObserver(put);
+    const observer = new ResizeObserver(updatePosition);
     observer.observe(element);
     // The observer only reacts after the first frame, in which the window would be in the wrong position.
-    put();
-    addEventListener("resize", put);
+    updatePosition();
+    addEventListener("resize", updatePosition);
     return () => {
       observer.disconnect();
-      removeEventListener("resize", put);
+      removeEventListener("resize", updatePosition);
     };
   }, [window, beside, alignment]);
 
@@ -115,13 +115,13 @@ function usePlace(window: ViewerWindow) {
       return;
     if (target.closest("button, input, a")) return;
     isDragged.current = true;
-    const start = within(areaOf(element), element.getBoundingClientRect());
+    const start = toAreaBox(measureArea(element), element.getBoundingClientRect());
     const end = new AbortController();
     const { signal } = end;
     const move = ({ clientX, clientY }: PointerEvent) => {
       const left = start.left + clientX - event.clientX;
       const top = start.top + clientY - event.clientY;
-      setPlace(keepIn({ ...start, left, top }, areaOf(element).box));
+      setPlace(moveIntoArea({ ...start, left, top }, measureArea(element).box));
     };
     element.setPointerCapture(event.pointerId);
     element.addEventListener("pointermove", move, { signal });
@@ -136,7 +136,7 @@ function usePlace(window: ViewerWindow) {
  * Returns the visible area for windows, and where it begins on the screen. Parts that are scrolled out of
  * view don't count.
  */
-function areaOf(element: HTMLElement) {
+function measureArea(element: HTMLElement) {
   const { left, right, top, height } =
     element.parentElement?.getBoundingClientRect() ?? new DOMRect();
   const start = Math.max(left, 0);
@@ -144,7 +144,7 @@ function areaOf(element: HTMLElement) {
   return { left, top, box: { left: start - left, top: 0, width, height } };
 }
 
-function within(area: { left: number; top: number }, rect: DOMRect): Box {
+function toAreaBox(area: { left: number; top: number }, rect: DOMRect): Box {
   const { left, top, width, height } = rect;
   return { left: left - area.left, top: top - area.top, width, height };
 }

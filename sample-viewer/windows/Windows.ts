@@ -9,7 +9,7 @@ import {
 } from "./ViewerWindow.ts";
 
 /** Settings for dialogs that need a different window from the others. */
-const OWN_SETTINGS: Readonly<Record<string, OwnWindowSettings>> = {
+const SPECIAL_SETTINGS: Readonly<Record<string, OwnWindowSettings>> = {
   dynamicfilterbuilderdialog: { width: 640 },
   // These windows don't close when the user clicks beside them, because the user's input would be lost.
   savecollection: {},
@@ -18,16 +18,16 @@ const OWN_SETTINGS: Readonly<Record<string, OwnWindowSettings>> = {
 
 /** The windows over the dashboard. The last one is on top, and only that one can be used. */
 export class Windows {
-  open: readonly ViewerWindow[] = [];
+  openWindows: readonly ViewerWindow[] = [];
   #count = 0;
-  #closed: ViewerWindow | undefined;
+  #lastClosed: ViewerWindow | undefined;
 
   constructor() {
     observeFields(this);
   }
 
   get top(): ViewerWindow | undefined {
-    return this.open.at(-1);
+    return this.openWindows.at(-1);
   }
 
   /** Creates a window for one of the embedded views. It stays hidden until `showBy` is called. */
@@ -47,7 +47,7 @@ export class Windows {
    * Like `createEmbeddedDialog`, but for the page itself, which can wrap the view in a component with state.
    */
   createWindow(drawView: DrawView, settings: OwnWindowSettings = {}): ViewerWindow {
-    return this.#make({ drawView }, settings);
+    return this.#createAnyWindow({ drawView }, settings);
   }
 
   /** Opens one of the page's own dialogs, by its type. */
@@ -56,45 +56,45 @@ export class Windows {
     beside?: Element | null,
     alignment?: string | null,
   ): ViewerWindow {
-    const opened = this.#make(
+    const opened = this.#createAnyWindow(
       { dialog: configuration },
-      OWN_SETTINGS[configuration.type] ?? { closesOnMask: true },
+      SPECIAL_SETTINGS[configuration.type] ?? { closesOnMask: true },
     );
     opened.showBy(beside, alignment);
     return opened;
   }
 
   show(shown: ViewerWindow): void {
-    this.open = [...this.open.filter((window) => window !== shown), shown];
+    this.openWindows = [...this.openWindows.filter((window) => window !== shown), shown];
   }
 
   /**
    * Returns the element that has the focus. If the focus is in a window that is just being replaced, returns
    * the element that had opened that window.
    */
-  findOpener(): Element | null {
+  getElementToRefocus(): Element | null {
     const { activeElement } = document;
-    const isReplaced = this.#closed?.element?.contains(activeElement) === true;
-    return (isReplaced && this.#closed?.opener) || activeElement;
+    const isReplaced = this.#lastClosed?.element?.contains(activeElement) === true;
+    return (isReplaced && this.#lastClosed?.opener) || activeElement;
   }
 
   /** Also closes the windows that were opened from this one. */
   close(closed: ViewerWindow): void {
-    this.#closed = closed;
-    const position = this.open.indexOf(closed);
-    if (position >= 0) this.open = this.open.slice(0, position);
+    this.#lastClosed = closed;
+    const position = this.openWindows.indexOf(closed);
+    if (position >= 0) this.openWindows = this.openWindows.slice(0, position);
   }
 
   closeAll(): void {
-    this.open = [];
+    this.openWindows = [];
   }
 
   /** Called when the user clicks beside the windows. */
-  tapMask(): void {
-    if (this.top?.settings.closesOnMask) this.top.leave();
+  handleMaskClick(): void {
+    if (this.top?.settings.closesOnMask) this.top.requestClose();
   }
 
-  #make(content: WindowContent, settings: OwnWindowSettings): ViewerWindow {
+  #createAnyWindow(content: WindowContent, settings: OwnWindowSettings): ViewerWindow {
     this.#count += 1;
     return new ViewerWindow(this, this.#count, content, settings);
   }

@@ -7,12 +7,12 @@ import { ignoreStrayKeys } from "../shared/ui/input/keys.ts";
 import { enableScrollKeys } from "../shared/ui/input/scrollKeys.ts";
 import { endInvisibleSwipes } from "../shared/ui/input/swipes.ts";
 import { ignoreStrayTaps } from "../shared/ui/input/taps.ts";
-import { markZoomedPage } from "../shared/ui/input/zoomedPage.ts";
+import { trackPageZoom } from "../shared/ui/input/zoomedPage.ts";
 import { Client } from "./app/Client.ts";
 import { ClientView, loadAppView } from "./app/ClientView.tsx";
 import { type IntentExtras, isSupportedIntent } from "./app/links/Links.ts";
 import { startServiceWorker } from "./device/startServiceWorker.ts";
-import { webDevice } from "./device/WebDevice.ts";
+import { createWebDevice } from "./device/WebDevice.ts";
 
 /** In the HTML page, this element contains loading dots and the message that the start has failed. */
 const element = document.getElementById("client") ?? document.body;
@@ -21,7 +21,7 @@ ignoreStrayTaps("body");
 ignoreStrayKeys("body");
 endInvisibleSwipes("body");
 enableScrollKeys();
-markZoomedPage();
+trackPageZoom();
 const root = createRoot(element, {
   // React can't unmount the root while it is drawing.
   onUncaughtError: (error) => queueMicrotask(() => showStartFailure(error)),
@@ -37,16 +37,16 @@ async function start(): Promise<Client> {
   if (element.classList.contains("is-too-old")) throw new Error("This browser is too old");
   const design = getComputedStyle(document.documentElement);
   if (!design.getPropertyValue("--color-text")) throw new Error("The styles have not come");
-  putStylesFirst();
+  moveStylesToHead();
   if (import.meta.env.PROD) setTimeout(() => void startServiceWorker(), SERVICE_WORKER_DELAY_MS);
-  const client = await Client.open(webDevice());
+  const client = await Client.create(createWebDevice());
   // Load the other pages during the automatic sign-in. If this fails, `ClientView` loads them again and
   // reports the failure.
-  if (client.entrance.automaticSignIn.isWanted) loadAppView().catch(() => undefined);
+  if (client.entrance.automaticSignIn.isEnabled) loadAppView().catch(() => undefined);
   const started = client.start();
   // The loading dots of the HTML page stay until there is something to show. `flushSync` then replaces them
   // at once.
-  await Promise.race([started, when(() => client.hasPage)]);
+  await Promise.race([started, when(() => client.isReadyToShow)]);
   flushSync(() => root.render(<ClientView client={client} />));
   await started;
   return client;
@@ -56,7 +56,7 @@ async function start(): Promise<Client> {
  * Moves the client's style sheet into the head, before those of later pages, which must take precedence. The
  * HTML page loads it at its end, so that the loading dots appear first.
  */
-function putStylesFirst(): void {
+function moveStylesToHead(): void {
   const link = document.querySelector('body > link[rel="stylesheet"]');
   if (!link) return;
   const first = link.cloneNode();
@@ -80,8 +80,8 @@ started.catch(showStartFailure);
 // Native apps around the client call these functions to pass on links and requests of other apps. They may do
 // so before the client has started.
 Object.assign(globalThis, {
-  handleOpenURL: async (link: string, choosesPlace?: boolean, allowsWebSchemes?: boolean) =>
-    (await started).links.openUrl(link, { choosesPlace, allowsWebSchemes }),
+  handleOpenURL: async (link: string, selectsLocation?: boolean, allowsWebSchemes?: boolean) =>
+    (await started).links.openUrl(link, { selectsLocation, allowsWebSchemes }),
   IntentHandler: ({ extras }: { extras?: IntentExtras | null }) => {
     if (!isSupportedIntent(extras)) return false;
     void started.then(({ links }) => links.openIntent(extras));

@@ -9,18 +9,18 @@ const RENEWAL_TIMEOUT_MS = 2000;
 /** The longest time that a reload waits until files have been fetched again. */
 const REPAIR_TIMEOUT_MS = 10_000;
 
-let repairing: Promise<void> | undefined;
+let runningRepair: Promise<void> | undefined;
 
-const place = document.getElementById("client");
-applyStartColours();
-place?.querySelector("a")?.addEventListener("click", async (event) => {
+const clientElement = document.getElementById("client");
+applyStartColors();
+clientElement?.querySelector("a")?.addEventListener("click", async (event) => {
   // The link itself would lead to the start page instead of the current one.
   event.preventDefault();
   // Everything has loaded, but the client hasn't started. One of its files may be damaged.
   if (document.readyState === "complete") {
     // Inserting the elements again restarts the loading dots, so that the user doesn't tap twice.
-    place.classList.remove("has-failed");
-    place.append(...place.children);
+    clientElement.classList.remove("has-failed");
+    clientElement.append(...clientElement.children);
     await repair();
   }
   location.reload();
@@ -31,7 +31,7 @@ addEventListener("vite:preloadError", () => {
   globalThis.repairFiles = repair;
   void repair();
 });
-if (isTooOld()) place?.classList.add("is-too-old");
+if (isTooOld()) clientElement?.classList.add("is-too-old");
 else {
   // The first page waits for the organisation's settings, and for the check whether this page is outdated.
   globalThis.managedSettings = Promise.all([
@@ -45,7 +45,7 @@ else {
  * Starts the client in the server's colours of the last visit, because the current ones load late. Otherwise,
  * a dark client would start with a bright page.
  */
-function applyStartColours(): void {
+function applyStartColors(): void {
   try {
     // The client adds its path to the keys of everything that it stores (`clientPath`).
     const { pathname } = new URL(".", location.href);
@@ -79,23 +79,23 @@ async function reloadIfOutdated(): Promise<void> {
   // Without this entry, a reload can't be recognised, and the page could reload forever.
   if (!visit || visit.type === "reload" || navigator.serviceWorker?.controller) return;
   const signal = AbortSignal.timeout(RENEWAL_TIMEOUT_MS);
-  if ((await isNewest(signal)) !== false) return;
+  if ((await isNewestVersion(signal)) !== false) return;
   location.reload();
   await new Promise(() => {});
 }
 
 /** Whether this page belongs to the newest version of the client. Undefined if the host doesn't answer. */
-async function isNewest(signal: AbortSignal): Promise<boolean | undefined> {
+async function isNewestVersion(signal: AbortSignal): Promise<boolean | undefined> {
   const newest = await fetchText(location.href, { cache: "no-cache", signal });
-  return newest === "" ? undefined : listFiles().every((file) => newest.includes(file));
+  return newest === "" ? undefined : listLinkedFiles().every((file) => newest.includes(file));
 }
 
 /** Fetches all files of the client again, but only once if several parts fail at the same time. */
 function repair(): Promise<void> {
-  repairing ??= refetchFiles().finally(() => {
-    repairing = undefined;
+  runningRepair ??= refetchFiles().finally(() => {
+    runningRepair = undefined;
   });
-  return repairing;
+  return runningRepair;
 }
 
 /**
@@ -106,18 +106,18 @@ async function refetchFiles(): Promise<void> {
   const signal = AbortSignal.timeout(REPAIR_TIMEOUT_MS);
   // If there is a newer version, the host no longer has these files. Keep the stored ones, which other tabs
   // need, too.
-  if (!(await isNewest(signal))) return;
+  if (!(await isNewestVersion(signal))) return;
   const folder = new URL("assets/", document.baseURI).href;
-  const named = listFiles().map((file) => new URL(file, document.baseURI).href);
-  const asked = performance.getEntriesByType("resource").map(({ name }) => name);
-  const files = [...new Set([...named, ...asked])].filter(
+  const linkedFiles = listLinkedFiles().map((file) => new URL(file, document.baseURI).href);
+  const requestedFiles = performance.getEntriesByType("resource").map(({ name }) => name);
+  const files = [...new Set([...linkedFiles, ...requestedFiles])].filter(
     (file) => file.startsWith(folder) && /\.(?:js|css)$/.test(file),
   );
   await Promise.all(files.map((file) => fetchText(file, { cache: "reload", signal })));
 }
 
 /** Returns the files of this version that the page links to. */
-function listFiles(): string[] {
+function listLinkedFiles(): string[] {
   const files = document.querySelectorAll("[src^='./assets/'], [href^='./assets/']");
   return [...files].map((file) => file.getAttribute("src") ?? file.getAttribute("href") ?? "");
 }
@@ -126,7 +126,7 @@ function listFiles(): string[] {
  * Returns an empty text if the request fails. After a lost connection or an error of the host, the request is
  * repeated up to `retries` times.
  */
-async function fetchText(address: string, options: RequestInit, timesMore = 0): Promise<string> {
+async function fetchText(address: string, options: RequestInit, retries = 0): Promise<string> {
   try {
     const response = await fetch(address, options);
     if (response.ok) return await response.text();
@@ -134,5 +134,5 @@ async function fetchText(address: string, options: RequestInit, timesMore = 0): 
   } catch {
     // The next attempt may succeed.
   }
-  return timesMore > 0 ? fetchText(address, options, timesMore - 1) : "";
+  return retries > 0 ? fetchText(address, options, retries - 1) : "";
 }

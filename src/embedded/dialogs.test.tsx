@@ -2,7 +2,7 @@ import type { FunctionComponent, ReactNode } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { hand } from "../../tests/hand.ts";
-import { openHeaderCustomization } from "./grid/menus/gridDialogs.ts";
+import { openHeaderCustomizationDialog } from "./grid/menus/gridDialogs.ts";
 import "./main.tsx";
 
 const { createView, mount, unmount, states, containers, dialogs } = EmbeddedViews;
@@ -203,7 +203,7 @@ test("the header options of one widget are not shown for the next one in the sam
   const open = (widgetId: number) => {
     const widgetRecord = { get: () => undefined, getPath: () => undefined };
     const header = { dateSetupIndex: 0, dateSetupId: 1 };
-    openHeaderCustomization({
+    openHeaderCustomizationDialog({
       grid: { host: { widgetId, widgetRecord } },
       target: { header },
     } as never);

@@ -1,4 +1,4 @@
-import { makeViewsStandIn } from "./standIns.ts";
+import { createViewsPlaceholder } from "./viewsPlaceholder.ts";
 
 /*
  * The script that pages load. Browsers may cache it for days, so it contains no version. Instead, it asks the
@@ -38,7 +38,7 @@ async function fetchNewestFiles(): Promise<NewestFiles> {
   }
 }
 
-function addLink(rel: "stylesheet" | "modulepreload", href: string): Promise<unknown> {
+function loadLink(rel: "stylesheet" | "modulepreload", href: string): Promise<unknown> {
   const link = Object.assign(document.createElement("link"), { rel, href });
   const ended = new Promise((resolve) => {
     link.onload = resolve;
@@ -70,17 +70,17 @@ async function preloadParts(parts: readonly string[]): Promise<void> {
 
 async function loadViews(): Promise<typeof EmbeddedViews> {
   const { script, styles, parts } = await fetchNewestFiles();
-  void addLink("modulepreload", addressOf(script));
-  await addLink("stylesheet", addressOf(styles));
+  void loadLink("modulepreload", addressOf(script));
+  await loadLink("stylesheet", addressOf(styles));
   await import(/* @vite-ignore */ addressOf(script));
   setTimeout(() => void preloadParts(parts), PRELOAD_DELAY_MS);
   return EmbeddedViews;
 }
 
-const tooLate = new Promise<never>((_, reject) => {
+const timeout = new Promise<never>((_, reject) => {
   setTimeout(() => reject(new Error("The embedded views haven't come")), REJECT_AFTER_MS);
 });
-const coming = Promise.race([loadViews(), tooLate]);
+const viewsLoaded = Promise.race([loadViews(), timeout]);
 // If the page loads this script twice, from different addresses, keep the first views.
-globalThis.EmbeddedViews ??= makeViewsStandIn(coming);
-await coming;
+globalThis.EmbeddedViews ??= createViewsPlaceholder(viewsLoaded);
+await viewsLoaded;

@@ -10,14 +10,14 @@ import { mount, unmount } from "./host/mount.tsx";
 import { applyAnonymousFilter } from "./recipient-filters/anonymousFilters.ts";
 import { canRemoveFilterItem } from "./recipient-filters/permissions.ts";
 import { containers, dialogs, states } from "./views.ts";
-import { makeMessageBox } from "./window/pageMessages.tsx";
+import { createPageMessages } from "./window/pageMessages.tsx";
 
 configure({ enforceActions: "never" });
 // Widgets in a dashboard grid belong to the host page, which handles taps and keys there itself.
-const ours = ".embedded-view:not(.holds-page-widgets)";
-ignoreStrayTaps(ours);
-ignoreStrayKeys(ours);
-endInvisibleSwipes(ours);
+const viewSelector = ".embedded-view:not(.holds-page-widgets)";
+ignoreStrayTaps(viewSelector);
+ignoreStrayKeys(viewSelector);
+endInvisibleSwipes(viewSelector);
 
 /** The host page finds this object as the global `EmbeddedViews`. */
 const embeddedViews = {
@@ -39,6 +39,6 @@ declare global {
 }
 
 globalThis.EmbeddedViews = embeddedViews;
-globalThis.MessageBox = makeMessageBox();
+globalThis.MessageBox = createPageMessages();
 // The page's own scripts run before this module, and may be waiting for it.
 dispatchEvent(new Event("embeddedviewsready"));

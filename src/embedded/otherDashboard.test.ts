@@ -4,8 +4,8 @@ import { ExceptionColumns } from "./exceptions/ExceptionColumns.ts";
 import { makeColumnDef } from "./grid/columns/buildGridColumnDefs.ts";
 import { GridWidget } from "./grid/GridWidget.ts";
 import { selectMember } from "./grid/members/selectMember.ts";
-import { openHeaderCustomization } from "./grid/menus/gridDialogs.ts";
-import { columnMenuTarget } from "./grid/menus/MenuTarget.ts";
+import { openHeaderCustomizationDialog } from "./grid/menus/gridDialogs.ts";
+import { buildColumnMenuTarget } from "./grid/menus/MenuTarget.ts";
 import { GridLine } from "./grid/rows/GridLine.ts";
 import { GridPrecision } from "./grid-dialogs/precision/GridPrecision.ts";
 import { MultiSort } from "./grid-dialogs/sort/MultiSort.ts";
@@ -13,7 +13,7 @@ import { SparklineSetup } from "./grid-dialogs/sparkline/SparklineSetup.ts";
 import { TemporalOverride } from "./grid-dialogs/time-frames/TemporalOverride.ts";
 import { reportFailure } from "./host/failures.ts";
 import type { RequestFailure } from "./host/request.ts";
-import { submitMeasures, type Task } from "./quick-actions/QuickActionService.ts";
+import { submitMeasures, type Task } from "./quick-actions/quickActionRequests.ts";
 import { WidgetLinking } from "./widget-linking/WidgetLinking.ts";
 import type { Exchange } from "./window/Exchange.ts";
 
@@ -107,7 +107,7 @@ const TASK = {
 
 function leave({ exchange }: { readonly exchange: Exchange }, save: () => Promise<unknown>) {
   const saving = save();
-  exchange.leave(() => undefined);
+  exchange.closeDialog(() => undefined);
   return saving;
 }
 
@@ -153,18 +153,22 @@ const BUTTON = {} as Element;
 /** Each entry starts a gesture in a grid, and returns a function that finishes it. */
 const gestures: Readonly<Record<string, (grid: GridWidget) => () => unknown>> = {
   "a click that may become a double click": (grid) => {
-    grid.actions.onCellClick(PLACE, { shiftKey: false } as MouseEvent);
+    grid.actions.handleCellClick(PLACE, { shiftKey: false } as MouseEvent);
     return () => undefined;
   },
   "a menu": (grid) => {
     grid.menu.openForColumn(PLACE.def, BUTTON);
-    return () => grid.menu.choose({ text: "Remove", act: () => void grid.toggleSort(PLACE.def) });
+    return () => grid.menu.runItem({ text: "Remove", act: () => void grid.toggleSort(PLACE.def) });
   },
   "the window for a header": (grid) => {
     const createEmbeddedDialog = vi.fn();
     vi.stubGlobal("EmbeddedDialogCreator", { createEmbeddedDialog });
     vi.stubGlobal("EmbeddedViews", { dialogs: {} });
-    openHeaderCustomization({ grid, target: columnMenuTarget(grid, PLACE.def), beside: BUTTON });
+    openHeaderCustomizationDialog({
+      grid,
+      target: buildColumnMenuTarget(grid, PLACE.def),
+      button: BUTTON,
+    });
     const [, { onSave }] = createEmbeddedDialog.mock.lastCall ?? [];
     return () => onSave(0, {}).catch(({ message }: RequestFailure) => expect(message).toBe("Left"));
   },

@@ -1,93 +1,98 @@
 import { expect } from "vitest";
-import { randomFrom } from "../randomFrom.ts";
-import { type Cells, copy, findObstacle, selectAll } from "./inPage.ts";
-import { DeskKeyboard, ScreenKeyboard } from "./keyboards.ts";
-import { type Place, pause, type Reach } from "./Reach.ts";
+import { createRandom } from "../createRandom.ts";
+import { type HandPage, type Position, pause } from "./HandPage.ts";
+import { type Cells, copyCells, findObstacle, selectAll } from "./inPage.ts";
+import { DesktopKeyboard, ScreenKeyboard } from "./keyboards.ts";
 
 /**
  * The time until a finger reaches an element that has appeared, and the length of a tap. Both are random,
  * between these limits.
  */
-const HEED_MS = [300, 400] as const;
+const REACTION_MS = [300, 400] as const;
 const TAP_MS = [60, 120] as const;
 const HASTY_TAP_MS = 20;
 /** From the start of the first tap to the start of the second. */
 const DOUBLE_TAP_MS = 100;
-const PATIENCE_MS = 30_000;
+const REACHABLE_TIMEOUT_MS = 30_000;
 const LONG_PRESS_MS = 600;
 const FINGER_RADIUS_PX = 15;
 /**
  * How far from the middle of an element a finger lands, and how far it slips before it is lifted, at most.
  */
-const AIM_PX = 8;
-const TREMBLE_PX = 3;
+const MAX_AIM_ERROR_PX = 8;
+const MAX_TREMBLE_PX = 3;
 const MOUSE_STEPS = 6;
 
 /**
  * Simulates a person's hand: fingers are wide and tremble, keys repeat while they are held, and a phone's
  * keyboard changes what is typed. Everything random is the same in each run of a test.
  */
-export class Hand<Thing> {
-  readonly #reach: Reach<Thing>;
-  readonly #chance = randomFrom(readSeed());
+export class Hand<Target> {
+  readonly #page: HandPage<Target>;
+  readonly #randomBelow = createRandom(readSeed());
   readonly #screenKeyboard: ScreenKeyboard;
-  readonly #deskKeyboard: DeskKeyboard;
+  readonly #desktopKeyboard: DesktopKeyboard;
   /**
    * Whether the last action was a click. Text is then typed on a desktop keyboard, otherwise on a phone's.
    */
-  #isAtDesk = false;
-  #pointer: Place = [0, 0];
+  #isUsingMouse = false;
+  #pointer: Position = [0, 0];
 
-  constructor(reach: Reach<Thing>) {
-    this.#reach = reach;
-    this.#deskKeyboard = new DeskKeyboard(reach);
-    this.#screenKeyboard = new ScreenKeyboard(reach, this.#deskKeyboard, this.#chance);
+  constructor(page: HandPage<Target>) {
+    this.#page = page;
+    this.#desktopKeyboard = new DesktopKeyboard(page);
+    this.#screenKeyboard = new ScreenKeyboard(page, this.#desktopKeyboard, this.#randomBelow);
   }
 
   /** Waits for the element and taps it. A position is tapped at once, whatever is there. */
-  tap(thing: Thing | Place): Promise<void> {
-    return this.#press(thing, isPlace(thing) ? HASTY_TAP_MS : this.#between(TAP_MS));
+  tap(target: Target | Position): Promise<void> {
+    return this.#pressFinger(
+      target,
+      isPosition(target) ? HASTY_TAP_MS : this.#randomBetween(TAP_MS),
+    );
   }
 
   /** Taps twice although one tap is enough, as many people do. With `beside`, the second tap is there. */
-  async doubleTap(thing: Thing | Place, beside?: Place): Promise<void> {
-    const place = await this.#aim(thing);
+  async doubleTap(target: Target | Position, beside?: Position): Promise<void> {
+    const position = await this.#findTapPosition(target);
     const downAt = Date.now();
-    await this.#press(place, HASTY_TAP_MS, downAt);
+    await this.#pressFinger(position, HASTY_TAP_MS, downAt);
     await pause(DOUBLE_TAP_MS - HASTY_TAP_MS);
     // The second tap always has the same distance in time from the first one, even on a busy machine.
-    await this.#press(beside ?? place, HASTY_TAP_MS, downAt + DOUBLE_TAP_MS);
+    await this.#pressFinger(beside ?? position, HASTY_TAP_MS, downAt + DOUBLE_TAP_MS);
   }
 
   /** Makes a long press on an element, or holds a key such as "Enter", which then repeats. */
-  hold(thing: Thing | Place | string, ms = LONG_PRESS_MS): Promise<void> {
-    return typeof thing === "string" ? this.#deskKeyboard.hold(thing, ms) : this.#press(thing, ms);
+  hold(target: Target | Position | string, ms = LONG_PRESS_MS): Promise<void> {
+    return typeof target === "string"
+      ? this.#desktopKeyboard.hold(target, ms)
+      : this.#pressFinger(target, ms);
   }
 
   /**
    * Returns a finger that presses, moves and lifts in separate calls, at exact positions. These are relative
    * to where the element is now, even if it moves later.
    */
-  fingerOn(thing: Thing) {
-    const box = this.#reach.boxOf(thing);
-    const onPage = async ([left, top]: Place): Promise<Place> => {
+  fingerOn(target: Target) {
+    const box = this.#page.findBox(target);
+    const onPage = async ([left, top]: Position): Promise<Position> => {
       const { x, y } = await box;
       return [x + left, y + top];
     };
-    const touch = async (type: "touchStart" | "touchMove", places: readonly Place[]) =>
-      this.#touch(type, await Promise.all(places.map(onPage)));
+    const touch = async (type: "touchStart" | "touchMove", positions: readonly Position[]) =>
+      this.#sendTouch(type, await Promise.all(positions.map(onPage)));
     const finger = {
-      tap: async (place: Place) => {
-        await pause(this.#between(HEED_MS));
-        await this.tap(await onPage(place));
+      tap: async (position: Position) => {
+        await pause(this.#randomBetween(REACTION_MS));
+        await this.tap(await onPage(position));
       },
       /** With a second position, another finger touches the page, too. */
-      press: (...places: readonly Place[]) => touch("touchStart", places),
-      move: (...places: readonly Place[]) => touch("touchMove", places),
-      lift: () => this.#touch("touchEnd", []),
-      drag: async (first: Place, ...others: readonly Place[]) => {
+      press: (...positions: readonly Position[]) => touch("touchStart", positions),
+      move: (...positions: readonly Position[]) => touch("touchMove", positions),
+      lift: () => this.#sendTouch("touchEnd", []),
+      drag: async (first: Position, ...others: readonly Position[]) => {
         await finger.press(first);
-        for (const place of others) await finger.move(place);
+        for (const position of others) await finger.move(position);
         await finger.lift();
       },
     };
@@ -97,27 +102,30 @@ export class Hand<Thing> {
   /**
    * Clicks with a mouse. The pointer moves there from its last position, and slips a little during the click.
    */
-  async click(thing: Thing | Place): Promise<void> {
-    this.#isAtDesk = true;
-    const [x, y] = await this.#aim(thing);
+  async click(target: Target | Position): Promise<void> {
+    this.#isUsingMouse = true;
+    const [x, y] = await this.#findTapPosition(target);
     const [fromX, fromY] = this.#pointer;
     for (let step = 1; step <= MOUSE_STEPS; step += 1) {
       const share = step / MOUSE_STEPS;
-      await this.#mouse("mouseMoved", [fromX + (x - fromX) * share, fromY + (y - fromY) * share]);
+      await this.#sendMouseEvent("mouseMoved", [
+        fromX + (x - fromX) * share,
+        fromY + (y - fromY) * share,
+      ]);
     }
     const downAt = Date.now();
-    await this.#mouse("mousePressed", [x, y], downAt);
-    const ms = this.#between(TAP_MS);
+    await this.#sendMouseEvent("mousePressed", [x, y], downAt);
+    const ms = this.#randomBetween(TAP_MS);
     await pause(ms);
-    const end = this.#near([x, y], TREMBLE_PX, TREMBLE_PX);
-    await this.#mouse("mouseMoved", end, downAt + ms, 1);
-    await this.#mouse("mouseReleased", end, downAt + ms);
+    const end = this.#randomNear([x, y], MAX_TREMBLE_PX, MAX_TREMBLE_PX);
+    await this.#sendMouseEvent("mouseMoved", end, downAt + ms, 1);
+    await this.#sendMouseEvent("mouseReleased", end, downAt + ms);
     this.#pointer = end;
   }
 
-  async fill(field: Thing, text: string): Promise<void> {
-    await (this.#isAtDesk ? this.click(field) : this.tap(field));
-    await this.#reach.run(selectAll, undefined);
+  async fill(field: Target, text: string): Promise<void> {
+    await (this.#isUsingMouse ? this.click(field) : this.tap(field));
+    await this.#page.run(selectAll, undefined);
     await this.type(text);
   }
 
@@ -125,77 +133,80 @@ export class Hand<Thing> {
    * Types into the focused element. A phone's keyboard may leave the last word unfinished, or add a space.
    */
   type(text: string): Promise<void> {
-    return (this.#isAtDesk ? this.#deskKeyboard : this.#screenKeyboard).type(text);
+    return (this.#isUsingMouse ? this.#desktopKeyboard : this.#screenKeyboard).type(text);
   }
 
   /** Presses keys one after the other, such as "Enter" or "Shift+Tab". */
   async press(...keys: readonly string[]): Promise<void> {
-    const keyboard = this.#isAtDesk ? this.#deskKeyboard : this.#screenKeyboard;
+    const keyboard = this.#isUsingMouse ? this.#desktopKeyboard : this.#screenKeyboard;
     for (const key of keys) await keyboard.press(key);
   }
 
   /** Pastes cells that were copied in a spreadsheet. */
   async paste(cells: Cells): Promise<void> {
-    await this.#reach.run(copy, cells);
-    await this.#deskKeyboard.paste();
+    await this.#page.run(copyCells, cells);
+    await this.#desktopKeyboard.paste();
   }
 
-  async #press(thing: Thing | Place, ms: number, at?: number): Promise<void> {
-    this.#isAtDesk = false;
-    const place = await this.#aim(thing);
-    const end = this.#near(place, TREMBLE_PX, TREMBLE_PX);
+  async #pressFinger(target: Target | Position, ms: number, at?: number): Promise<void> {
+    this.#isUsingMouse = false;
+    const position = await this.#findTapPosition(target);
+    const end = this.#randomNear(position, MAX_TREMBLE_PX, MAX_TREMBLE_PX);
     const downAt = at ?? Date.now();
     // Don't wait until the browser has handled each touch. With a busy page, this would make the tap longer.
-    const sent = [this.#touch("touchStart", [place], downAt)];
+    const sent = [this.#sendTouch("touchStart", [position], downAt)];
     await pause(ms);
     sent.push(
-      this.#touch("touchMove", [end], downAt + ms),
-      this.#touch("touchEnd", [], downAt + ms),
+      this.#sendTouch("touchMove", [end], downAt + ms),
+      this.#sendTouch("touchEnd", [], downAt + ms),
     );
     await Promise.all(sent);
   }
 
-  async #aim(thing: Thing | Place): Promise<Place> {
-    if (isPlace(thing)) return thing;
-    await this.#waitFor(thing);
-    await pause(this.#between(HEED_MS));
-    const { x, y, width, height } = await this.#reach.boxOf(thing);
-    const [farX, farY] = [Math.min(AIM_PX, width / 4), Math.min(AIM_PX, height / 4)];
-    return this.#near([x + width / 2, y + height / 2], farX, farY);
+  async #findTapPosition(target: Target | Position): Promise<Position> {
+    if (isPosition(target)) return target;
+    await this.#waitUntilReachable(target);
+    await pause(this.#randomBetween(REACTION_MS));
+    const { x, y, width, height } = await this.#page.findBox(target);
+    const [farX, farY] = [
+      Math.min(MAX_AIM_ERROR_PX, width / 4),
+      Math.min(MAX_AIM_ERROR_PX, height / 4),
+    ];
+    return this.#randomNear([x + width / 2, y + height / 2], farX, farY);
   }
 
-  async #waitFor(thing: Thing): Promise<void> {
-    const end = Date.now() + PATIENCE_MS;
+  async #waitUntilReachable(target: Target): Promise<void> {
+    const end = Date.now() + REACHABLE_TIMEOUT_MS;
     let obstacle: string | undefined;
     do {
-      if (Date.now() > end) throw new Error(`The hand can't reach ${thing}: ${obstacle}`);
-      obstacle = await this.#reach.runOn(thing, findObstacle);
+      if (Date.now() > end) throw new Error(`The hand can't reach ${target}: ${obstacle}`);
+      obstacle = await this.#page.runWithElement(target, findObstacle);
     } while (obstacle);
   }
 
   /** Sends a touch with the time at which it should happen. A busy machine may send it later. */
-  async #touch(
+  async #sendTouch(
     type: "touchStart" | "touchMove" | "touchEnd",
-    places: readonly Place[],
+    positions: readonly Position[],
     time = Date.now(),
   ) {
-    const touchPoints = places.map((place) => {
-      const [x, y] = this.#reach.findOnScreen(place);
+    const touchPoints = positions.map((position) => {
+      const [x, y] = this.#page.toScreenPosition(position);
       return { x, y, radiusX: FINGER_RADIUS_PX, radiusY: FINGER_RADIUS_PX };
     });
     const timestamp = time / 1000;
-    await this.#reach.send("Input.dispatchTouchEvent", { type, touchPoints, timestamp });
+    await this.#page.send("Input.dispatchTouchEvent", { type, touchPoints, timestamp });
   }
 
-  async #mouse(
+  async #sendMouseEvent(
     type: "mouseMoved" | "mousePressed" | "mouseReleased",
-    place: Place,
+    position: Position,
     time = Date.now(),
     buttons = 0,
   ) {
-    const [x, y] = this.#reach.findOnScreen(place);
+    const [x, y] = this.#page.toScreenPosition(position);
     const pressed = type === "mouseMoved" ? {} : ({ button: "left", clickCount: 1 } as const);
-    await this.#reach.send("Input.dispatchMouseEvent", {
+    await this.#page.send("Input.dispatchMouseEvent", {
       type,
       x,
       y,
@@ -205,12 +216,12 @@ export class Hand<Thing> {
     });
   }
 
-  #near([x, y]: Place, farX: number, farY: number): Place {
-    return [x + this.#between([-farX, farX]), y + this.#between([-farY, farY])];
+  #randomNear([x, y]: Position, maxX: number, maxY: number): Position {
+    return [x + this.#randomBetween([-maxX, maxX]), y + this.#randomBetween([-maxY, maxY])];
   }
 
-  #between([from, to]: readonly [number, number]): number {
-    return from + (this.#chance(1000) / 1000) * (to - from);
+  #randomBetween([from, to]: readonly [number, number]): number {
+    return from + (this.#randomBelow(1000) / 1000) * (to - from);
   }
 }
 
@@ -220,6 +231,6 @@ function readSeed(): number {
   return [...currentTestName].reduce((sum, letter) => sum + letter.charCodeAt(0), 0);
 }
 
-function isPlace(thing: unknown): thing is Place {
-  return Array.isArray(thing);
+function isPosition(target: unknown): target is Position {
+  return Array.isArray(target);
 }

@@ -6,7 +6,7 @@ export type Cells = readonly (readonly string[])[];
  * Copies cells as spreadsheets do: as text and as a table. In the text, the last row ends with a line break,
  * too.
  */
-export function copy(cells: Cells): void {
+export function copyCells(cells: Cells): void {
   const fill = (event: ClipboardEvent) => {
     const text = cells.map((row) => `${row.join("\t")}\r\n`).join("");
     const rows = cells.map((row) => `<tr>${row.map((cell) => `<td>${cell}</td>`).join("")}</tr>`);
@@ -25,24 +25,24 @@ export function selectAll(): void {
 }
 
 /** Returns what a phone's keyboard knows about the focused field. */
-export function readField() {
+export function readFocusedField() {
   const field = document.activeElement;
   const kind = field instanceof HTMLInputElement ? field.inputMode || field.type : "text";
   return {
     hasSuggestions: ["text", "search"].includes(kind),
-    hasLines: !(field instanceof HTMLInputElement),
-    isChecked: field instanceof HTMLElement && field.spellcheck,
+    isMultiline: !(field instanceof HTMLInputElement),
+    hasSpellcheck: field instanceof HTMLElement && field.spellcheck,
   };
 }
 
 /** Watches whether the page ends the word that is being typed, for example by moving the focus. */
-export function watchWord(): void {
+export function watchUnfinishedWord(): void {
   Reflect.set(window, "isWordOpen", true);
   const end = () => Reflect.set(window, "isWordOpen", false);
   addEventListener("compositionend", end, { capture: true, once: true });
 }
 
-export function isWordOpen(word: string): boolean {
+export function isWordUnfinished(word: string): boolean {
   if (!Reflect.get(window, "isWordOpen")) return false;
   const field = document.activeElement;
   const hasValue = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement;
@@ -53,22 +53,22 @@ export function isWordOpen(word: string): boolean {
  * Returns why a finger can't reach the element now, or undefined if it can. Scrolls to an element that is out
  * of view.
  */
-export async function findObstacle(thing: Element): Promise<string | undefined> {
+export async function findObstacle(element: Element): Promise<string | undefined> {
   const look = () =>
     new Promise<IntersectionObserverEntry | undefined>((resolve) => {
       const observer = new IntersectionObserver(([entry]) => {
         observer.disconnect();
         requestAnimationFrame(() => resolve(entry));
       });
-      observer.observe(thing);
+      observer.observe(element);
     });
-  const readPlace = () => JSON.stringify(thing.getBoundingClientRect());
-  const before = readPlace();
+  const readBox = () => JSON.stringify(element.getBoundingClientRect());
+  const before = readBox();
   const { intersectionRatio = 0 } = (await look()) ?? {};
-  if (readPlace() !== before) return "The element is moving";
-  const { x, y, width, height } = thing.getBoundingClientRect();
+  if (readBox() !== before) return "The element is moving";
+  const { x, y, width, height } = element.getBoundingClientRect();
   const hit = document.elementFromPoint(x + width / 2, y + height / 2);
-  if (thing.contains(hit) || hit?.closest("label")?.control === thing) return undefined;
-  if (intersectionRatio < 0.5) thing.scrollIntoView({ block: "center", inline: "center" });
+  if (element.contains(hit) || hit?.closest("label")?.control === element) return undefined;
+  if (intersectionRatio < 0.5) element.scrollIntoView({ block: "center", inline: "center" });
   return `${hit?.outerHTML} covers the element`;
 }

@@ -1,7 +1,7 @@
-import { isWordOpen, readField, watchWord } from "./inPage.ts";
-import { pause, type Reach } from "./Reach.ts";
+import { type HandPage, pause } from "./HandPage.ts";
+import { isWordUnfinished, readFocusedField, watchUnfinishedWord } from "./inPage.ts";
 
-type Page = Pick<Reach<never>, "send" | "run">;
+type Page = Pick<HandPage<never>, "send" | "run">;
 
 /** The codes that browsers send with the names of keys. Those of letters and digits are calculated. */
 const CODES: Readonly<Record<string, number>> = {
@@ -23,12 +23,12 @@ const CODES: Readonly<Record<string, number>> = {
 };
 const MODIFIERS: Readonly<Record<string, number>> = { Alt: 1, Control: 2, Meta: 4, Shift: 8 };
 /** If a phone's keyboard has handled a key itself, pages get this name and code instead of the key's own. */
-const USED = { key: "Unidentified", windowsVirtualKeyCode: 229 };
+const HANDLED_KEY = { key: "Unidentified", windowsVirtualKeyCode: 229 };
 const KEY_MS = 30;
 const FIRST_REPEAT_MS = 250;
 const REPEAT_MS = 33;
 
-export class DeskKeyboard {
+export class DesktopKeyboard {
   readonly #page: Page;
 
   constructor(page: Page) {
@@ -81,14 +81,14 @@ export class DeskKeyboard {
 /** Simulates a phone's keyboard. It writes whole words, and can still change the last one. */
 export class ScreenKeyboard {
   readonly #page: Page;
-  readonly #keys: DeskKeyboard;
-  readonly #chance: (limit: number) => number;
-  #openWord = "";
+  readonly #keys: DesktopKeyboard;
+  readonly #randomBelow: (limit: number) => number;
+  #unfinishedWord = "";
 
-  constructor(page: Page, keys: DeskKeyboard, chance: (limit: number) => number) {
+  constructor(page: Page, keys: DesktopKeyboard, randomBelow: (limit: number) => number) {
     this.#page = page;
     this.#keys = keys;
-    this.#chance = chance;
+    this.#randomBelow = randomBelow;
   }
 
   /**
@@ -96,18 +96,18 @@ export class ScreenKeyboard {
    * random.
    */
   async type(text: string): Promise<void> {
-    await this.#closeWord();
-    const { hasSuggestions, isChecked } = await this.#page.run(readField, undefined);
+    await this.#finishWord();
+    const { hasSuggestions, hasSpellcheck } = await this.#page.run(readFocusedField, undefined);
     if (!hasSuggestions) {
-      for (const letter of text) await this.#strike(() => this.#insert(letter));
+      for (const letter of text) await this.#pressUnnamedKey(() => this.#insertText(letter));
       return;
     }
-    const words = (isChecked ? curlQuotes(text) : text).split(" ");
+    const words = (hasSpellcheck ? curlQuotes(text) : text).split(" ");
     for (const [index, word] of words.entries()) {
-      await this.#compose(word);
-      const isTaken = index < words.length - 1 || this.#chance(2) === 0;
-      if (isTaken) await this.#insert(`${word} `);
-      else await this.#leaveOpen(word);
+      await this.#typeUnfinished(word);
+      const isCompleted = index < words.length - 1 || this.#randomBelow(2) === 0;
+      if (isCompleted) await this.#insertText(`${word} `);
+      else await this.#leaveUnfinished(word);
     }
   }
 
@@ -116,45 +116,45 @@ export class ScreenKeyboard {
    * word first.
    */
   async press(key: string): Promise<void> {
-    const { hasLines } = await this.#page.run(readField, undefined);
-    if (key !== "Enter" || hasLines) await this.#closeWord();
+    const { isMultiline } = await this.#page.run(readFocusedField, undefined);
+    if (key !== "Enter" || isMultiline) await this.#finishWord();
     await this.#keys.press(key);
-    await this.#closeWord();
+    await this.#finishWord();
   }
 
-  async #compose(word: string): Promise<void> {
+  async #typeUnfinished(word: string): Promise<void> {
     for (let end = 1; end <= word.length; end += 1) {
       const caret = { selectionStart: end, selectionEnd: end };
-      await this.#strike(() =>
+      await this.#pressUnnamedKey(() =>
         this.#page.send("Input.imeSetComposition", { text: word.slice(0, end), ...caret }),
       );
     }
   }
 
   /** Presses a key without telling the page which one. */
-  async #strike(write: () => Promise<unknown>): Promise<void> {
+  async #pressUnnamedKey(write: () => Promise<unknown>): Promise<void> {
     await this.#page.send("Input.dispatchKeyEvent", {
       type: "rawKeyDown",
-      ...USED,
+      ...HANDLED_KEY,
     });
     await write();
     await pause(KEY_MS);
-    await this.#page.send("Input.dispatchKeyEvent", { type: "keyUp", ...USED });
+    await this.#page.send("Input.dispatchKeyEvent", { type: "keyUp", ...HANDLED_KEY });
   }
 
-  async #leaveOpen(word: string): Promise<void> {
-    this.#openWord = word;
-    await this.#page.run(watchWord, undefined);
+  async #leaveUnfinished(word: string): Promise<void> {
+    this.#unfinishedWord = word;
+    await this.#page.run(watchUnfinishedWord, undefined);
   }
 
-  async #closeWord(): Promise<void> {
-    const word = this.#openWord;
-    this.#openWord = "";
-    if (word && (await this.#page.run(isWordOpen, word))) await this.#insert(word);
+  async #finishWord(): Promise<void> {
+    const word = this.#unfinishedWord;
+    this.#unfinishedWord = "";
+    if (word && (await this.#page.run(isWordUnfinished, word))) await this.#insertText(word);
   }
 
   /** Replaces the unfinished word, if there is one. */
-  async #insert(text: string): Promise<void> {
+  async #insertText(text: string): Promise<void> {
     await this.#page.send("Input.insertText", { text });
   }
 }

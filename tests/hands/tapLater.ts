@@ -1,16 +1,16 @@
 import type { BrowserCommand } from "vitest/node";
-import type { Place } from "./Reach.ts";
+import type { Position } from "./HandPage.ts";
 
-type Given = [place: Place, afterMs: number, holdMs: number];
+type TapArguments = [position: Position, afterMs: number, holdMs: number];
 
 declare module "vitest/browser" {
   interface BrowserCommands {
-    tapLater(...given: Given): Promise<void>;
+    tapLater(...tapArguments: TapArguments): Promise<void>;
   }
 }
 
 /** Runs outside of the page, because a busy page can't send a touch. */
-export const tapLater: BrowserCommand<Given> = async (
+export const tapLater: BrowserCommand<TapArguments> = async (
   { context, page },
   [x, y],
   afterMs,

@@ -1,5 +1,5 @@
 import type { DataWidget } from "../../widgets/definition.ts";
-import type { DashboardContent } from "../definition.ts";
+import type { DashboardContent } from "../DashboardContent.ts";
 
 const GRIDS: readonly DataWidget[] = [
   {
@@ -43,7 +43,7 @@ const GRIDS: readonly DataWidget[] = [
 ];
 
 /** Grids whose columns are members or dates, and a grid with many rows. */
-export function makeCrossedGrids(): DashboardContent {
+export function makeCrossedGridsDashboard(): DashboardContent {
   return {
     layout: "l3x2b",
     slots: GRIDS.map(({ id }) => [id]),

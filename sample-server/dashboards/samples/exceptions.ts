@@ -1,5 +1,5 @@
 import type { DataWidget } from "../../widgets/definition.ts";
-import type { DashboardContent } from "../definition.ts";
+import type { DashboardContent } from "../DashboardContent.ts";
 
 const COUNTED = {
   type: "dimensionexception",
@@ -9,7 +9,7 @@ const COUNTED = {
 } as const satisfies Partial<DataWidget>;
 
 /** Shows how many stores reach their plan, as a chart and as a grid. */
-export function makeExceptions(): DashboardContent {
+export function makeExceptionsDashboard(): DashboardContent {
   return {
     layout: "l2x1h",
     slots: [[1], [2]],

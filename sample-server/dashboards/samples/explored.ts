@@ -1,4 +1,4 @@
-import type { DashboardContent } from "../definition.ts";
+import type { DashboardContent } from "../DashboardContent.ts";
 
 const STORES = ["region", "store", "department", "category"] as const;
 
@@ -6,7 +6,7 @@ const STORES = ["region", "store", "department", "category"] as const;
  * A dashboard that was saved in explore mode. All widgets are in the same slot, and each has a different
  * type.
  */
-export function makeExplored(): DashboardContent {
+export function makeExploreModeDashboard(): DashboardContent {
   return {
     layout: "l1",
     slots: [[1, 2, 3, 4, 5]],

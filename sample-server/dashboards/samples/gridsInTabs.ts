@@ -1,12 +1,12 @@
 import type { DataWidget } from "../../widgets/definition.ts";
-import type { DashboardContent } from "../definition.ts";
-import { place, placeOnGrids } from "../layouts.ts";
+import type { DashboardContent } from "../DashboardContent.ts";
+import { gridArea, placeOnGrids } from "../layouts.ts";
 
 const IN_TAB = {
   type: "comparative",
   mode: "grid",
   isCompared: true,
-  properties: placeOnGrids(place(0, 0, 4, 6), place(0, 0, 8, 6), place(0, 0, 12, 6)),
+  properties: placeOnGrids(gridArea(0, 0, 4, 6), gridArea(0, 0, 8, 6), gridArea(0, 0, 12, 6)),
 } as const;
 
 const GRIDS: readonly DataWidget[] = [
@@ -27,7 +27,7 @@ const GRIDS: readonly DataWidget[] = [
 ];
 
 /** Tabs that contain a grid each, and charts that users can move into the tabs. */
-export function makeGridsInTabs(): DashboardContent {
+export function makeGridsInTabsDashboard(): DashboardContent {
   return {
     layout: "dl",
     slots: [[1, 2, 3, 4, 5]],
@@ -39,7 +39,7 @@ export function makeGridsInTabs(): DashboardContent {
         title: "Sales and Plan by Region",
         measures: ["sales", "plan"],
         by: ["region", "store", "department"],
-        properties: placeOnGrids(place(0, 0, 4, 4), place(0, 0, 4, 4), place(0, 0, 6, 4)),
+        properties: placeOnGrids(gridArea(0, 0, 4, 4), gridArea(0, 0, 4, 4), gridArea(0, 0, 6, 4)),
       },
       {
         id: 2,
@@ -48,7 +48,7 @@ export function makeGridsInTabs(): DashboardContent {
         measures: ["sales"],
         dates: "last12Months",
         isCompared: true,
-        properties: placeOnGrids(place(0, 4, 4, 4), place(4, 0, 4, 4), place(6, 0, 6, 4)),
+        properties: placeOnGrids(gridArea(0, 4, 4, 4), gridArea(4, 0, 4, 4), gridArea(6, 0, 6, 4)),
       },
       {
         id: 3,
@@ -56,7 +56,7 @@ export function makeGridsInTabs(): DashboardContent {
         title: "In Detail",
         tabs: GRIDS.map(({ id, title }) => ({ tabName: title, widgets: [id] })),
         properties: {
-          ...placeOnGrids(place(0, 8, 4, 7), place(0, 4, 8, 7), place(0, 4, 12, 8)),
+          ...placeOnGrids(gridArea(0, 8, 4, 7), gridArea(0, 4, 8, 7), gridArea(0, 4, 12, 8)),
           singleWidget: false,
           breakpoints: [{ name: "mobile", tabType: "tabs", tabStyle: "", showBorder: true }],
         },

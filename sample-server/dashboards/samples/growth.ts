@@ -1,10 +1,10 @@
-import type { DashboardContent } from "../definition.ts";
+import type { DashboardContent } from "../DashboardContent.ts";
 
 const STORES = ["region", "store", "department", "category", "product"] as const;
 const PRODUCTS = ["department", "category", "product", "region", "store"] as const;
 
 /** Shows which products and stores are growing, for the quarterly review. */
-export function makeGrowth(): DashboardContent {
+export function makeGrowthDashboard(): DashboardContent {
   return {
     layout: "l2x2",
     slots: [[1], [2], [3, 5], [4]],

@@ -1,5 +1,5 @@
 import type { DataWidget } from "../../widgets/definition.ts";
-import type { DashboardContent } from "../definition.ts";
+import type { DashboardContent } from "../DashboardContent.ts";
 
 const GRID = { type: "comparative", mode: "grid" } as const;
 
@@ -60,7 +60,7 @@ const GRIDS: readonly DataWidget[] = [
 ];
 
 /** One grid of each kind that the web viewer can show. */
-export function makeLargeGrids(): DashboardContent {
+export function makeLargeGridsDashboard(): DashboardContent {
   return {
     layout: "l3x2b",
     slots: GRIDS.map(({ id }) => [id]),

@@ -1,7 +1,7 @@
-import type { DashboardContent } from "../definition.ts";
+import type { DashboardContent } from "../DashboardContent.ts";
 
 /** Widgets that follow the focused member of another one, and a widget that ignores filters and dates. */
-export function makeLinked(): DashboardContent {
+export function makeLinkedWidgetsDashboard(): DashboardContent {
   return {
     layout: "l2x2",
     slots: [[1], [2], [3, 5], [4]],

@@ -1,7 +1,7 @@
-import type { DashboardContent } from "../definition.ts";
+import type { DashboardContent } from "../DashboardContent.ts";
 
 /** A dashboard for users who save the stores and products that they often need as collections. */
-export function makeOwnChoices(): DashboardContent {
+export function makeCollectionsDashboard(): DashboardContent {
   return {
     layout: "l2x2",
     slots: [[1, 5], [2], [3], [4]],

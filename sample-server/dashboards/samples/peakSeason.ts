@@ -1,19 +1,19 @@
 import type { DataWidget, TabWidget, WidgetDefinition } from "../../widgets/definition.ts";
-import type { DashboardContent } from "../definition.ts";
-import { place, placeOnGrids } from "../layouts.ts";
+import type { DashboardContent } from "../DashboardContent.ts";
+import { gridArea, placeOnGrids } from "../layouts.ts";
 
 /** Creates a widget with a single figure. Phones show two of them in a row, tablets and desktops four. */
 function makeFigure(index: number, widget: Omit<DataWidget, "id" | "type">): DataWidget {
-  const phone = place((index % 2) * 2, Math.floor(index / 2) * 2, 2, 2);
-  const places = placeOnGrids(phone, place(index * 2, 0, 2, 2), place(index * 3, 0, 3, 3));
-  const properties = { ...places, ...widget.properties };
+  const phone = gridArea((index % 2) * 2, Math.floor(index / 2) * 2, 2, 2);
+  const gridAreas = placeOnGrids(phone, gridArea(index * 2, 0, 2, 2), gridArea(index * 3, 0, 3, 3));
+  const properties = { ...gridAreas, ...widget.properties };
   return { ...widget, id: index + 1, type: "gauge", properties };
 }
 
 /**
  * A dashboard for the weeks before Christmas. Phones, tablets and desktops arrange its widgets differently.
  */
-export function makePeakSeason(): DashboardContent {
+export function makePeakSeasonDashboard(): DashboardContent {
   const widgets: WidgetDefinition[] = [
     makeFigure(0, {
       title: "Sales",
@@ -49,7 +49,7 @@ export function makePeakSeason(): DashboardContent {
       dates: "last30Days",
       unit: "day",
       isCompared: true,
-      properties: placeOnGrids(place(0, 11, 4, 5), place(0, 8, 8, 5), place(0, 3, 8, 6)),
+      properties: placeOnGrids(gridArea(0, 11, 4, 5), gridArea(0, 8, 8, 5), gridArea(0, 3, 8, 6)),
     },
     makeBreakdown(),
     ...BREAKDOWNS,
@@ -60,7 +60,7 @@ export function makePeakSeason(): DashboardContent {
       measures: ["sales", "marginRate", "planRate"],
       by: ["store", "department"],
       properties: {
-        ...placeOnGrids(place(0, 21, 4, 6), place(0, 13, 8, 6), place(0, 9, 8, 6)),
+        ...placeOnGrids(gridArea(0, 21, 4, 6), gridArea(0, 13, 8, 6), gridArea(0, 9, 8, 6)),
         // Phones have no room for so many points.
         hideForPhone: true,
       },
@@ -90,7 +90,7 @@ function makeBreakdown(): TabWidget {
     title: "Where It Sells",
     tabs: BREAKDOWNS.map(({ id, title }) => ({ tabName: title, widgets: [id] })),
     properties: {
-      ...placeOnGrids(place(0, 4, 4, 7), place(0, 2, 8, 6), place(8, 3, 4, 12)),
+      ...placeOnGrids(gridArea(0, 4, 4, 7), gridArea(0, 2, 8, 6), gridArea(8, 3, 4, 12)),
       singleWidget: true,
       breakpoints: [
         { name: "mobile", tabType: "carousel", tabStyle: "", showBorder: true },
@@ -157,7 +157,7 @@ function makeReminders(): TabWidget {
       },
     ],
     properties: {
-      ...placeOnGrids(place(0, 16, 4, 5), place(0, 19, 8, 3), place(0, 15, 12, 3)),
+      ...placeOnGrids(gridArea(0, 16, 4, 5), gridArea(0, 19, 8, 3), gridArea(0, 15, 12, 3)),
       singleWidget: false,
       breakpoints: [{ name: "mobile", tabType: "carousel", tabStyle: "", showBorder: true }],
     },
@@ -170,20 +170,20 @@ const REMINDERS: readonly WidgetDefinition[] = [
     type: "content",
     title: "Shelves",
     content: "<p><b>Shelves</b><br>Fill up gifts under 20 € first.</p>",
-    properties: placeOnGrids(place(0, 0, 4, 2), place(0, 0, 4, 2), place(0, 0, 6, 2)),
+    properties: placeOnGrids(gridArea(0, 0, 4, 2), gridArea(0, 0, 4, 2), gridArea(0, 0, 6, 2)),
   },
   {
     id: 13,
     type: "content",
     title: "Tills",
     content: "<p><b>Tills</b><br>All of them open from 11 to 19 h.</p>",
-    properties: placeOnGrids(place(0, 2, 4, 2), place(4, 0, 4, 2), place(6, 0, 6, 2)),
+    properties: placeOnGrids(gridArea(0, 2, 4, 2), gridArea(4, 0, 4, 2), gridArea(6, 0, 6, 2)),
   },
   {
     id: 14,
     type: "content",
     title: "Deliveries",
     content: "<p><b>Deliveries</b><br>The night lorry comes at 22 h. Leave the ramp free.</p>",
-    properties: placeOnGrids(place(0, 0, 4, 2), place(0, 0, 8, 2), place(0, 0, 12, 2)),
+    properties: placeOnGrids(gridArea(0, 0, 4, 2), gridArea(0, 0, 8, 2), gridArea(0, 0, 12, 2)),
   },
 ];

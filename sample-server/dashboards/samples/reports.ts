@@ -1,18 +1,18 @@
 import type { DimensionId } from "../../company/dimensions.ts";
 import type { DataWidget } from "../../widgets/definition.ts";
-import type { DashboardContent } from "../definition.ts";
+import type { DashboardContent } from "../DashboardContent.ts";
 
 const STORES = ["region", "store", "department", "category", "product"] as const;
 const PRODUCTS = ["department", "category", "product", "region", "store"] as const;
 
 /** A dashboard with the figures that the chain's management needs first every morning. */
-export function makeSalesOverview(): DashboardContent {
+export function makeSalesOverviewDashboard(): DashboardContent {
   return {
     layout: "l3x2b",
     slots: [[1, 7], [2, 8], [3, 9, 10], [4], [5, 11], [6]],
     filters: ["region", "store", "department", "segment", "card"],
     removableFilters: ["segment"],
-    filterHeadings: { segment: "Customers", card: "Customers" },
+    filterGroupTitles: { segment: "Customers", card: "Customers" },
     widgets: [
       {
         id: 1,
@@ -118,9 +118,9 @@ export function makeSalesOverview(): DashboardContent {
 }
 
 /** Creates the same report for different parts of the chain, such as a region, a department or a quarter. */
-export function makeReport(
+export function makeReportDashboard(
   by: readonly [DimensionId, ...DimensionId[]],
-  about: Pick<DataWidget, "members" | "dates"> = {},
+  widgetSettings: Pick<DataWidget, "members" | "dates"> = {},
 ): DashboardContent {
   return {
     layout: "l2x2",
@@ -128,7 +128,7 @@ export function makeReport(
     filters: ["region", "store", "department"],
     widgets: [
       {
-        ...about,
+        ...widgetSettings,
         id: 1,
         type: "comparative",
         title: "Sales against Last Year",
@@ -137,7 +137,7 @@ export function makeReport(
         isCompared: true,
       },
       {
-        ...about,
+        ...widgetSettings,
         id: 2,
         type: "mmtrend",
         title: "Sales and Margin",
@@ -145,7 +145,7 @@ export function makeReport(
         unit: "week",
       },
       {
-        ...about,
+        ...widgetSettings,
         id: 3,
         type: "mix",
         title: "What Was Sold",
@@ -154,7 +154,7 @@ export function makeReport(
         properties: { chartSeriesType: "doughnut", doughnutHoleSize: 55 },
       },
       {
-        ...about,
+        ...widgetSettings,
         id: 4,
         type: "comparative",
         title: "Figures in Detail",
@@ -164,7 +164,7 @@ export function makeReport(
         isCompared: true,
       },
       {
-        ...about,
+        ...widgetSettings,
         id: 5,
         type: "exceptiontimeseries",
         title: "Stores that Reach Their Plan",
@@ -176,8 +176,8 @@ export function makeReport(
   };
 }
 
-export function makeCustomerCard(customer: string): DashboardContent {
-  const members = { customer: [customer] };
+export function makeCustomerDashboard(hostCode: string): DashboardContent {
+  const members = { customer: [hostCode] };
   return {
     layout: "l2x1h",
     slots: [[1], [2, 3]],

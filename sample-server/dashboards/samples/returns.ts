@@ -1,9 +1,9 @@
 import type { WidgetDefinition } from "../../widgets/definition.ts";
-import type { DashboardContent } from "../definition.ts";
+import type { DashboardContent } from "../DashboardContent.ts";
 import { placeOnGrids } from "../layouts.ts";
 
 /** A dashboard for the staff who handle returns: how much is returned, from where, and what to check. */
-export function makeReturns(): DashboardContent {
+export function makeReturnsDashboard(): DashboardContent {
   const widgets: WidgetDefinition[] = [
     {
       id: 1,

@@ -1,5 +1,5 @@
 import type { DataWidget } from "../../widgets/definition.ts";
-import type { DashboardContent } from "../definition.ts";
+import type { DashboardContent } from "../DashboardContent.ts";
 import { countSlots, type FixedLayout } from "../layouts.ts";
 
 const STORES = ["region", "store", "department"] as const;
@@ -12,7 +12,7 @@ function numberWidgets(widgets: readonly Omit<DataWidget, "id">[]): DataWidget[]
   return widgets.map((widget, index) => ({ ...widget, id: index + 1 }));
 }
 
-export function makeGrids(): DashboardContent {
+export function makeGridsDashboard(): DashboardContent {
   const widgets = numberWidgets([
     {
       type: "comparative",
@@ -45,7 +45,7 @@ export function makeGrids(): DashboardContent {
       measures: ["sales", "cost", "margin", "marginRate"],
       by: PRODUCTS,
       isCompared: true,
-      grid: { mostChildren: 2 },
+      grid: { maxChildren: 2 },
     },
     {
       type: "comparative",
@@ -72,7 +72,7 @@ export function makeGrids(): DashboardContent {
 }
 
 /** A dashboard with one chart of each kind. */
-export function makeCharts(): DashboardContent {
+export function makeChartsDashboard(): DashboardContent {
   const widgets = numberWidgets([
     {
       type: "comparative",
@@ -116,7 +116,7 @@ export function makeCharts(): DashboardContent {
       title: "Markers on a Fixed Scale",
       measures: ["sales", "plan"],
       by: ["category", "product"],
-      limits: { min: 0, max: 10_000_000 },
+      axisLimits: { min: 0, max: 10_000_000 },
       drawnAs: { plan: "marker" },
       properties: { enableChartDataLabels: true },
     },
@@ -280,7 +280,7 @@ const GAUGES = [
 ] as const;
 
 /** The first slot has three widgets, between which users can swipe. All others have one. */
-export function makeLayoutSample(layout: FixedLayout): DashboardContent {
+export function makeLayoutDashboard(layout: FixedLayout): DashboardContent {
   const regions = ["R-1", "R-2", "R-3", "R-4", "R-5", "R-6"];
   const count = countSlots(layout) + 2;
   const widgets = numberWidgets(
@@ -303,7 +303,7 @@ export function makeLayoutSample(layout: FixedLayout): DashboardContent {
 /**
  * One widget works, one has no figures, one can't be loaded, and one contains a page with a faulty script.
  */
-export function makeTroubled(): DashboardContent {
+export function makeFaultyWidgetsDashboard(): DashboardContent {
   const common = { type: "comparative", measures: ["sales"], by: STORES } as const;
   return {
     layout: "l3x1v",
@@ -315,7 +315,7 @@ export function makeTroubled(): DashboardContent {
       {
         ...common,
         title: "Has a Page with a Fault",
-        page: {
+        customPage: {
           name: "Unfinished",
           write: () =>
             "<p>Sales: <b id=sales></b></p><script>sales.textContent = figures[0]</script>",
@@ -325,7 +325,7 @@ export function makeTroubled(): DashboardContent {
   };
 }
 
-export function makeBroken(): DashboardContent {
+export function makeBrokenDashboard(): DashboardContent {
   return {
     layout: "l1",
     slots: [],

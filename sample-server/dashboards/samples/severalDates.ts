@@ -1,7 +1,7 @@
-import type { DashboardContent } from "../definition.ts";
+import type { DashboardContent } from "../DashboardContent.ts";
 
 /** Two widgets that share several date ranges, and two with their own dates. */
-export function makeSeveralDates(): DashboardContent {
+export function makeSeveralDatesDashboard(): DashboardContent {
   return {
     layout: "l2x2",
     slots: [[1], [2], [3], [4]],

@@ -1,8 +1,8 @@
-import type { DashboardContent } from "../definition.ts";
-import { place, placeOnGrids } from "../layouts.ts";
+import type { DashboardContent } from "../DashboardContent.ts";
+import { gridArea, placeOnGrids } from "../layouts.ts";
 
 /** Widgets that show a small chart for each member. */
-export function makeSmallCharts(): DashboardContent {
+export function makeSmallChartsDashboard(): DashboardContent {
   return {
     layout: "dl",
     slots: [[1, 2, 3]],
@@ -18,7 +18,7 @@ export function makeSmallCharts(): DashboardContent {
         dates: "last12Months",
         isCompared: true,
         trellis: { by: "region", rows: 2, columns: 3, hasBorder: true },
-        properties: placeOnGrids(place(0, 0, 4, 5), place(0, 0, 8, 5), place(0, 0, 7, 6)),
+        properties: placeOnGrids(gridArea(0, 0, 4, 5), gridArea(0, 0, 8, 5), gridArea(0, 0, 7, 6)),
       },
       {
         id: 2,
@@ -29,7 +29,7 @@ export function makeSmallCharts(): DashboardContent {
         // Limits the members, so that each small chart has room for all of them.
         members: { department: ["D-01", "D-02", "D-03", "D-04"] },
         trellis: { by: "region", rows: 3, columns: 2 },
-        properties: placeOnGrids(place(0, 5, 4, 5), place(0, 5, 8, 5), place(7, 0, 5, 6)),
+        properties: placeOnGrids(gridArea(0, 5, 4, 5), gridArea(0, 5, 8, 5), gridArea(7, 0, 5, 6)),
       },
       {
         id: 3,
@@ -39,7 +39,11 @@ export function makeSmallCharts(): DashboardContent {
         by: ["product"],
         dates: "last12Months",
         trellis: { by: "product", rows: 10, columns: 10 },
-        properties: placeOnGrids(place(0, 10, 4, 9), place(0, 10, 8, 9), place(0, 6, 12, 12)),
+        properties: placeOnGrids(
+          gridArea(0, 10, 4, 9),
+          gridArea(0, 10, 8, 9),
+          gridArea(0, 6, 12, 12),
+        ),
       },
     ],
   };

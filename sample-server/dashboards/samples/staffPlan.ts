@@ -1,21 +1,33 @@
 import type { WidgetDefinition } from "../../widgets/definition.ts";
-import type { DashboardContent } from "../definition.ts";
-import { type Place, place, placeOnGrids } from "../layouts.ts";
-import { writeVisitorCalendar } from "./visitorCalendar.ts";
+import type { DashboardContent } from "../DashboardContent.ts";
+import { type GridArea, gridArea, placeOnGrids } from "../layouts.ts";
+import { makeVisitorCalendarPage } from "./visitorCalendar.ts";
 
 /** A dashboard for planning the staff of a store. It shows when customers come, and what they buy. */
-export function makeStaffPlan(): DashboardContent {
+export function makeStaffPlanDashboard(): DashboardContent {
   const widgets: WidgetDefinition[] = [
     {
-      ...makeButton(1, "Antwerp", "filter", [at(0, 0, 2), at(0, 0, 2), at(0, 0, 2)]),
+      ...makeButton(1, "Antwerp", "filter", [
+        buttonArea(0, 0, 2),
+        buttonArea(0, 0, 2),
+        buttonArea(0, 0, 2),
+      ]),
       members: { store: ["S-08"] },
     },
     {
-      ...makeButton(2, "Ghent", "filter", [at(2, 0, 2), at(2, 0, 2), at(2, 0, 2)]),
+      ...makeButton(2, "Ghent", "filter", [
+        buttonArea(2, 0, 2),
+        buttonArea(2, 0, 2),
+        buttonArea(2, 0, 2),
+      ]),
       members: { store: ["S-09"] },
     },
     {
-      ...makeButton(3, "Last 30 Days", "dateRange", [at(0, 1, 4), at(4, 0, 4), at(4, 0, 2)]),
+      ...makeButton(3, "Last 30 Days", "dateRange", [
+        buttonArea(0, 1, 4),
+        buttonArea(4, 0, 4),
+        buttonArea(4, 0, 2),
+      ]),
       dates: "last30Days",
     },
     {
@@ -26,8 +38,8 @@ export function makeStaffPlan(): DashboardContent {
       by: ["region", "store"],
       dates: "last13Weeks",
       unit: "week",
-      page: { name: "Visitor calendar", write: writeVisitorCalendar },
-      properties: placeOnGrids(place(0, 2, 4, 9), place(0, 1, 8, 9), place(0, 1, 8, 9)),
+      customPage: { name: "Visitor calendar", write: makeVisitorCalendarPage },
+      properties: placeOnGrids(gridArea(0, 2, 4, 9), gridArea(0, 1, 8, 9), gridArea(0, 1, 8, 9)),
     },
     {
       id: 5,
@@ -36,25 +48,25 @@ export function makeStaffPlan(): DashboardContent {
       measures: ["units"],
       by: ["department", "category"],
       dates: "last13Weeks",
-      properties: placeOnGrids(place(0, 11, 4, 5), place(0, 10, 8, 5), place(8, 1, 4, 9)),
+      properties: placeOnGrids(gridArea(0, 11, 4, 5), gridArea(0, 10, 8, 5), gridArea(8, 1, 4, 9)),
     },
     {
       ...makeButton(
         6,
         "Store Manager's Day",
         "dashboard",
-        [at(0, 16, 4), at(0, 15, 4), at(6, 0, 3)],
-        PLAIN,
+        [buttonArea(0, 16, 4), buttonArea(0, 15, 4), buttonArea(6, 0, 3)],
+        OUTLINED_BUTTON,
       ),
-      opens: "/Published/Store+Manager's+Day",
+      dashboardPath: "/Published/Store+Manager's+Day",
     },
     {
       ...makeButton(
         7,
         "Book Temporary Staff",
         "url",
-        [at(0, 17, 4), at(4, 15, 4), at(9, 0, 3)],
-        LEAVING,
+        [buttonArea(0, 17, 4), buttonArea(4, 15, 4), buttonArea(9, 0, 3)],
+        WEBSITE_BUTTON,
       ),
       navigationUrl: "https://example.com/",
     },
@@ -73,22 +85,22 @@ function makeButton(
   id: number,
   title: string,
   actionType: ButtonAction,
-  places: Parameters<typeof placeOnGrids>,
-  look = LOOK,
+  gridAreas: Parameters<typeof placeOnGrids>,
+  style = FILLED_BUTTON,
 ) {
   const properties = {
-    ...placeOnGrids(...places),
+    ...placeOnGrids(...gridAreas),
     showBorder: false,
     actionType,
     buttonText: title,
-    ...look,
+    ...style,
   };
   return { id, type: "button", title, properties } as const;
 }
 
-const at = (x: number, y: number, width: number): Place => ({ x, y, width, height: 1 });
+const buttonArea = (x: number, y: number, width: number): GridArea => ({ x, y, width, height: 1 });
 
-const LOOK = {
+const FILLED_BUTTON = {
   labelSize: 15,
   labelColor: "#FFFFFF",
   fontFamily: "Open Sans",
@@ -100,16 +112,16 @@ const LOOK = {
 };
 
 /** For buttons that open another dashboard. */
-const PLAIN = {
-  ...LOOK,
+const OUTLINED_BUTTON = {
+  ...FILLED_BUTTON,
   labelColor: "#2F5E8C",
   backgroundColor: "#FFFFFF",
   borderSize: 1,
   borderColor: "#2F5E8C",
 };
 
-const LEAVING = {
-  ...PLAIN,
+const WEBSITE_BUTTON = {
+  ...OUTLINED_BUTTON,
   iconFile: "leave.svg",
   iconPosition: "right",
   iconWidth: 16,

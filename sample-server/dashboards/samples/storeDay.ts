@@ -1,13 +1,13 @@
 import type { WidgetDefinition } from "../../widgets/definition.ts";
-import type { DashboardContent } from "../definition.ts";
-import { place, placeOnGrids } from "../layouts.ts";
+import type { DashboardContent } from "../DashboardContent.ts";
+import { gridArea, placeOnGrids } from "../layouts.ts";
 
-const mobile = (y: number, height: number) => place(0, y, 4, height);
+const phoneArea = (y: number, height: number) => gridArea(0, y, 4, height);
 
 /**
  * A dashboard without fixed slots. Each widget has a position on the grids for phones, tablets and desktops.
  */
-export function makeStoreDay(): DashboardContent {
+export function makeStoreDayDashboard(): DashboardContent {
   const widgets: WidgetDefinition[] = [
     {
       id: 1,
@@ -15,14 +15,14 @@ export function makeStoreDay(): DashboardContent {
       title: "Good Morning",
       content:
         "<style>body { padding: 0 16px } h2 { margin: 8px 0 4px } p { margin: 0 }</style><h2>Good morning!</h2><p>Black Week is over. Please check the <b>returns desk</b> twice a day.</p>",
-      properties: placeOnGrids(mobile(0, 2), place(0, 0, 5, 2), place(0, 0, 5, 2)),
+      properties: placeOnGrids(phoneArea(0, 2), gridArea(0, 0, 5, 2), gridArea(0, 0, 5, 2)),
     },
     {
       id: 2,
       type: "image",
       title: "Window of the Week",
       content: "window.svg",
-      properties: placeOnGrids(mobile(2, 2), place(5, 0, 3, 2), place(5, 0, 3, 2)),
+      properties: placeOnGrids(phoneArea(2, 2), gridArea(5, 0, 3, 2), gridArea(5, 0, 3, 2)),
     },
     {
       id: 3,
@@ -30,10 +30,10 @@ export function makeStoreDay(): DashboardContent {
       title: "Last 30 Days",
       dates: "last30Days",
       properties: {
-        ...placeOnGrids(mobile(4, 1), place(0, 2, 2, 1), place(8, 0, 2, 1)),
+        ...placeOnGrids(phoneArea(4, 1), gridArea(0, 2, 2, 1), gridArea(8, 0, 2, 1)),
         actionType: "dateRange",
         buttonText: "Last 30 Days",
-        ...LOOK,
+        ...BUTTON_STYLE,
       },
     },
     {
@@ -42,10 +42,10 @@ export function makeStoreDay(): DashboardContent {
       title: "Only Antwerp",
       members: { store: ["S-08"] },
       properties: {
-        ...placeOnGrids(mobile(5, 1), place(2, 2, 2, 1), place(10, 0, 2, 1)),
+        ...placeOnGrids(phoneArea(5, 1), gridArea(2, 2, 2, 1), gridArea(10, 0, 2, 1)),
         actionType: "filter",
         buttonText: "Only Antwerp",
-        ...LOOK,
+        ...BUTTON_STYLE,
       },
     },
     {
@@ -54,10 +54,10 @@ export function makeStoreDay(): DashboardContent {
       title: "Company Website",
       navigationUrl: "https://example.com/",
       properties: {
-        ...placeOnGrids(mobile(6, 1), place(4, 2, 4, 1), place(8, 1, 4, 1)),
+        ...placeOnGrids(phoneArea(6, 1), gridArea(4, 2, 4, 1), gridArea(8, 1, 4, 1)),
         actionType: "url",
         buttonText: "Company Website",
-        ...LOOK,
+        ...BUTTON_STYLE,
       },
     },
     {
@@ -68,7 +68,7 @@ export function makeStoreDay(): DashboardContent {
       dates: "last30Days",
       unit: "day",
       isCompared: true,
-      properties: placeOnGrids(mobile(7, 5), place(0, 3, 8, 5), place(0, 2, 5, 7)),
+      properties: placeOnGrids(phoneArea(7, 5), gridArea(0, 3, 8, 5), gridArea(0, 2, 5, 7)),
     },
     {
       id: 7,
@@ -79,7 +79,7 @@ export function makeStoreDay(): DashboardContent {
         { tabName: "Products", widgets: [9, 10] },
       ],
       properties: {
-        ...placeOnGrids(mobile(12, 7), place(0, 8, 8, 7), place(5, 2, 7, 7)),
+        ...placeOnGrids(phoneArea(12, 7), gridArea(0, 8, 8, 7), gridArea(5, 2, 7, 7)),
         singleWidget: false,
         breakpoints: [{ name: "mobile", tabType: "tabs", tabStyle: "", showBorder: true }],
       },
@@ -90,7 +90,7 @@ export function makeStoreDay(): DashboardContent {
       title: "Sales by Department",
       measures: ["sales", "plan"],
       by: ["department", "category", "product"],
-      properties: placeOnGrids(mobile(0, 6), place(0, 0, 8, 6), place(0, 0, 12, 6)),
+      properties: placeOnGrids(phoneArea(0, 6), gridArea(0, 0, 8, 6), gridArea(0, 0, 12, 6)),
     },
     {
       id: 9,
@@ -98,7 +98,7 @@ export function makeStoreDay(): DashboardContent {
       title: "Categories",
       measures: ["sales"],
       by: ["category", "product"],
-      properties: placeOnGrids(mobile(0, 5), place(0, 0, 4, 6), place(0, 0, 6, 6)),
+      properties: placeOnGrids(phoneArea(0, 5), gridArea(0, 0, 4, 6), gridArea(0, 0, 6, 6)),
     },
     {
       id: 10,
@@ -107,14 +107,14 @@ export function makeStoreDay(): DashboardContent {
       measures: ["sales", "units"],
       by: ["product"],
       mode: "grid",
-      properties: placeOnGrids(mobile(5, 6), place(4, 0, 4, 6), place(6, 0, 6, 6)),
+      properties: placeOnGrids(phoneArea(5, 6), gridArea(4, 0, 4, 6), gridArea(6, 0, 6, 6)),
     },
     {
       id: 11,
       type: "content",
       title: "Opening Hours",
       content: "<p>Open on the four Sundays before Christmas, from 12 to 18 h.</p>",
-      properties: placeOnGrids(mobile(19, 2), place(0, 15, 8, 2), place(0, 9, 12, 2)),
+      properties: placeOnGrids(phoneArea(19, 2), gridArea(0, 15, 8, 2), gridArea(0, 9, 12, 2)),
     },
   ];
   return {
@@ -125,7 +125,7 @@ export function makeStoreDay(): DashboardContent {
   };
 }
 
-const LOOK = {
+const BUTTON_STYLE = {
   labelSize: 15,
   labelColor: "#FFFFFF",
   fontFamily: "Open Sans",

@@ -1,7 +1,7 @@
-import type { DashboardContent } from "../definition.ts";
+import type { DashboardContent } from "../DashboardContent.ts";
 
 /** A map, and widgets that show what is sold in the area that the user selects on it. */
-export function makeStoreMap(): DashboardContent {
+export function makeStoreMapDashboard(): DashboardContent {
   return {
     layout: "l2x1v",
     slots: [[1], [2, 3]],

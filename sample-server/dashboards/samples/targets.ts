@@ -1,12 +1,12 @@
 import type { DataWidget } from "../../widgets/definition.ts";
-import type { DashboardContent } from "../definition.ts";
-import { place, placeOnGrids } from "../layouts.ts";
+import type { DashboardContent } from "../DashboardContent.ts";
+import { gridArea, placeOnGrids } from "../layouts.ts";
 
 /** In percent of the plan. The scale is red below 95, yellow below 100, and green from there on. */
 const PLAN_SCALE = [80, 95, 100, 110] as const;
 
 /** Shows whether the chain reaches its plan, and how its sales are divided. */
-export function makeTargets(): DashboardContent {
+export function makeTargetsDashboard(): DashboardContent {
   const planned = { type: "gauge", measures: ["planRate"], scale: PLAN_SCALE } as const;
   const widgets: DataWidget[] = [
     {
@@ -14,7 +14,7 @@ export function makeTargets(): DashboardContent {
       id: 1,
       title: "Plan Reached",
       properties: {
-        ...placeOnGrids(place(0, 0, 4, 4), place(0, 0, 4, 4), place(0, 0, 4, 6)),
+        ...placeOnGrids(gridArea(0, 0, 4, 4), gridArea(0, 0, 4, 4), gridArea(0, 0, 4, 6)),
         graphOrientation: "semicircle",
       },
     },
@@ -24,7 +24,7 @@ export function makeTargets(): DashboardContent {
       title: "Sales",
       measures: ["sales"],
       properties: {
-        ...placeOnGrids(place(0, 4, 2, 2), place(4, 0, 2, 2), place(4, 0, 2, 3)),
+        ...placeOnGrids(gridArea(0, 4, 2, 2), gridArea(4, 0, 2, 2), gridArea(4, 0, 2, 3)),
         chartSeriesType: "numeric",
       },
     },
@@ -34,7 +34,7 @@ export function makeTargets(): DashboardContent {
       title: "Visitors",
       measures: ["visitors"],
       properties: {
-        ...placeOnGrids(place(2, 4, 2, 2), place(6, 0, 2, 2), place(6, 0, 2, 3)),
+        ...placeOnGrids(gridArea(2, 4, 2, 2), gridArea(6, 0, 2, 2), gridArea(6, 0, 2, 3)),
         chartSeriesType: "numeric",
       },
     },
@@ -45,7 +45,7 @@ export function makeTargets(): DashboardContent {
       measures: ["marginRate"],
       scale: [20, 33, 37, 50],
       properties: {
-        ...placeOnGrids(place(0, 6, 2, 3), place(4, 2, 2, 2), place(4, 3, 2, 3)),
+        ...placeOnGrids(gridArea(0, 6, 2, 3), gridArea(4, 2, 2, 2), gridArea(4, 3, 2, 3)),
         graphOrientation: "circle",
         isSolid: true,
       },
@@ -56,7 +56,7 @@ export function makeTargets(): DashboardContent {
       title: "Last 30 Days",
       dates: "last30Days",
       properties: {
-        ...placeOnGrids(place(2, 6, 2, 3), place(6, 2, 2, 2), place(6, 3, 2, 3)),
+        ...placeOnGrids(gridArea(2, 6, 2, 3), gridArea(6, 2, 2, 2), gridArea(6, 3, 2, 3)),
         graphOrientation: "circle",
       },
     },
@@ -68,9 +68,9 @@ export function makeTargets(): DashboardContent {
         members: { region: [["R-2", "R-5", "R-6"][index] ?? ""] },
         properties: {
           ...placeOnGrids(
-            place(0, 9 + index * 2, 4, 2),
-            place(0, 4 + index * 2, 4, 2),
-            place(8, index * 2, 4, 2),
+            gridArea(0, 9 + index * 2, 4, 2),
+            gridArea(0, 4 + index * 2, 4, 2),
+            gridArea(8, index * 2, 4, 2),
           ),
           chartSeriesType: "linear",
           graphOrientation: "horizontal",
@@ -84,7 +84,7 @@ export function makeTargets(): DashboardContent {
       measures: ["sales"],
       by: ["department", "category", "product"],
       properties: {
-        ...placeOnGrids(place(0, 15, 4, 5), place(4, 4, 4, 6), place(0, 6, 4, 6)),
+        ...placeOnGrids(gridArea(0, 15, 4, 5), gridArea(4, 4, 4, 6), gridArea(0, 6, 4, 6)),
         chartSeriesType: "doughnut",
         doughnutHoleSize: 50,
         enableChartDataLabels: true,
@@ -98,7 +98,7 @@ export function makeTargets(): DashboardContent {
       measures: ["sales"],
       by: ["segment", "customer"],
       properties: {
-        ...placeOnGrids(place(0, 20, 4, 5), place(0, 10, 4, 5), place(4, 6, 4, 6)),
+        ...placeOnGrids(gridArea(0, 20, 4, 5), gridArea(0, 10, 4, 5), gridArea(4, 6, 4, 6)),
         chartSeriesType: "funnel",
         enableChartDataLabels: true,
         enableChartNameLabels: true,
@@ -111,7 +111,7 @@ export function makeTargets(): DashboardContent {
       measures: ["margin"],
       by: ["region", "store"],
       properties: {
-        ...placeOnGrids(place(0, 25, 4, 5), place(4, 10, 4, 5), place(8, 6, 4, 6)),
+        ...placeOnGrids(gridArea(0, 25, 4, 5), gridArea(4, 10, 4, 5), gridArea(8, 6, 4, 6)),
         enableChartDataLabels: true,
       },
     },

@@ -1,7 +1,7 @@
-import type { DashboardContent } from "../definition.ts";
+import type { DashboardContent } from "../DashboardContent.ts";
 
 /** Widgets with the flaws of old servers: markup in texts, missing fields, and null in place of lists. */
-export function makeUntidy(): DashboardContent {
+export function makeUntidyDashboard(): DashboardContent {
   const common = { type: "comparative", measures: ["sales"] } as const;
   return {
     layout: "l3x2b",
@@ -15,7 +15,7 @@ export function makeUntidy(): DashboardContent {
         title: "Names with <b>Markup</b> & <img src=x onerror=alert(1)>",
         by: ["category", "product"],
         members: { category: ["G-27", "G-K%2FB", "G-珈琲・茶", "G-🍬"] },
-        answer: {
+        replacedFields: {
           tooltipData: {
             title: "Names with <b>Markup</b>",
             groupBy: { displayText: "Category <i>new</i>" },
@@ -39,14 +39,14 @@ export function makeUntidy(): DashboardContent {
         id: 2,
         title: "Says Nothing of Itself",
         by: ["region", "store"],
-        answer: { tooltipData: undefined, tooltip: undefined, canToggleWidget: undefined },
+        replacedFields: { tooltipData: undefined, tooltip: undefined, canToggleWidget: undefined },
       },
       {
         ...common,
         id: 3,
         title: "Null for Lists",
         by: ["region", "store"],
-        answer: {
+        replacedFields: {
           filters: null,
           breadcrumbFilters: null,
           selectedBys: null,
@@ -67,7 +67,7 @@ export function makeUntidy(): DashboardContent {
         id: 4,
         title: "No Context",
         by: ["region", "store"],
-        answer: {
+        replacedFields: {
           context: undefined,
           memberList: undefined,
           viewerPath: undefined,

@@ -1,15 +1,15 @@
 import { formatPeriod, splitRange, weekdayOf } from "../../company/calendar.ts";
-import { ask, valueIn } from "../../company/query.ts";
-import type { WidgetView } from "../../widgets/view.ts";
+import { calculateMeasure, queryFigures } from "../../company/query.ts";
+import type { WidgetView } from "../../widgets/WidgetView.ts";
 
 /** Returns a page that shows the visitors of each day, and above them those of an average week. */
-export function writeVisitorCalendar({ company, measures, filters, range }: WidgetView): string {
+export function makeVisitorCalendarPage({ company, measures, filters, range }: WidgetView): string {
   const periods = splitRange(range, "day");
-  const [row = new Float64Array()] = ask(company, { measures, periods, filters });
+  const [row = new Float64Array()] = queryFigures(company, { measures, periods, filters });
   const days = periods.map(({ first }, period) => ({
     label: formatPeriod({ first, last: first }, "day").replace(/ \d+$/, ""),
     weekday: weekdayOf(first),
-    visitors: Math.round(valueIn(row, measures[0], period)),
+    visitors: Math.round(calculateMeasure(row, measures[0], period)),
   }));
   // Escape "<", so that a name in the data can't end the script.
   return PAGE.replace("DAYS", () => JSON.stringify(days).replaceAll("<", "\\u003c"));

@@ -1,13 +1,13 @@
 import {
   anything,
   boolean,
-  just,
+  type KnownRequests,
+  nonEmptyListOf,
+  oneOf,
   optional,
-  type Questions,
   record,
-  someOf,
   text,
-  textLike,
+  textMatching,
 } from "../shapes.ts";
 import { id } from "./values.ts";
 import { moment } from "./widgets.ts";
@@ -16,31 +16,31 @@ const notification = record({ id: text, isRead: boolean });
 
 const subscription = record({ id: text, userName: text, notificationDetailId: text });
 
-export const alerts: Questions = {
+export const alerts: KnownRequests = {
   "POST api/rules/formulas": {
     "criteria of an alert as text": { to: text, from: text, body: anything },
   },
   "POST api/notifications/searches/histories/*": {
     notifications: {
-      body: record({ pluginName: just("widgetAlert"), start: moment, dataSetId: id }),
+      body: record({ pluginName: oneOf("widgetAlert"), start: moment, dataSetId: id }),
     },
   },
   "POST api/notifications/markasread": {
-    notifications: { body: someOf(notification) },
+    notifications: { body: nonEmptyListOf(notification) },
   },
   "POST api/notifications/markasunread": {
-    notifications: { body: someOf(notification) },
+    notifications: { body: nonEmptyListOf(notification) },
   },
   "POST api/notifications/unsubscribe": {
-    notifications: { body: someOf(subscription) },
+    notifications: { body: nonEmptyListOf(subscription) },
   },
   "POST api/notifications/*": {
     "number of unread ones": {
       body: record({
-        pluginName: just("widgetAlert"),
+        pluginName: oneOf("widgetAlert"),
         start: moment,
         dataSetId: id,
-        auxiliaryDataSearch: record({ isRead: just(false) }),
+        auxiliaryDataSearch: record({ isRead: oneOf(false) }),
       }),
     },
   },
@@ -48,8 +48,8 @@ export const alerts: Questions = {
     device: {
       body: record({
         userName: text,
-        platform: textLike(/^[A-Z][^A-Z]*$/),
-        model: textLike(/./),
+        platform: textMatching(/^[A-Z][^A-Z]*$/),
+        model: textMatching(/./),
         serial: text,
         token: text,
       }),

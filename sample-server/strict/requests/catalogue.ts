@@ -1,23 +1,23 @@
-import { anyOf, boolean, just, optional, orNull, type Questions, text } from "../shapes.ts";
+import { anyOf, boolean, type KnownRequests, oneOf, optional, orNull, text } from "../shapes.ts";
 import { dashboard, form } from "./forms.ts";
 import { id } from "./values.ts";
 
 const treeChange = { ...dashboard, id, treeAction: text, path: text };
 
-export const catalogue: Questions = {
+export const catalogue: KnownRequests = {
   "GET dashboard/list": {
-    own: { ...form, action: text, type: just("user") },
+    own: { ...form, action: text, type: oneOf("user") },
     folder: {
       ...form,
       action: text,
       path: text,
-      shortResponse: just(true),
-      pathContainsType: just(true),
-      isForSaving: optional(just(true)),
+      shortResponse: oneOf(true),
+      pathContainsType: oneOf(true),
+      isForSaving: optional(oneOf(true)),
     },
   },
   "GET dashboard/search": {
-    names: { ...form, action: text, criteria: text, shortResponse: just(true) },
+    names: { ...form, action: text, criteria: text, shortResponse: oneOf(true) },
   },
   "POST dashboard/favorite": {
     star: { ...form, action: text, id, value: boolean },
@@ -25,18 +25,18 @@ export const catalogue: Questions = {
   "POST dashboard/tree": {
     "dashboard or folder": {
       ...treeChange,
-      treeAction: just("sethome", "removehome", "removedashboard"),
+      treeAction: oneOf("sethome", "removehome", "removedashboard"),
     },
-    "another name": { ...treeChange, treeAction: just("renamedashboard"), newPath: text },
+    "another name": { ...treeChange, treeAction: oneOf("renamedashboard"), newPath: text },
     folder: {
       ...treeChange,
-      treeAction: just("addfolder", "removefolder"),
-      id: anyOf(orNull(id), just("")),
+      treeAction: oneOf("addfolder", "removefolder"),
+      id: anyOf(orNull(id), oneOf("")),
     },
     "another name of a folder": {
       ...treeChange,
-      treeAction: just("renamefolder"),
-      id: anyOf(orNull(id), just("")),
+      treeAction: oneOf("renamefolder"),
+      id: anyOf(orNull(id), oneOf("")),
       newPath: text,
     },
   },

@@ -1,11 +1,11 @@
 import {
   boolean,
   integer,
-  just,
+  type KnownRequests,
   listOf,
+  oneOf,
   optional,
   orNull,
-  type Questions,
   record,
   text,
 } from "../shapes.ts";
@@ -18,13 +18,13 @@ const place = { categoryId: integer, keyDimension: key };
 
 const oldCollection = { ...place, collectionName: text, collectionId: integer };
 
-export const collections: Questions = {
+export const collections: KnownRequests = {
   "POST collections/retrieveCollectionTree": {
     all: {
       ...session,
       action: text,
       collectionParams: record({
-        refreshCollections: just(true, null),
+        refreshCollections: oneOf(true, null),
         returnAllKeyDims: orNull(boolean),
       }),
     },

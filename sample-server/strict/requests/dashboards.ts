@@ -1,8 +1,17 @@
-import { anyOf, boolean, just, optional, orNull, type Questions, record, text } from "../shapes.ts";
+import {
+  anyOf,
+  boolean,
+  type KnownRequests,
+  oneOf,
+  optional,
+  orNull,
+  record,
+  text,
+} from "../shapes.ts";
 import { change, dashboard, layout, namedDashboard, opening } from "./forms.ts";
 import { id } from "./values.ts";
 
-export const dashboards: Questions = {
+export const dashboards: KnownRequests = {
   "POST dashboard/save": {
     "under a name": {
       ...dashboard,
@@ -14,7 +23,7 @@ export const dashboards: Questions = {
         oldCategoryId: optional(orNull(id)),
         isOverwrite: boolean,
         type: optional(orNull(text)),
-        isSaveAs: just(true),
+        isSaveAs: oneOf(true),
         parentName: optional(orNull(text)),
         isParentRoot: optional(orNull(boolean)),
         carryOverKMANData: boolean,
@@ -22,19 +31,19 @@ export const dashboards: Questions = {
     },
   },
   "POST dashboard/saveMobileLayout": {
-    layout: { ...namedDashboard, layout, value: just(true) },
+    layout: { ...namedDashboard, layout, value: oneOf(true) },
   },
   "POST dashboard/share": {
     "as it is": { ...change, layout },
   },
   "POST dashboard/open": {
-    "dashboard, or preview of its layout": { ...opening, widgetId: optional(just(null, "")) },
+    "dashboard, or preview of its layout": { ...opening, widgetId: optional(oneOf(null, "")) },
   },
   "POST dashboard/spawn": {
     "widget to explore, or a new dashboard": {
       ...opening,
       id,
-      widgetId: optional(anyOf(orNull(id), just(""))),
+      widgetId: optional(anyOf(orNull(id), oneOf(""))),
     },
   },
 };

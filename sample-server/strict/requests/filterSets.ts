@@ -1,20 +1,20 @@
 import {
   anyOf,
   boolean,
-  just,
+  type KnownRequests,
   mapOf,
+  oneOf,
   optional,
   orNull,
-  type Questions,
   record,
   text,
 } from "../shapes.ts";
 import { form, session } from "./forms.ts";
 import { id, scalar, setSelections } from "./values.ts";
 
-export const filterSets: Questions = {
+export const filterSets: KnownRequests = {
   "POST home/globalFilters": {
-    "filters locked for all dashboards": { ...form, requestGlobalFilter: just(true) },
+    "filters locked for all dashboards": { ...form, requestGlobalFilter: oneOf(true) },
   },
   "POST filter/save": {
     "filter set": {
@@ -44,8 +44,8 @@ export const filterSets: Questions = {
     },
     "filters locked for all dashboards": {
       ...session,
-      filterSetName: just(""),
-      filterSetId: just(-1),
+      filterSetName: oneOf(""),
+      filterSetId: oneOf(-1),
       filterSetSelections: setSelections,
       excludeMap: optional(mapOf(boolean)),
       date: optional(text),
@@ -58,7 +58,7 @@ export const filterSets: Questions = {
       ...session,
       filterSetName: text,
       filterSetId: optional(id),
-      dashboardId: optional(anyOf(orNull(id), just(""))),
+      dashboardId: optional(anyOf(orNull(id), oneOf(""))),
     },
   },
   "POST filter/rename": {
@@ -68,7 +68,7 @@ export const filterSets: Questions = {
       newFilterSetName: text,
       filterSetId: optional(id),
       dashboardId: optional(id),
-      isReplace: optional(just(true)),
+      isReplace: optional(oneOf(true)),
     },
   },
   "POST filter/delete": {

@@ -1,16 +1,16 @@
 import {
   anything,
   boolean,
-  encoded,
+  encodedTwice,
   integer,
-  just,
-  later,
+  lazyShape,
   listOf,
+  nonEmptyListOf,
+  oneOf,
   optional,
   orNull,
   record,
   type Shape,
-  someOf,
   text,
 } from "../shapes.ts";
 import { id, selections } from "./values.ts";
@@ -21,14 +21,14 @@ export const form = { resource: text, hideMask: optional(boolean) };
 export const session = { ...form, id, sid: optional(id) };
 
 const layoutNode: Shape = record({
-  orientation: optional(just("horizontal", "vertical")),
-  contains: optional(listOf(later(() => layoutNode))),
+  orientation: optional(oneOf("horizontal", "vertical")),
+  contains: optional(listOf(lazyShape(() => layoutNode))),
   widgetIds: optional(listOf(integer)),
   "*": anything,
 });
 
 export const layout = record({
-  layoutType: just(
+  layoutType: oneOf(
     "dl",
     "l1",
     "l2x1",
@@ -53,14 +53,14 @@ const context = {
   action: text,
   id: optional(id),
   sid: optional(id),
-  widgetIds: optional(someOf(id)),
+  widgetIds: optional(nonEmptyListOf(id)),
   layout: optional(layout),
   requestSingleLayout: boolean,
   lazyLoadFilters: boolean,
-  skipFlags: someOf(text),
+  skipFlags: nonEmptyListOf(text),
   useKeyDim: boolean,
-  lazyLoadWidgets: just(true),
-  widgets: encoded(listOf(widget)),
+  lazyLoadWidgets: oneOf(true),
+  widgets: encodedTwice(listOf(widget)),
   locationSelections: listOf(anything),
 };
 

@@ -1,4 +1,4 @@
-import { integer, just, optional, type Questions, text } from "../shapes.ts";
+import { integer, type KnownRequests, oneOf, optional, text } from "../shapes.ts";
 import { form, session } from "./forms.ts";
 import { id } from "./values.ts";
 
@@ -6,19 +6,19 @@ const knowledgeOfMember = {
   ...form,
   id: optional(id),
   sid: optional(id),
-  infoType: just("update"),
-  updateType: just("member"),
+  infoType: oneOf("update"),
+  updateType: oneOf("member"),
   hostCode: text,
   keyId: id,
   dimId: optional(integer),
-  isKeyListMember: optional(just(true)),
+  isKeyListMember: optional(oneOf(true)),
   topicId: id,
   memberDescription: text,
 };
 
-const knowledgeOfDashboard = { ...session, infoType: just("update"), isDelete: just(false) };
+const knowledgeOfDashboard = { ...session, infoType: oneOf("update"), isDelete: oneOf(false) };
 
-export const knowledge: Questions = {
+export const knowledge: KnownRequests = {
   "POST kman/general": {
     "notes for all": { ...session, infoType: text },
   },
@@ -29,7 +29,7 @@ export const knowledge: Questions = {
     "notes on a member": {
       ...session,
       infoType: text,
-      hideMask: just(true),
+      hideMask: oneOf(true),
       hostCode: text,
       keyId: integer,
       // Only missing for lists of a key's own members, which no sample contains.
@@ -49,7 +49,7 @@ export const knowledge: Questions = {
     "file on a dashboard": {
       resource: text,
       infoType: text,
-      isDelete: just(false),
+      isDelete: oneOf(false),
       id,
       resourceTitle: text,
       resourceDescription: text,

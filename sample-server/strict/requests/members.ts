@@ -2,17 +2,17 @@ import {
   anything,
   boolean,
   integer,
-  just,
+  type KnownRequests,
   listOf,
   mapOf,
+  nonEmptyListOf,
   number,
+  oneOf,
   optional,
   orNull,
-  type Questions,
   record,
-  someOf,
-  text,
-  textLike,
+  text as searchText,
+  textMatching,
 } from "../shapes.ts";
 import { form, namedDashboard } from "./forms.ts";
 import { id, level, selectedMember, selections, textSearch } from "./values.ts";
@@ -22,16 +22,16 @@ const placeSelections = record({ ...selections, dimension: mapOf(listOf(selected
 const corner = record({ degLat: number, degLon: number });
 
 const memberSearch = record({
-  searchText: text,
-  descFieldId: just(0, 1),
+  searchText,
+  descFieldId: oneOf(0, 1),
   isBeginsWith: boolean,
   isCaseSensitive: boolean,
 });
 
 const askedFilter = record({
   widgetId: orNull(id),
-  group: optional(textLike(/./)),
-  type: optional(textLike(/./)),
+  group: optional(textMatching(/./)),
+  type: optional(textMatching(/./)),
   keyId: optional(integer),
   dimId: optional(integer),
   collection: optional(anything),
@@ -45,13 +45,13 @@ const memberPage = record({
   filteredRequested: boolean,
   searchParams: orNull(memberSearch),
   filterItem: orNull(askedFilter),
-  filterGroupBy: just(true),
+  filterGroupBy: oneOf(true),
   returnAllSelected: boolean,
   startIndex: integer,
   useSelectedBys: boolean,
 });
 
-export const members: Questions = {
+export const members: KnownRequests = {
   "POST dashboard/getKeyDimMembers": {
     "members of a filter": { ...namedDashboard, filterRetrievalParams: memberPage },
   },
@@ -59,30 +59,30 @@ export const members: Questions = {
     "members of a filter, without collections": {
       ...namedDashboard,
       filterId: integer,
-      hideMask: just(true),
+      hideMask: oneOf(true),
       pageSize: integer,
     },
     "search in them, without collections": {
       ...namedDashboard,
       filterId: integer,
-      hideMask: just(true),
+      hideMask: oneOf(true),
       pageSize: integer,
       ...textSearch,
     },
     "members of a place filter": {
       ...namedDashboard,
-      useDefaultDashboard: just(true),
+      useDefaultDashboard: oneOf(true),
       filterKeyDimension: level,
-      hideMask: just(true),
-      pageSize: just(1000),
+      hideMask: oneOf(true),
+      pageSize: oneOf(1000),
       filterSelections: placeSelections,
     },
     "search in them": {
       ...namedDashboard,
-      useDefaultDashboard: just(true),
+      useDefaultDashboard: oneOf(true),
       filterKeyDimension: level,
-      hideMask: just(true),
-      pageSize: just(1000),
+      hideMask: oneOf(true),
+      pageSize: oneOf(1000),
       filterSelections: placeSelections,
       ...textSearch,
     },
@@ -90,14 +90,14 @@ export const members: Questions = {
   "POST location/getLocations": {
     places: {
       ...form,
-      action: text,
+      action: searchText,
       searchOptions: record(
         {
           longitude: number,
           latitude: number,
           distance: number,
-          boundingBox: optional(someOf(corner)),
-          searchText: optional(orNull(text)),
+          boundingBox: optional(nonEmptyListOf(corner)),
+          searchText: optional(orNull(searchText)),
           isBeginsWith: optional(boolean),
           isCaseSensitive: optional(boolean),
           isHostCodeSearch: optional(boolean),
@@ -105,9 +105,9 @@ export const members: Questions = {
         { searchText: "isHostCodeSearch" },
       ),
       includeFilters: boolean,
-      selections: record({ dimension: mapOf(listOf(text)) }),
-      lazyLoadFilters: just(true),
-      hideMask: just(true),
+      selections: record({ dimension: mapOf(listOf(searchText)) }),
+      lazyLoadFilters: oneOf(true),
+      hideMask: oneOf(true),
     },
   },
 };

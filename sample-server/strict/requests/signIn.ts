@@ -1,8 +1,8 @@
-import { encoded, integer, just, type Questions, record, text } from "../shapes.ts";
+import { encodedTwice, integer, type KnownRequests, oneOf, record, text } from "../shapes.ts";
 import { form } from "./forms.ts";
 import { id } from "./values.ts";
 
-export const signIn: Questions = {
+export const signIn: KnownRequests = {
   "POST authentication/servers": {
     "names of the data sets": { ...form, action: text },
   },
@@ -12,26 +12,31 @@ export const signIn: Questions = {
   "POST authentication/login": {
     "with a password": {
       ...form,
-      username: encoded(text),
-      password: encoded(text),
+      username: encodedTwice(text),
+      password: encodedTwice(text),
       serverIndex: integer,
     },
     "with an identity": {
       ...form,
-      username: encoded(text),
-      password: encoded(text),
+      username: encodedTwice(text),
+      password: encodedTwice(text),
       federatedUserInfo: record({ federatedId: text, authenticationServiceBaseUrl: text }),
       serverIndex: integer,
     },
   },
   "POST authentication/singleSignOn": {
-    "where to sign in": { ...form, isSSO: just(true), serverIndex: integer },
+    "where to sign in": { ...form, isSSO: oneOf(true), serverIndex: integer },
   },
   "POST keepAlive": {
-    "is the session known": { testSession: just(true) },
+    "is the session known": { testSession: oneOf(true) },
   },
   "POST user/changePassword": {
-    password: { ...form, action: text, password: encoded(text), newPassword: encoded(text) },
+    password: {
+      ...form,
+      action: text,
+      password: encodedTwice(text),
+      newPassword: encodedTwice(text),
+    },
   },
   "POST user/updateCurrencySetting": {
     currency: { ...form, action: text, selectedCurrencyTableId: id },

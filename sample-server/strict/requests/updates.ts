@@ -3,15 +3,15 @@ import {
   anything,
   boolean,
   integer,
-  just,
+  type KnownRequests,
   listOf,
   mapOf,
+  nonEmptyListOf,
   number,
+  oneOf,
   optional,
   orNull,
-  type Questions,
   record,
-  someOf,
   text,
 } from "../shapes.ts";
 import { change, namedDashboard, opening, widgetState } from "./forms.ts";
@@ -20,10 +20,10 @@ import { groupBy, measure } from "./widgets.ts";
 
 const changeOfWidget = { ...change, widgetId: id };
 
-const openingOfDates = record({ isInitial: just(true), dateSetupIndex: integer });
+const openingOfDates = record({ isInitial: oneOf(true), dateSetupIndex: integer });
 
 const changeOfDates = record({
-  updateAction: just(
+  updateAction: oneOf(
     "resolution",
     "weekEnding",
     "thisRange",
@@ -46,14 +46,14 @@ const changeOfDates = record({
 });
 
 const savingOfDates = record({
-  isSave: just(true),
+  isSave: oneOf(true),
   appliedDateSetups: listOf(anyRecord),
   useDateSelector: optional(orNull(boolean)),
   dateSetupIndex: optional(integer),
 });
 
 const removalOfDates = record({
-  isRemove: just(true),
+  isRemove: oneOf(true),
   appliedDateSetups: optional(listOf(anyRecord)),
   dateSetupIndex: integer,
 });
@@ -71,16 +71,16 @@ const box = record({
   xMax: number,
   yMin: number,
   yMax: number,
-  isScatterSelectAction: just(true),
-  shouldWidgetOpenInGridMode: just(true),
-  x: just(0),
-  y: just(0),
+  isScatterSelectAction: oneOf(true),
+  shouldWidgetOpenInGridMode: oneOf(true),
+  x: oneOf(0),
+  y: oneOf(0),
 });
 
 const addedColumn = record({
   dataIndex: text,
   addedColumnType: optional(
-    just("measureThis", "measureLast", "mix", "average", "diff", "delta", "change"),
+    oneOf("measureThis", "measureLast", "mix", "average", "diff", "delta", "change"),
   ),
   compositeDataFieldDataSubType: optional(text),
   dataIndex2: optional(text),
@@ -95,19 +95,19 @@ const columnChange = anyOf(addedColumn, removedColumn);
 const expandedMeasure = record({ dataIndex: text, expanded: boolean });
 
 const gridType = record({
-  subAction: just("switchGridType"),
+  subAction: oneOf("switchGridType"),
   columnsGroupedBy: scalar,
   rowsGroupedBy: scalar,
 });
 
-const viewProperties = record({ subAction: just("updateProperties"), properties: optional(text) });
+const viewProperties = record({ subAction: oneOf("updateProperties"), properties: optional(text) });
 
 const widgetChange = anyOf(gridType, viewProperties);
 
 const outline = record({
-  type: just("Feature"),
+  type: oneOf("Feature"),
   properties: record({}),
-  geometry: record({ type: just("Polygon"), coordinates: someOf(anything) }),
+  geometry: record({ type: oneOf("Polygon"), coordinates: nonEmptyListOf(anything) }),
 });
 
 const areaTable = record({
@@ -121,36 +121,36 @@ const areaTable = record({
 const area = {
   ...changeOfWidget,
   featureCollection: record({
-    type: just("FeatureCollection"),
-    features: someOf(outline),
-    crs: record({ type: just("name"), properties: record({ name: just("EPSG:4326") }) }),
+    type: oneOf("FeatureCollection"),
+    features: nonEmptyListOf(outline),
+    crs: record({ type: oneOf("name"), properties: record({ name: oneOf("EPSG:4326") }) }),
   }),
   byTables: listOf(areaTable),
 };
 
-export const updates: Questions = {
+export const updates: KnownRequests = {
   "POST dashboard/update": {
     "open with widget states": {
       ...opening,
       widgetStates: listOf(widgetState),
-      widgetId: optional(just(null, "")),
+      widgetId: optional(oneOf(null, "")),
     },
     "back to a dashboard": { ...namedDashboard, sid: id, widgetStates: listOf(widgetState) },
     "widgets on screen, or the whole dashboard": {
       ...change,
-      isSingleLayout: optional(just(false)),
+      isSingleLayout: optional(oneOf(false)),
     },
     widget: changeOfWidget,
-    "drill, focus, group": { ...change, changeBy: just(true), widgetId: optional(id) },
-    "open rows": { ...changeOfWidget, isExpansion: just(true), fullWidgetRefresh: just(false) },
-    sort: { ...changeOfWidget, includeFilters: just(false) },
+    "drill, focus, group": { ...change, changeBy: oneOf(true), widgetId: optional(id) },
+    "open rows": { ...changeOfWidget, isExpansion: oneOf(true), fullWidgetRefresh: oneOf(false) },
+    sort: { ...changeOfWidget, includeFilters: oneOf(false) },
     "more rows, or from chart to grid": {
       ...changeOfWidget,
-      includeFilters: just(false),
-      fullWidgetRefresh: just(true),
+      includeFilters: oneOf(false),
+      fullWidgetRefresh: oneOf(true),
     },
-    "go to a member": { ...changeOfWidget, fullWidgetRefresh: just(false) },
-    "compare dates": { ...change, widgetIds: someOf(id), fullWidgetRefresh: just(false) },
+    "go to a member": { ...changeOfWidget, fullWidgetRefresh: oneOf(false) },
+    "compare dates": { ...change, widgetIds: nonEmptyListOf(id), fullWidgetRefresh: oneOf(false) },
     "figures behind a cell": {
       ...changeOfWidget,
       spawnParams: anyOf(cell, box),
@@ -158,24 +158,24 @@ export const updates: Questions = {
     },
     "search of members": {
       ...changeOfWidget,
-      filterItem: optional(anyOf(anyRecord, just(""))),
-      includeFilters: just(false),
-      maxResults: just(1000),
-      mode: just("Grid", "Chart", "Other"),
+      filterItem: optional(anyOf(anyRecord, oneOf(""))),
+      includeFilters: oneOf(false),
+      maxResults: oneOf(1000),
+      mode: oneOf("Grid", "Chart", "Other"),
       ...textSearch,
-      hideMask: just(true),
+      hideMask: oneOf(true),
     },
     "found members": {
       ...change,
-      filterItem: optional(just("")),
+      filterItem: optional(oneOf("")),
       widgetId: optional(id),
       includeFilters: boolean,
-      maxResults: just(1000),
-      mode: just("Grid", "Chart", "Other"),
+      maxResults: oneOf(1000),
+      mode: oneOf("Grid", "Chart", "Other"),
     },
     filters: {
       ...change,
-      subAction: just("applyFilters"),
+      subAction: oneOf("applyFilters"),
       globalFilterSetDimensions: optional(setSelections),
       globalFilterSetEquiv: optional(text),
       globalFilterSetDate: optional(text),
@@ -183,7 +183,7 @@ export const updates: Questions = {
     },
     "columns of a grid": {
       ...changeOfWidget,
-      subAction: just("applyGridSetup"),
+      subAction: oneOf("applyGridSetup"),
       gridSetup: record({
         addedOrRemovedMeasures: listOf(columnChange),
         measureExpansion: orNull(expandedMeasure),
@@ -191,58 +191,58 @@ export const updates: Questions = {
     },
     "kind of chart or grid": {
       ...changeOfWidget,
-      subAction: just("batchUpdate"),
-      batchDashboardActionParams: someOf(widgetChange),
+      subAction: oneOf("batchUpdate"),
+      batchDashboardActionParams: nonEmptyListOf(widgetChange),
       columnsGroupedBy: optional(text),
       rowsGroupedBy: optional(text),
     },
     "designer's view or its grid": {
       ...changeOfWidget,
-      subAction: just("batchUpdate"),
-      batchDashboardActionParams: someOf(viewProperties),
-      includeFilters: just(false),
-      fullWidgetRefresh: just(true),
+      subAction: oneOf("batchUpdate"),
+      batchDashboardActionParams: nonEmptyListOf(viewProperties),
+      includeFilters: oneOf(false),
+      fullWidgetRefresh: oneOf(true),
     },
     "type of a widget": {
       ...changeOfWidget,
-      subAction: just("switchAnalysisType"),
+      subAction: oneOf("switchAnalysisType"),
       newWidgetType: text,
     },
-    "measures to choose from": { ...changeOfWidget, subAction: just("getMeasures") },
+    "measures to choose from": { ...changeOfWidget, subAction: oneOf("getMeasures") },
     "preview of measures": {
       ...changeOfWidget,
-      subAction: just("setMeasures"),
+      subAction: oneOf("setMeasures"),
       measures: listOf(measure),
-      newVisibleMeasure: anyOf(orNull(measure), just("")),
+      newVisibleMeasure: anyOf(orNull(measure), oneOf("")),
     },
     "group-bys": {
       ...changeOfWidget,
-      subAction: just("groupBys"),
-      groupBys: anyOf(listOf(groupBy), just(null, "")),
-      cubeId: optional(anyOf(orNull(id), just(""))),
-      includeAvailableBys: optional(just(true)),
+      subAction: oneOf("groupBys"),
+      groupBys: anyOf(listOf(groupBy), oneOf(null, "")),
+      cubeId: optional(anyOf(orNull(id), oneOf(""))),
+      includeAvailableBys: optional(oneOf(true)),
     },
     "dates of a widget": {
       ...changeOfWidget,
       dateSetup: anyOf(openingOfDates, changeOfDates, savingOfDates, removalOfDates),
     },
-    "what an area of a map holds": { ...area, subAction: just("getselectioninfo") },
+    "what an area of a map holds": { ...area, subAction: oneOf("getselectioninfo") },
     "filter or drill by an area of a map": {
       ...area,
-      subAction: just("filterselection", "drillselection", "showdataselection"),
+      subAction: oneOf("filterselection", "drillselection", "showdataselection"),
       filterKeyDimension: level,
     },
     "copy for offline use": {
       ...change,
-      subAction: just("offlineSync"),
-      fullWidgetRefresh: just(false),
+      subAction: oneOf("offlineSync"),
+      fullWidgetRefresh: oneOf(false),
       widgetIds: listOf(id),
     },
     "refresh of such a copy": {
       ...namedDashboard,
       id,
       widgetStates: optional(listOf(widgetState)),
-      subAction: just("offlineSync"),
+      subAction: oneOf("offlineSync"),
       widgetIds: listOf(id),
     },
   },

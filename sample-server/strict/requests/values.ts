@@ -3,24 +3,24 @@ import {
   anything,
   boolean,
   integer,
-  just,
   listOf,
   mapOf,
   number,
+  oneOf,
   optional,
   orNull,
   record,
   text,
-  textLike,
+  textMatching,
 } from "../shapes.ts";
 
 export const anyRecord = mapOf(anything);
 
 export const id = anyOf(integer, text);
 
-export const scalar = anyOf(text, number, just(null));
+export const scalar = anyOf(text, number, oneOf(null));
 
-export const level = textLike(/^\S+ -?\d+$/);
+export const level = textMatching(/^\S+ -?\d+$/);
 
 const namedMember = record({ value: scalar, name: optional(orNull(text)) });
 

@@ -2,19 +2,19 @@ import {
   anyOf,
   boolean,
   integer,
-  just,
   listOf,
   mapOf,
+  nonEmptyListOf,
+  oneOf,
   optional,
   orNull,
   record,
-  someOf,
   text,
-  textLike,
+  textMatching,
 } from "../shapes.ts";
 import { anyRecord, id, keyDimension, member, scalar, selections } from "./values.ts";
 
-export const moment = textLike(/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/);
+export const moment = textMatching(/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/);
 
 const anyDrill = {
   keyId: optional(orNull(integer)),
@@ -48,14 +48,14 @@ const anyMeasure = {
   cubeId: orNull(id),
   isTemporal: orNull(boolean),
   isRemoved: optional(orNull(boolean)),
-  isAdded: optional(just(true)),
+  isAdded: optional(oneOf(true)),
 };
 
-const figure = record({ ...anyMeasure, type: just("measure"), measureId: orNull(id) });
+const figure = record({ ...anyMeasure, type: oneOf("measure"), measureId: orNull(id) });
 
 const description = record({
   ...anyMeasure,
-  type: just("description"),
+  type: oneOf("description"),
   keyId: orNull(id),
   keyDescId: orNull(id),
   keyDescriptionIndex: orNull(id),
@@ -63,21 +63,21 @@ const description = record({
 
 const dimension = record({
   ...anyMeasure,
-  type: just("dimension"),
+  type: oneOf("dimension"),
   keyId: orNull(id),
   dimId: orNull(id),
 });
 
-const group = record({ ...anyMeasure, type: just("group"), customFieldName: orNull(text) });
+const group = record({ ...anyMeasure, type: oneOf("group"), customFieldName: orNull(text) });
 
 const customField = record({
   ...anyMeasure,
-  type: just("customField"),
+  type: oneOf("customField"),
   customId: orNull(id),
   customFieldId: orNull(id),
 });
 
-const otherMeasure = record({ ...anyMeasure, type: just("lineItemInvoiceNumber", "exception") });
+const otherMeasure = record({ ...anyMeasure, type: oneOf("lineItemInvoiceNumber", "exception") });
 
 export const measure = anyOf(figure, description, dimension, group, customField, otherMeasure);
 
@@ -95,7 +95,7 @@ const step = record(
   {
     applyDownlevelTime: optional(moment),
     widgetMode: optional(text),
-    isUplevel: optional(just(true)),
+    isUplevel: optional(oneOf(true)),
     keyId: optional(orNull(integer)),
     dimensionId: optional(orNull(integer)),
     keyName: optional(text),
@@ -105,19 +105,19 @@ const step = record(
     hostCodes: optional(listOf(text)),
     members: optional(listOf(member)),
     memberDescription: optional(text),
-    isFocusCollectionDownlevel: optional(just(true)),
+    isFocusCollectionDownlevel: optional(oneOf(true)),
     drillActions: optional(listOf(drillAction)),
     path: optional(listOf(pathLevel)),
     focusPath: optional(listOf(focusLevel)),
     isViewBy: optional(boolean),
     refreshSecondBy: optional(boolean),
-    isMemberSearch: optional(just(true)),
-    isCrossBy: optional(just(true)),
-    action: optional(just("applyselections", "removefilteritem", "upleveltofilteritem")),
+    isMemberSearch: optional(oneOf(true)),
+    isCrossBy: optional(oneOf(true)),
+    action: optional(oneOf("applyselections", "removefilteritem", "upleveltofilteritem")),
     filterItem: optional(anyRecord),
     widgetFilters: optional(record(selections)),
     dateSetupId: optional(orNull(id)),
-    widgetProperties: optional(textLike(/^\{"showChartType":("[^"]*"|-?\d+|null)\}$/)),
+    widgetProperties: optional(textMatching(/^\{"showChartType":("[^"]*"|-?\d+|null)\}$/)),
     measures: optional(listOf(measure)),
     groupBys: optional(listOf(groupBy)),
     cubeId: optional(id),
@@ -125,7 +125,7 @@ const step = record(
     dateSetupIndex: optional(integer),
     applyButtonDate: optional(boolean),
     applyButtonFilters: optional(boolean),
-    appliedFiltersMap: optional(mapOf(just(true))),
+    appliedFiltersMap: optional(mapOf(oneOf(true))),
     isClearAll: optional(boolean),
   },
   {
@@ -142,9 +142,9 @@ const pathMember = anyOf(text, member);
 
 const memberPath = anyOf(text, listOf(pathMember));
 
-const rowStateAction = record({ action: just("expand", "collapse"), paths: listOf(memberPath) });
+const rowStateAction = record({ action: oneOf("expand", "collapse"), paths: listOf(memberPath) });
 
-const sort = record({ item1: just("ASCENDING", "DESCENDING"), item2: id, item3: optional(text) });
+const sort = record({ item1: oneOf("ASCENDING", "DESCENDING"), item2: id, item3: optional(text) });
 
 const visibleMeasure = record({ id, isVisible: boolean });
 
@@ -173,9 +173,9 @@ export const widget = record({
   lastDateRange: optional(dates),
   selectedMembersForDateRange: optional(orNull(listOf(comparedMember))),
   selectedDateRanges: optional(orNull(listOf(comparedDates))),
-  searchedMembersByKeyDimension: optional(mapOf(someOf(text))),
+  searchedMembersByKeyDimension: optional(mapOf(nonEmptyListOf(text))),
   goToHostcode: optional(text),
   goToKeyDimension: optional(keyDimension),
-  clearSavedDownlevels: optional(just(true)),
-  clearSavedFilterSelections: optional(just(true)),
+  clearSavedDownlevels: optional(oneOf(true)),
+  clearSavedFilterSelections: optional(oneOf(true)),
 });

@@ -2,10 +2,10 @@ import { expect, test } from "vitest";
 import { toDay } from "../../company/calendar.ts";
 import { makeCompany } from "../../company/company.ts";
 import { MEASURES } from "../../company/measures.ts";
-import { ask, valueIn } from "../../company/query.ts";
+import { calculateMeasure, queryFigures } from "../../company/query.ts";
 import type { DataWidget } from "../../widgets/definition.ts";
 import { makeColumns } from "../../widgets/grids/columns.ts";
-import { listMembers, lookAt } from "../../widgets/view.ts";
+import { listMembersWithFigures, makeWidgetView } from "../../widgets/WidgetView.ts";
 import { addColumns } from "./addedColumns.ts";
 import { addSparklines } from "./sparklines.ts";
 
@@ -22,7 +22,7 @@ function readSales(first: string, last: string, hostCode?: string): readonly num
   const filters = hostCode ? [{ dimension: region, hostCodes: [hostCode] }] : [];
   const periods = [{ first: toDay(first), last: toDay(last) }];
   const question = { measures: [MEASURES.sales], by: [department], periods, filters };
-  return ask(company, question).map((row) => valueIn(row, MEASURES.sales));
+  return queryFigures(company, question).map((row) => calculateMeasure(row, MEASURES.sales));
 }
 
 const NOW = ["2026-01-01", "2026-12-20"] as const;
@@ -32,7 +32,7 @@ const inBeneluxBefore = readSales(...BEFORE, BENELUX);
 const growth = inBenelux.map((sales, index) => sales - (inBeneluxBefore[index] ?? 0));
 
 function look(widget: DataWidget) {
-  const view = lookAt(
+  const view = makeWidgetView(
     { ...widget, dates: "yearToDate" },
     {},
     { company, features: {}, filters: [] },
@@ -53,7 +53,9 @@ test.each([
   const added = groups
     .flatMap((group) => group.columns)
     .find((column) => column.dataIndex === `${kind}_${dataIndex}`);
-  const figures = listMembers(view, department, periods).map(({ row }) => added?.read(row) ?? 0);
+  const figures = listMembersWithFigures(view, department, periods).map(
+    ({ row }) => added?.read(row) ?? 0,
+  );
   expect(figures).toHaveLength(expected.length);
   for (const [index, figure] of figures.entries())
     expect(figure).toBeCloseTo(expected[index] ?? 0, 0);
@@ -65,9 +67,9 @@ test("a trend is drawn from the figures of its own column", () => {
   const { periods } = addSparklines(columns, view, { sparklines });
   const drawn = periods.slice(columns.periods.length);
   expect(drawn).toHaveLength(12);
-  const [row] = ask(company, { measures: [MEASURES.sales], periods: drawn });
+  const [row] = queryFigures(company, { measures: [MEASURES.sales], periods: drawn });
   const sum = drawn.reduce(
-    (all, _, index) => all + valueIn(row ?? new Float64Array(), MEASURES.sales, index),
+    (all, _, index) => all + calculateMeasure(row ?? new Float64Array(), MEASURES.sales, index),
     0,
   );
   expect(sum).toBeCloseTo(

@@ -1,8 +1,13 @@
-import { formatRange, splitRange, yearBefore } from "../../company/calendar.ts";
+import { formatRange, shiftOneYearBack, splitRange } from "../../company/calendar.ts";
 import { formatValue } from "../../company/measures.ts";
-import { type Period, type Row, valueIn } from "../../company/query.ts";
-import { type Column, type Columns, readPeriod, standAlone } from "../../widgets/grids/columns.ts";
-import { askForAll, type WidgetView } from "../../widgets/view.ts";
+import { calculateMeasure, type FigureRow, type Period } from "../../company/query.ts";
+import {
+  type Column,
+  type Columns,
+  makePeriodColumn,
+  makeSingleColumnGroup,
+} from "../../widgets/grids/columns.ts";
+import { queryTotal, type WidgetView } from "../../widgets/WidgetView.ts";
 import type { AddedColumn, ColumnSettings } from "./ColumnSettings.ts";
 import { pick } from "./timeFrames.ts";
 
@@ -19,7 +24,7 @@ interface Sources {
   /** Requests the figures of another period, and returns their index in the row. */
   readonly place: (period: Period) => number;
   /** Returns the figures of all members together. */
-  readonly whole: () => Row;
+  readonly whole: () => FigureRow;
 }
 
 type Add = (sources: Sources) => Pick<Column, "text" | "read"> & Partial<Column>;
@@ -43,8 +48,8 @@ export function idOfAdded({ kind, dataIndex, other, mix }: AddedColumn): string 
 
 /** Whether the figures of a column can be shown as shares of their sum. */
 export function canMix(column: Column): boolean {
-  const { measure, rate } = column;
-  return (measure.unit === "money" || measure.unit === "number") && !rate && !isMix(column);
+  const { measure, findColor } = column;
+  return (measure.unit === "money" || measure.unit === "number") && !findColor && !isMix(column);
 }
 
 /** Whether the column shows shares in percent. The unit of its measure may be another. */
@@ -64,14 +69,14 @@ function addColumn({ periods, groups }: Columns, view: WidgetView, added: AddedC
   if (!source || !add) return { periods, groups };
   const further: Period[] = [];
   const place = (period: Period) => periods.length + further.push(period) - 1;
-  let sum: Row | undefined;
+  let sum: FigureRow | undefined;
   const whole = () => {
-    sum ??= askForAll(view, [...periods, ...further]).row;
+    sum ??= queryTotal(view, [...periods, ...further]).row;
     return sum;
   };
   const other = all.find(({ dataIndex }) => dataIndex === added.other);
   const own = periods[source.period ?? 0] ?? view.range;
-  const { write: _, rate: _rate, ...plain } = source;
+  const { write: _, findColor: _rate, ...plain } = source;
   const column: Column = {
     ...plain,
     ...add({ view, added, source, own, periods, other, place, whole }),
@@ -80,7 +85,7 @@ function addColumn({ periods, groups }: Columns, view: WidgetView, added: AddedC
   const changed = groups.flatMap((group) => {
     const position = group.columns.indexOf(source);
     if (position < 0) return [group];
-    if (group.text === undefined) return [group, standAlone(column)];
+    if (group.text === undefined) return [group, makeSingleColumnGroup(column)];
     return [{ ...group, columns: group.columns.toSpliced(position + 1, 0, column) }];
   });
   return { periods: [...periods, ...further], groups: changed };
@@ -97,7 +102,7 @@ function moveTo({ first, last }: Period, period: Period): Period {
  */
 function findBefore({ range, rangeBefore }: WidgetView, period: Period): Period {
   const isWhole = period.first === range.first && period.last === range.last;
-  return isWhole ? moveTo(rangeBefore, period) : yearBefore(period);
+  return isWhole ? moveTo(rangeBefore, period) : shiftOneYearBack(period);
 }
 
 /** The name without dates. In a grid by period, that is the measure, and in a cross tab, the member. */
@@ -108,40 +113,42 @@ function nameSource({ view, source }: Sources): string {
 function readDates(period: Period, sources: Sources) {
   const { source, place } = sources;
   const text = `${nameSource(sources)}, ${formatRange(period)}`;
-  return { ...readPeriod(source.measure, place(period), ""), text };
+  return { ...makePeriodColumn(source.measure, place(period), ""), text };
 }
 
 /** The average of the months on show. The first and the last may be incomplete. */
 function readAverage({ source: { measure, text, period = 0 }, own, place }: Sources) {
   const months = splitRange(own, "month").map(place);
-  const read = (row: Row) => {
-    const values = months.map((month) => valueIn(row, measure, month)).filter(Number.isFinite);
+  const read = (row: FigureRow) => {
+    const values = months
+      .map((month) => calculateMeasure(row, measure, month))
+      .filter(Number.isFinite);
     return values.reduce((sum, value) => sum + value, 0) / values.length;
   };
-  return { ...readPeriod(measure, period, ""), text: `${text}, Monthly Average`, read };
+  return { ...makePeriodColumn(measure, period, ""), text: `${text}, Monthly Average`, read };
 }
 
 /** Subtracts another column, or what the same column shows for the earlier dates. */
 function readDelta({ view, source, periods, other, place }: Sources) {
   const before = other ? [] : periods.map((period) => place(findBefore(view, period)));
-  const readOther = (row: Row) => (other ? other.read(row) : source.read(pick(row, before)));
+  const readOther = (row: FigureRow) => (other ? other.read(row) : source.read(pick(row, before)));
   return {
     text: `${source.text} vs. ${other?.text ?? "Last Year"}`,
-    read: (row: Row) => source.read(row) - readOther(row),
+    read: (row: FigureRow) => source.read(row) - readOther(row),
   };
 }
 
 /** In percent of the sum of the column, of the row, or of all members and dates. */
 function readMix({ view, added, source, own, place, whole }: Sources) {
   const inAll = place(moveTo(own, view.range));
-  const readBase = (row: Row) => {
-    if (added.mix === "mixRows") return valueIn(row, source.measure, inAll);
-    if (added.mix === "mixTotals") return valueIn(whole(), source.measure, inAll);
+  const readBase = (row: FigureRow) => {
+    if (added.mix === "mixRows") return calculateMeasure(row, source.measure, inAll);
+    if (added.mix === "mixTotals") return calculateMeasure(whole(), source.measure, inAll);
     return source.read(whole());
   };
   return {
     text: `${source.text}, ${MIXES[added.mix ?? ""] ?? "Mix"}`,
-    read: (row: Row) => (100 * source.read(row)) / readBase(row),
+    read: (row: FigureRow) => (100 * source.read(row)) / readBase(row),
     format: (value: number, decimals: number) => formatValue(value, "percent", decimals),
     decimals: 1,
   };

@@ -1,7 +1,7 @@
-import type { DashboardContent } from "../../dashboards/definition.ts";
-import { isDataWidget } from "../../widgets/answer.ts";
+import type { DashboardContent } from "../../dashboards/DashboardContent.ts";
 import type { ColumnGroup, Columns } from "../../widgets/grids/columns.ts";
-import type { WidgetView } from "../../widgets/view.ts";
+import { isDataWidget } from "../../widgets/WidgetAnswer.ts";
+import type { WidgetView } from "../../widgets/WidgetView.ts";
 import type { WidgetChanges } from "../dashboard/changes.ts";
 import { addColumns } from "./addedColumns.ts";
 import { indexOfDates, nameDates } from "./dateTexts.ts";

@@ -1,4 +1,4 @@
-import { parse, toFields, toList } from "../../widgets/json.ts";
+import { parseJson, toFields, toList } from "../../widgets/json.ts";
 import type { HandlerCall } from "../dataHandler.ts";
 import { canAdd, idOfAdded } from "./addedColumns.ts";
 import type { AddedColumn, ColumnSettings } from "./ColumnSettings.ts";
@@ -90,7 +90,7 @@ function setWidths(
   call: HandlerCall,
   read: (column: ReturnType<typeof toFields>) => number,
 ): unknown {
-  const columns = toList(parse(call.fields.columns)).map(toFields);
+  const columns = toList(parseJson(call.fields.columns)).map(toFields);
   const own = Object.fromEntries(columns.map((column) => [String(column.columnId), read(column)]));
   const answer = change(call, { widths: { ...settingsOf(call).widths, ...own } });
   return toFields(answer).errorMessage ? answer : true;

@@ -1,9 +1,9 @@
 import { type DateRange, formatRange, weekdayOf } from "../../company/calendar.ts";
 import type { DateSetup } from "../../widgets/dates/DateSetup.ts";
-import { LAST_PRESETS, nameThisPresets, OWN_DATES } from "../../widgets/dates/presets.ts";
+import { COMPARISON_PRESETS, listRangePresets, OWN_DATES } from "../../widgets/dates/presets.ts";
 import type { ColumnGroup } from "../../widgets/grids/columns.ts";
 import type { Fields } from "../../widgets/json.ts";
-import type { WidgetView } from "../../widgets/view.ts";
+import type { WidgetView } from "../../widgets/WidgetView.ts";
 
 const WEEKDAYS = "Mon Tue Wed Thu Fri Sat Sun".split(" ");
 
@@ -19,7 +19,7 @@ export function nameDates(
   const setup = setups[index ?? 0];
   if (!setup) return group.text;
   if (group.id === "last") {
-    const preset = LAST_PRESETS.find(({ key }) => key === setup.compared?.preset);
+    const preset = COMPARISON_PRESETS.find(({ key }) => key === setup.compared?.preset);
     return writeDates(rangeBefore, preset, display);
   }
   if (index === undefined || setup.name) return group.text;
@@ -38,7 +38,7 @@ interface Preset {
 }
 
 function findPreset(setup: DateSetup): Preset | undefined {
-  return nameThisPresets(setup).find(({ key }) => key === setup.preset);
+  return listRangePresets(setup).find(({ key }) => key === setup.preset);
 }
 
 /** Dates without a description are always written in full. */

@@ -1,7 +1,7 @@
-import type { WidgetAnswer } from "../../widgets/answer.ts";
 import type { DateSetup } from "../../widgets/dates/DateSetup.ts";
 import type { WidgetDefinition } from "../../widgets/definition.ts";
 import { toFields } from "../../widgets/json.ts";
+import type { WidgetAnswer } from "../../widgets/WidgetAnswer.ts";
 import type { WidgetChanges } from "../dashboard/changes.ts";
 import { describeSorts } from "./sorts.ts";
 

@@ -1,10 +1,10 @@
 import { findDimension } from "../../company/company.ts";
 import type { Dimension } from "../../company/dimensions.ts";
-import { describeDimension, findMembers } from "../../widgets/drills/selections.ts";
-import { type Fields, parse, toFields, toList } from "../../widgets/json.ts";
-import type { WidgetView } from "../../widgets/view.ts";
+import { describeDimension, findFilterMembers } from "../../widgets/drills/selections.ts";
+import { type Fields, parseJson, toFields, toList } from "../../widgets/json.ts";
+import type { WidgetView } from "../../widgets/WidgetView.ts";
 import type { HandlerCall } from "../dataHandler.ts";
-import { inPath, type ViewerRoutes } from "../routing.ts";
+import { type ViewerRoutes, withDashboardInPath } from "../routing.ts";
 import type { ColumnSettings } from "./ColumnSettings.ts";
 
 const DELIMITERS: Readonly<Record<string, string>> = {
@@ -59,7 +59,7 @@ function nameMembers(view: WidgetView, index: number, dimension: Dimension): str
   const ofDates = drill.filters.filter(({ dateSetupId }) => dateSetupId === setups[index]?.id);
   const found = [...filters, ...ofDates].filter((filter) => filter.dimension === dimension);
   const texts = found.map((filter) => {
-    const names = findMembers(filter).map(({ name }) => name);
+    const names = findFilterMembers(filter).map(({ name }) => name);
     return `${filter.isExcluded ? "All but " : ""}${names.join(", ")}`;
   });
   return texts.join(", ") || "All";
@@ -67,7 +67,7 @@ function nameMembers(view: WidgetView, index: number, dimension: Dimension): str
 
 /** Stores the configuration of a header, which dialogs send as JSON. */
 export function customizeHeader({ dashboard, widgetId, fields }: HandlerCall): unknown {
-  const configuration = toFields(parse(fields.customHeaderConfiguration));
+  const configuration = toFields(parseJson(fields.customHeaderConfiguration));
   const { userDefinedDateOptionLabel, userDefinedFilterOptionLabel } = configuration;
   const labels = [userDefinedDateOptionLabel, userDefinedFilterOptionLabel];
   if (labels.some((label) => String(label).length > MOST_LETTERS)) {
@@ -83,13 +83,17 @@ export function customizeHeader({ dashboard, widgetId, fields }: HandlerCall): u
  * them as filters.
  */
 export const filterDimensions: ViewerRoutes = {
-  "GET api/dashboards/:sid/filter-dimensions": inPath(({ content }, { state: { company } }) =>
-    (content.filters ?? []).map((id, index) => {
-      const { keyId, keyName, dimId, dimName } = describeDimension(company, company.dimensions[id]);
-      return {
-        id: index + 1,
-        keyDimension: { keyId, keyName, dimensionId: dimId ?? -1, dimensionName: dimName },
-      };
-    }),
+  "GET api/dashboards/:sid/filter-dimensions": withDashboardInPath(
+    ({ content }, { state: { company } }) =>
+      (content.filters ?? []).map((id, index) => {
+        const { keyId, keyName, dimId, dimName } = describeDimension(
+          company,
+          company.dimensions[id],
+        );
+        return {
+          id: index + 1,
+          keyDimension: { keyId, keyName, dimensionId: dimId ?? -1, dimensionName: dimName },
+        };
+      }),
   ),
 };

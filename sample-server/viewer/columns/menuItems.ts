@@ -1,5 +1,5 @@
 import type { Column, ColumnGroup } from "../../widgets/grids/columns.ts";
-import type { WidgetView } from "../../widgets/view.ts";
+import type { WidgetView } from "../../widgets/WidgetView.ts";
 import { canMix, isMix } from "./addedColumns.ts";
 import type { ColumnSettings } from "./ColumnSettings.ts";
 import { isTrend, listTrendItems } from "./sparklines.ts";
@@ -60,9 +60,9 @@ export function listColumnItems(
 /** Returns the menu items for columns that can be calculated from this one. */
 function listFurther(column: Column, { id }: ColumnGroup, view: WidgetView): readonly MenuItem[] {
   const { grid, isCompared } = view.widget;
-  const { counts } = column.measure;
+  const { baseFigures } = column.measure;
   const isExpanded = grid?.expanded?.includes(column.dataIndex);
-  const hasParts = isCompared && id === "this" && counts.length > 1;
+  const hasParts = isCompared && id === "this" && baseFigures.length > 1;
   return [
     ...(hasParts ? forAll(isExpanded ? "collapse" : "expand") : []),
     ...forEditors(id === "last" ? "this" : "last", ...(isMix(column) ? [] : ["delta"])),
@@ -77,7 +77,7 @@ function listFurther(column: Column, { id }: ColumnGroup, view: WidgetView): rea
 /** Returns the columns with which this one can be compared, which are those with the same unit. */
 export function listDeltas({ dataIndex, measure }: Column, groups: readonly ColumnGroup[]) {
   const isAlike = (other: Column) =>
-    other.measure.unit === measure.unit && !other.rate && !other.write && !isMix(other);
+    other.measure.unit === measure.unit && !other.findColor && !other.write && !isMix(other);
   return groups
     .flatMap(({ text, columns }) =>
       columns

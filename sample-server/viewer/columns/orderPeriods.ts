@@ -1,7 +1,7 @@
-import { type Row, valueIn } from "../../company/query.ts";
+import { calculateMeasure, type FigureRow } from "../../company/query.ts";
 import type { ColumnGroup, Columns } from "../../widgets/grids/columns.ts";
 import { toFields, toList } from "../../widgets/json.ts";
-import { askForAll, type WidgetView } from "../../widgets/view.ts";
+import { queryTotal, type WidgetView } from "../../widgets/WidgetView.ts";
 import type { WidgetChanges } from "../dashboard/changes.ts";
 import type { ColumnSort } from "./ColumnSettings.ts";
 import { DATE } from "./sorts.ts";
@@ -14,7 +14,7 @@ export function orderPeriods(
 ): readonly ColumnGroup[] {
   const order = readOrder(changes);
   if (!view.unit || order.length === 0) return groups;
-  const { row } = askForAll(view, periods);
+  const { row } = queryTotal(view, periods);
   const parts = groups.slice(0, -1).map((group, period) => ({ group, period }));
   const sorted = order.reduceRight((sorted, { field, isAscending }) => {
     const sign = isAscending ? 1 : -1;
@@ -25,9 +25,14 @@ export function orderPeriods(
   return [...sorted.map(({ group }) => group), ...groups.slice(-1)];
 }
 
-function readMeasure({ measures }: WidgetView, row: Row, field: string, period: number): number {
+function readMeasure(
+  { measures }: WidgetView,
+  row: FigureRow,
+  field: string,
+  period: number,
+): number {
   const measure = measures.find(({ id }) => String(id) === field);
-  const value = measure ? valueIn(row, measure, period) : 0;
+  const value = measure ? calculateMeasure(row, measure, period) : 0;
   // Missing figures count as the smallest ones.
   return Number.isFinite(value) ? value : -Number.MAX_VALUE;
 }

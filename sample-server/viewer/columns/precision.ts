@@ -1,6 +1,6 @@
 import { toFields } from "../../widgets/json.ts";
 import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
-import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
+import { type ViewerCall, type ViewerRoutes, withOpenDashboard } from "../routing.ts";
 import { findColumn, GONE } from "./findColumn.ts";
 
 /** Clients send this for the default of the measure. */
@@ -22,7 +22,7 @@ interface ColumnCall {
 /** Refusals have the status 200, and a `message`. */
 function aboutColumn(answer: (call: ColumnCall) => unknown) {
   return (call: ViewerCall) =>
-    aboutOpen(call, call.request.headers.dashboardsid, (dashboard) => {
+    withOpenDashboard(call, call.request.headers.dashboardsid, (dashboard) => {
       const { widgetId = "", dataIndex = "" } = call.path;
       const id = Number(widgetId);
       if (!findColumn(dashboard, id, dataIndex)) return { message: GONE };

@@ -1,9 +1,9 @@
 import { MEASURES } from "../../company/measures.ts";
-import { isDataWidget } from "../../widgets/answer.ts";
 import type { WidgetDefinition } from "../../widgets/definition.ts";
 import { type Fields, toFields, toList } from "../../widgets/json.ts";
+import { isDataWidget } from "../../widgets/WidgetAnswer.ts";
 import type { WidgetChanges } from "../dashboard/changes.ts";
-import { inPath, type ViewerCall, type ViewerRoutes } from "../routing.ts";
+import { type ViewerCall, type ViewerRoutes, withDashboardInPath } from "../routing.ts";
 import type { ColumnSort } from "./ColumnSettings.ts";
 import { findColumn, GONE } from "./findColumn.ts";
 
@@ -13,13 +13,15 @@ const ASCENDING = "ASCENDING";
 const COLUMN_AXIS = 1;
 
 export const sorts: ViewerRoutes = {
-  "POST api/dashboards/:sid/widgets/:widgetId/sorts": inPath((dashboard, { path, body }) => {
-    const id = Number(path.widgetId);
-    const change = readSorts(body);
-    const isKnown = ({ item2 }: Fields) => item2 === "member" || findColumn(dashboard, id, item2);
-    if (!change.sort.every(isKnown)) return { errorMessage: GONE };
-    return dashboard.change(id, { ...change, page: 1 });
-  }),
+  "POST api/dashboards/:sid/widgets/:widgetId/sorts": withDashboardInPath(
+    (dashboard, { path, body }) => {
+      const id = Number(path.widgetId);
+      const change = readSorts(body);
+      const isKnown = ({ item2 }: Fields) => item2 === "member" || findColumn(dashboard, id, item2);
+      if (!change.sort.every(isKnown)) return { errorMessage: GONE };
+      return dashboard.change(id, { ...change, page: 1 });
+    },
+  ),
 };
 
 function readSorts({ sorts, isRowSyncActive }: ViewerCall["body"]) {

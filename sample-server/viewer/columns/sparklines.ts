@@ -1,11 +1,16 @@
 import { formatPeriod, splitRange, type TimeUnit } from "../../company/calendar.ts";
 import { type Company, findDimension } from "../../company/company.ts";
 import type { Dimension } from "../../company/dimensions.ts";
-import { ask, type Period, type Row, valueIn } from "../../company/query.ts";
+import {
+  calculateMeasure,
+  type FigureRow,
+  type Period,
+  queryFigures,
+} from "../../company/query.ts";
 import type { Column, ColumnGroup, Columns } from "../../widgets/grids/columns.ts";
 import { type Fields, toFields, toList } from "../../widgets/json.ts";
-import type { WidgetView } from "../../widgets/view.ts";
-import { inPath, type ViewerRoutes } from "../routing.ts";
+import type { WidgetView } from "../../widgets/WidgetView.ts";
+import { type ViewerRoutes, withDashboardInPath } from "../routing.ts";
 import type { ColumnSettings } from "./ColumnSettings.ts";
 import { findColumn, GONE } from "./findColumn.ts";
 
@@ -24,7 +29,7 @@ const MOST_WEEKS = 26;
 const START = "trend_";
 
 export const sparklines: ViewerRoutes = {
-  "POST api/dashboards/:sid/widgets/:widgetId/columns/:dataIndex/sparkline": inPath(
+  "POST api/dashboards/:sid/widgets/:widgetId/columns/:dataIndex/sparkline": withDashboardInPath(
     (dashboard, { path, body }) => {
       const { widgetId = "", dataIndex = "" } = path;
       const id = Number(widgetId);
@@ -68,7 +73,7 @@ export function addSparklines(
     const points = listPoints(view, column, own, options);
     const first = periods.length + added.length;
     added.push(...points.map(({ period }) => period));
-    const write = (row: Row) => writeTrend(points, row, column, first);
+    const write = (row: FigureRow) => writeTrend(points, row, column, first);
     const header = { hasSparkChart: true, sparkLineOptions: options, sortable: false, align: "" };
     const trend = { ...column, dataIndex: START + dataIndex, text: "Trend", write, header };
     return [
@@ -141,10 +146,15 @@ function listMemberPoints(
 ): Point[] {
   const { company, filters } = view;
   const dimension = chooseDimension(view, company, options);
-  const rows = ask(company, { measures: [measure], by: [dimension], periods: [range], filters });
+  const rows = queryFigures(company, {
+    measures: [measure],
+    by: [dimension],
+    periods: [range],
+    filters,
+  });
   return dimension.members
     .map((member, position) => ({ member, row: rows[position] }))
-    .flatMap(({ member, row }) => (row ? [{ member, value: valueIn(row, measure) }] : []))
+    .flatMap(({ member, row }) => (row ? [{ member, value: calculateMeasure(row, measure) }] : []))
     .sort((one, other) => other.value - one.value)
     .slice(0, Number(options.pageSize) || undefined)
     .map(({ member: { name, hostCode } }) => {
@@ -171,11 +181,11 @@ function chooseDimension(
  */
 function writeTrend(
   points: readonly Point[],
-  row: Row,
+  row: FigureRow,
   { measure }: Column,
   first: number,
 ): string {
-  const values = points.map((_, index) => valueIn(row, measure, first + index));
+  const values = points.map((_, index) => calculateMeasure(row, measure, first + index));
   const known = values.filter(Number.isFinite);
   const largest = Math.max(...known.map(Math.abs), Number.MIN_VALUE);
   const write = (value: number) =>

@@ -1,11 +1,11 @@
 import { formatRange } from "../../company/calendar.ts";
-import { COUNTS } from "../../company/measures.ts";
-import type { Period, Row } from "../../company/query.ts";
+import { BASE_FIGURES } from "../../company/measures.ts";
+import type { FigureRow, Period } from "../../company/query.ts";
 import type { Column, Columns } from "../../widgets/grids/columns.ts";
 import type { Fields } from "../../widgets/json.ts";
-import type { WidgetView } from "../../widgets/view.ts";
+import type { WidgetView } from "../../widgets/WidgetView.ts";
 import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
-import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
+import { type ViewerCall, type ViewerRoutes, withOpenDashboard } from "../routing.ts";
 import type { ColumnSettings, TimeFrames } from "./ColumnSettings.ts";
 import { findColumn, GONE } from "./findColumn.ts";
 
@@ -64,7 +64,7 @@ interface ColumnCall {
 /** The body of the request names the column, its widget and its dashboard. */
 function aboutColumn(answer: (call: ColumnCall) => unknown) {
   return (call: ViewerCall) =>
-    aboutOpen(call, String(call.body.dashboardSid), (dashboard) => {
+    withOpenDashboard(call, String(call.body.dashboardSid), (dashboard) => {
       const { body } = call;
       const widgetId = Number(body.widgetId);
       const dataIndex = String(body.dataIndex);
@@ -105,11 +105,11 @@ export function overrideDates(
 }
 
 /** Returns the figures of some periods, in this order. */
-export function pick(row: Row, places: readonly number[]): Row {
-  const picked = new Float64Array(places.length * COUNTS.length);
+export function pick(row: FigureRow, places: readonly number[]): FigureRow {
+  const picked = new Float64Array(places.length * BASE_FIGURES.length);
   for (const [index, place] of places.entries()) {
-    const start = place * COUNTS.length;
-    picked.set(row.subarray(start, start + COUNTS.length), index * COUNTS.length);
+    const start = place * BASE_FIGURES.length;
+    picked.set(row.subarray(start, start + BASE_FIGURES.length), index * BASE_FIGURES.length);
   }
   return picked;
 }

@@ -1,22 +1,22 @@
-import type { DashboardContent } from "../../dashboards/definition.ts";
-import { addToSlots, type Place } from "../../dashboards/layouts.ts";
+import type { DashboardContent } from "../../dashboards/DashboardContent.ts";
+import { findWidgetView, readDashboardState } from "../../dashboards/DashboardState.ts";
+import { addWidgetsToSlots, type GridArea } from "../../dashboards/layouts.ts";
 import {
   type DashboardAnswer,
   type DashboardRequest,
+  getFailureMessage,
   type OpenedDashboard,
   openDashboard,
-  readFailure,
   updateDashboard,
-} from "../../dashboards/open.ts";
+} from "../../dashboards/openDashboard.ts";
 import type { SampleDashboard } from "../../dashboards/sampleDashboards.ts";
-import { lookInto, setScene } from "../../dashboards/scene.ts";
 import type { ServerState, Session } from "../../ServerState.ts";
-import { isDataWidget, type WidgetAnswer } from "../../widgets/answer.ts";
 import type { DataWidget, WidgetDefinition } from "../../widgets/definition.ts";
-import { toKeyText } from "../../widgets/drills/selections.ts";
-import { type Fields, parse, toFields } from "../../widgets/json.ts";
-import { readPageSize } from "../../widgets/listing.ts";
-import { listMembers, type WidgetView } from "../../widgets/view.ts";
+import { formatDimensionIds } from "../../widgets/drills/selections.ts";
+import { type Fields, parseJson, toFields } from "../../widgets/json.ts";
+import { readPageSize } from "../../widgets/sorting.ts";
+import { isDataWidget, type WidgetAnswer } from "../../widgets/WidgetAnswer.ts";
+import { listMembersWithFigures, type WidgetView } from "../../widgets/WidgetView.ts";
 import { arrangeGrids } from "../columns/arrangeColumns.ts";
 import { describeColumns } from "../columns/describeColumns.ts";
 import { AppliedRules } from "../dynamic-filters/AppliedRules.ts";
@@ -52,14 +52,14 @@ export class OpenDashboard {
   constructor(
     state: ServerState,
     session: Session,
-    saved: OpenedDashboard & Pick<SampleDashboard, "look">,
+    saved: OpenedDashboard & Pick<SampleDashboard, "openingFields">,
   ) {
     this.#state = state;
     this.#session = session;
     this.#saved = saved;
     const inTabs = state.viewerTabs.get(saved.id) ?? new Map();
     const content = fillIn(saved.makeContent(), state.viewerContents.get(saved.id) ?? new Map());
-    const filters = readSavedFilters(saved.look);
+    const filters = readSavedFilters(saved.openingFields);
     this.#now = { content: placeInTabs(content, inTabs), filters, changes: new Map() };
     this.#places = new WidgetPlaces(state, saved.id, content, this.#countRows);
     this.#highestId = Math.max(0, ...content.widgets.map(({ id }) => id));
@@ -81,7 +81,7 @@ export class OpenDashboard {
     const { filters = {} } = this.#now;
     if (Object.keys(toFields(filters.dimension)).length > 0) return filters;
     const { dimensions } = this.#state.company;
-    const keys = (this.content.filters ?? []).map((id) => toKeyText(dimensions[id]));
+    const keys = (this.content.filters ?? []).map((id) => formatDimensionIds(dimensions[id]));
     return { ...filters, dimension: Object.fromEntries(keys.map((key) => [key, []])) };
   }
 
@@ -96,15 +96,20 @@ export class OpenDashboard {
 
   /** Returns what a widget shows in its current state. Undefined if it has no figures. */
   lookAt(widgetId: number): WidgetView | undefined {
-    const scene = setScene(this.#state.company, this.#shown.makeContent(), this.#write(this.#now));
-    return lookInto(scene, widgetId);
+    const scene = readDashboardState(
+      this.#state.company,
+      this.#shown.makeContent(),
+      this.#write(this.#now),
+    );
+    return findWidgetView(scene, widgetId);
   }
 
   /** Returns the current number of rows in a grid. */
   readonly #countRows = (widgetId: number): number => {
     const view = this.lookAt(widgetId);
     if (!view?.by) return 0;
-    if (!view.widget.grid?.isSwapped) return listMembers(view, view.by, [view.range]).length;
+    if (!view.widget.grid?.isSwapped)
+      return listMembersWithFigures(view, view.by, [view.range]).length;
     return view.measures.length * (view.widget.isCompared ? 3 : 1);
   };
 
@@ -239,7 +244,7 @@ export class OpenDashboard {
   /** Adds a widget with a new id, and returns it. By default, it gets the first free position. */
   addWidget(
     widget: WidgetDefinition,
-    place: Pick<Place, "x" | "y"> = this.#findRoom(),
+    place: Pick<GridArea, "x" | "y"> = this.#findRoom(),
     change = UNCHANGED,
   ): DashboardAnswer {
     const id = this.takeId();
@@ -247,7 +252,7 @@ export class OpenDashboard {
       ...this.content,
       widgets: [...this.content.widgets, { ...widget, id }],
       // The server only sends figures for widgets in a slot.
-      ...addToSlots(this.content, [id]),
+      ...addWidgetsToSlots(this.content, [id]),
     };
     const changes = new Map(this.#now.changes).set(id, change);
     const answer = this.#take({ ...this.#now, content, changes }, [id]);
@@ -257,7 +262,7 @@ export class OpenDashboard {
     return { sid: this.sid, widgets };
   }
 
-  #findRoom(): Place {
+  #findRoom(): GridArea {
     const inTabs = this.content.widgets
       .filter(isTabGroup)
       .flatMap(({ tabs }) => tabs.flatMap(({ widgets }) => widgets));
@@ -280,7 +285,7 @@ export class OpenDashboard {
   }
 
   /** Moves a widget into a tab, or to the dashboard's own grid. Returns all groups of tabs. */
-  moveToTab(widgetId: number, tab: TabPlace | null, place: Place): DashboardAnswer {
+  moveToTab(widgetId: number, tab: TabPlace | null, place: GridArea): DashboardAnswer {
     this.#places.keepTab(widgetId, tab);
     this.moveWidgets(new Map([[widgetId, place]]));
     this.#now = { ...this.#now, content: placeInTabs(this.content, new Map([[widgetId, tab]])) };
@@ -351,7 +356,7 @@ export class OpenDashboard {
     const definition = this.content.widgets.find(({ id }) => id === widget.id);
     const pageSize = definition && isDataWidget(definition) ? readPageSize(definition, {}) : 0;
     const changes = this.changesOf(widget.id);
-    const message = (definition && readFailure(definition)) ?? widget.message;
+    const message = (definition && getFailureMessage(definition)) ?? widget.message;
     const filters = this.rules.explain(widget.filters, widget.id);
     const described = describeWidget(
       { ...widget, filters, message },
@@ -368,7 +373,7 @@ export class OpenDashboard {
   }
 }
 
-function readSavedFilters(look: SampleDashboard["look"] = {}): Fields | undefined {
+function readSavedFilters(look: SampleDashboard["openingFields"] = {}): Fields | undefined {
   const saved = look.workspaceFilters ?? look.filterSelections;
-  return saved === undefined ? undefined : toFields(parse(saved));
+  return saved === undefined ? undefined : toFields(parseJson(saved));
 }

@@ -1,4 +1,4 @@
-import type { DashboardContent } from "../../dashboards/definition.ts";
+import type { DashboardContent } from "../../dashboards/DashboardContent.ts";
 import type { ServerState } from "../../ServerState.ts";
 import { arrangeInRows, type Places, placeWidgets } from "./places.ts";
 import type { TabPlace } from "./tabs.ts";
@@ -30,7 +30,7 @@ export class WidgetPlaces {
 
   move(places: Places): void {
     const saved = [...places].filter(([id]) => this.#savedIds.has(id));
-    this.#state.viewerPlaces.set(this.#dashboardId, new Map([...this.#saved, ...saved]));
+    this.#state.viewerPositions.set(this.#dashboardId, new Map([...this.#saved, ...saved]));
     this.#own = new Map([...this.#own, ...places]);
   }
 
@@ -49,6 +49,6 @@ export class WidgetPlaces {
   }
 
   get #saved(): Places {
-    return this.#state.viewerPlaces.get(this.#dashboardId) ?? new Map();
+    return this.#state.viewerPositions.get(this.#dashboardId) ?? new Map();
   }
 }

@@ -1,4 +1,4 @@
-import type { DashboardContent } from "../../dashboards/definition.ts";
+import type { DashboardContent } from "../../dashboards/DashboardContent.ts";
 import type { Fields } from "../../widgets/json.ts";
 import type { ColumnSettings } from "../columns/ColumnSettings.ts";
 

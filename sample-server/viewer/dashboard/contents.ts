@@ -1,4 +1,4 @@
-import type { DashboardContent } from "../../dashboards/definition.ts";
+import type { DashboardContent } from "../../dashboards/DashboardContent.ts";
 import type { ContentWidget, WidgetDefinition } from "../../widgets/definition.ts";
 
 /** Texts that users have written into widgets, by the ids of the widgets. */

@@ -1,6 +1,6 @@
-import type { WidgetAnswer } from "../../widgets/answer.ts";
 import { encodeHostCode } from "../../widgets/drills/hostCodes.ts";
 import { type Fields, toFields } from "../../widgets/json.ts";
+import type { WidgetAnswer } from "../../widgets/WidgetAnswer.ts";
 import { addControls, describeActions } from "../grids/addControls.ts";
 import { describeGrid } from "../grids/describeGrid.ts";
 import { addOwnFigures, type OwnFigures } from "../grids/ownFigures.ts";

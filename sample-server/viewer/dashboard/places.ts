@@ -1,8 +1,8 @@
-import type { DashboardContent } from "../../dashboards/definition.ts";
-import { BREAKPOINTS, type Place } from "../../dashboards/layouts.ts";
-import { isDataWidget } from "../../widgets/answer.ts";
+import type { DashboardContent } from "../../dashboards/DashboardContent.ts";
+import { BREAKPOINTS, type GridArea } from "../../dashboards/layouts.ts";
 import type { TabWidget, WidgetDefinition } from "../../widgets/definition.ts";
 import { type Fields, toFields, toList } from "../../widgets/json.ts";
+import { isDataWidget } from "../../widgets/WidgetAnswer.ts";
 import { isTabGroup } from "./tabs.ts";
 
 const DESKTOP = "desktop";
@@ -15,7 +15,7 @@ export const GRID = {
 };
 
 /** In columns and rows, by the ids of the widgets. */
-export type Places = ReadonlyMap<number, Place>;
+export type Places = ReadonlyMap<number, GridArea>;
 
 const COLUMNS = GRID.cols ?? 12;
 const CHARTS_IN_ROW = 3;
@@ -34,13 +34,13 @@ const ROW_OF_PAGE = 68;
  * row.
  */
 export function placeWidgets({ widgets }: DashboardContent, moved: Places, inRows: Places) {
-  const find = (widget: WidgetDefinition): Place =>
+  const find = (widget: WidgetDefinition): GridArea =>
     moved.get(widget.id) ??
     findOwnPlace(widget) ??
     fillTab(widget) ??
     inRows.get(widget.id) ?? { x: 0, y: 0, ...CHART };
   /** A single widget fills its tab. The names of the tabs take one row. */
-  const fillTab = ({ id }: WidgetDefinition): Place | undefined => {
+  const fillTab = ({ id }: WidgetDefinition): GridArea | undefined => {
     const isFilled = ({ tabs }: TabWidget) =>
       tabs.some(({ widgets: ids }) => ids.length === 1 && ids[0] === id);
     const group = widgets.filter(isTabGroup).find(isFilled);
@@ -55,8 +55,11 @@ export function placeWidgets({ widgets }: DashboardContent, moved: Places, inRow
 }
 
 /** Returns the first position, row by row, where a new widget covers no other. */
-export function findRoom(taken: readonly Place[], size: Pick<Place, "width" | "height">): Place {
-  const isFree = ({ x, y, width, height }: Place) =>
+export function findRoom(
+  taken: readonly GridArea[],
+  size: Pick<GridArea, "width" | "height">,
+): GridArea {
+  const isFree = ({ x, y, width, height }: GridArea) =>
     taken.every(
       (other) =>
         x >= other.x + other.width ||
@@ -73,14 +76,14 @@ export function findRoom(taken: readonly Place[], size: Pick<Place, "width" | "h
   return { x: 0, y: bottom, ...size };
 }
 
-function findOwnPlace({ properties = {} }: WidgetDefinition): Place | undefined {
+function findOwnPlace({ properties = {} }: WidgetDefinition): GridArea | undefined {
   const layouts = toList(properties.layoutConfig).map(toFields);
   const found = layouts.find(({ breakpointName }) => breakpointName === DESKTOP);
   return found && readPlace({ ...toFields(found.position), ...toFields(found.size) });
 }
 
 /** Rounds to whole columns and rows. */
-export function readPlace({ x, y, width, height }: Fields): Place {
+export function readPlace({ x, y, width, height }: Fields): GridArea {
   const whole = (value: unknown, least: number) => Math.max(Math.round(Number(value)) || 0, least);
   return { x: whole(x, 0), y: whole(y, 0), width: whole(width, 1), height: whole(height, 1) };
 }
@@ -101,7 +104,7 @@ export function arrangeInRows(
     ...inTurn.filter(isGrid).map((grid) => [grid]),
     ...spread(charts.slice(CHARTS_IN_ROW)),
   ];
-  const places = new Map<number, Place>();
+  const places = new Map<number, GridArea>();
   let y = 0;
   for (const row of rows) {
     const [first] = row;

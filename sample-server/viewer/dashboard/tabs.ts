@@ -1,4 +1,4 @@
-import type { DashboardContent } from "../../dashboards/definition.ts";
+import type { DashboardContent } from "../../dashboards/DashboardContent.ts";
 import type { TabWidget, WidgetDefinition } from "../../widgets/definition.ts";
 
 export interface TabPlace {

@@ -1,4 +1,4 @@
-import type { DashboardRequest } from "../../dashboards/open.ts";
+import type { DashboardRequest } from "../../dashboards/openDashboard.ts";
 import type { ServerState, Session } from "../../ServerState.ts";
 import { type Now, UNCHANGED } from "./changes.ts";
 

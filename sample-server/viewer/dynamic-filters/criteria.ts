@@ -1,10 +1,16 @@
 import type { DateRange } from "../../company/calendar.ts";
-import { splitRange, yearBefore } from "../../company/calendar.ts";
+import { shiftOneYearBack, splitRange } from "../../company/calendar.ts";
 import type { Company } from "../../company/company.ts";
 import type { Dimension, Member } from "../../company/dimensions.ts";
 import { DECIMALS, MEASURES, type Measure } from "../../company/measures.ts";
-import { ask, type Filter, isEmpty, type Row, valueIn } from "../../company/query.ts";
-import { CHANGE_DECIMALS, change } from "../../widgets/grids/columns.ts";
+import {
+  calculateMeasure,
+  type FigureRow,
+  type Filter,
+  isEmptyRow,
+  queryFigures,
+} from "../../company/query.ts";
+import { CHANGE_DECIMALS, calculateChange } from "../../widgets/grids/columns.ts";
 import { type Fields, toFields, toList } from "../../widgets/json.ts";
 
 const COMPARISONS: Readonly<
@@ -24,7 +30,7 @@ const FIGURES: Readonly<Record<string, (now: number, before: number, measure: Me
     this: (now) => now,
     last: (_, before) => before,
     diff: (now, before) => now - before,
-    change: (now, before, { unit }) => change(now, before, unit === "percent"),
+    change: (now, before, { unit }) => calculateChange(now, before, unit === "percent"),
   };
 
 interface Question {
@@ -40,19 +46,19 @@ interface Question {
 export function findMembers(criteria: Fields, question: Question): readonly Member[] {
   const { company, dimension, filters } = question;
   const periods = choosePeriods(question);
-  const rows = ask(company, {
+  const rows = queryFigures(company, {
     measures: Object.values(MEASURES),
     by: [dimension],
-    periods: [...periods, ...periods.map(yearBefore)],
+    periods: [...periods, ...periods.map(shiftOneYearBack)],
     filters,
   });
-  const holds = (row: Row) => {
+  const holds = (row: FigureRow) => {
     const isMetIn = (_: DateRange, now: number) => isMet(criteria, row, now, now + periods.length);
     return question.periods === "any" ? periods.some(isMetIn) : periods.every(isMetIn);
   };
   return dimension.members.filter((_, index) => {
     const row = rows[index];
-    return row !== undefined && !isEmpty(row) && holds(row);
+    return row !== undefined && !isEmptyRow(row) && holds(row);
   });
 }
 
@@ -66,7 +72,7 @@ function choosePeriods({ range, periods }: Question): readonly DateRange[] {
 }
 
 /** `now` and `before` are the indexes of two periods in the row. */
-function isMet(node: Fields, row: Row, now: number, before: number): boolean {
+function isMet(node: Fields, row: FigureRow, now: number, before: number): boolean {
   const { nodeType, operands } = node;
   if (operands) {
     const isOperandMet = (operand: unknown) => isMet(toFields(operand), row, now, before);
@@ -87,12 +93,17 @@ function isMet(node: Fields, row: Row, now: number, before: number): boolean {
   return COMPARISONS[String(nodeType)]?.(left, right, isSame) === true;
 }
 
-function compute({ nodeType, value, id }: Fields, row: Row, now: number, before: number): number {
+function compute(
+  { nodeType, value, id }: Fields,
+  row: FigureRow,
+  now: number,
+  before: number,
+): number {
   // Clients send numbers as they show them, such as "250,000".
   if (nodeType === "number") return Number.parseFloat(String(value).replaceAll(",", ""));
   const { measure, parameter } = readFigure(id);
   if (!measure) return Number.NaN;
-  const figureIn = (period: number) => valueIn(row, measure, period);
+  const figureIn = (period: number) => calculateMeasure(row, measure, period);
   return FIGURES[parameter]?.(figureIn(now), figureIn(before), measure) ?? Number.NaN;
 }
 

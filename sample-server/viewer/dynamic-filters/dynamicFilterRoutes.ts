@@ -1,10 +1,10 @@
 import { refuse } from "../../routing.ts";
 import { describeFilters } from "../../widgets/drills/breadcrumb.ts";
-import { toKeyText } from "../../widgets/drills/selections.ts";
+import { formatDimensionIds } from "../../widgets/drills/selections.ts";
 import { type Fields, toFields } from "../../widgets/json.ts";
-import type { WidgetView } from "../../widgets/view.ts";
+import type { WidgetView } from "../../widgets/WidgetView.ts";
 import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
-import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
+import { type ViewerCall, type ViewerRoutes, withOpenDashboard } from "../routing.ts";
 import { CUBES, describeMeasures } from "./cubes.ts";
 import { findPassing } from "./passing.ts";
 
@@ -21,7 +21,7 @@ export const dynamicFilters: ViewerRoutes = {
     state.dynamicFilters.find(path.filterId) ?? { message: "This filter no longer exists." },
   "POST api/filters/save": save,
   "POST api/filters/apply": (call) =>
-    aboutOpen(call, String(call.body.sid), (dashboard) => apply(dashboard, call)),
+    withOpenDashboard(call, String(call.body.sid), (dashboard) => apply(dashboard, call)),
 };
 
 function findCube(id: unknown) {
@@ -64,7 +64,7 @@ function apply(dashboard: OpenDashboard, { state, body }: ViewerCall): unknown {
   const found = findPassing({ dashboard, state, view }, toFields(body.dynamicFilterData));
   if (typeof found === "string") return { message: found };
   const { dimension, hostCodes: chosen } = found;
-  const key = toKeyText(dimension);
+  const key = formatDimensionIds(dimension);
   dashboard.rules.add({
     widgetId: view?.widget.id,
     identifier: key,

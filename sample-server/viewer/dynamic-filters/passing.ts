@@ -1,10 +1,15 @@
-import { chooseRange, type DateRange, findDateChoice, toDay } from "../../company/calendar.ts";
+import {
+  type DateRange,
+  findDateChoice,
+  resolveDateChoice,
+  toDay,
+} from "../../company/calendar.ts";
 import { findDimension } from "../../company/company.ts";
 import type { Filter } from "../../company/query.ts";
 import type { ServerState } from "../../ServerState.ts";
-import { readHostCodes, readSelections } from "../../widgets/drills/selections.ts";
+import { readHostCodes, readMemberFilters } from "../../widgets/drills/selections.ts";
 import { type Fields, toFields, toList } from "../../widgets/json.ts";
-import type { WidgetView } from "../../widgets/view.ts";
+import type { WidgetView } from "../../widgets/WidgetView.ts";
 import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
 import { findMembers } from "./criteria.ts";
 
@@ -79,19 +84,22 @@ function readRange({ dashboard, state, view }: Question, filter: Fields): DateRa
   const { firstDay, lastDay } = toFields(filter.dynamicFilterDateSetup);
   if (firstDay && lastDay) return { first: toDay(String(firstDay)), last: toDay(String(lastDay)) };
   if (view) return view.range;
-  return chooseRange(findDateChoice(dashboard.filters.date) ?? "yearToDate", state.company.days);
+  return resolveDateChoice(
+    findDateChoice(dashboard.filters.date) ?? "yearToDate",
+    state.company.days,
+  );
 }
 
 /** Returns the active filters of the kinds that the dynamic filter takes into account. */
 function listInForce({ dashboard, state, view }: Question, kinds: unknown): readonly Filter[] {
   const { company } = state;
   const inForce: Readonly<Record<string, () => readonly Filter[] | undefined>> = {
-    workspace: () => readSelections(company, dashboard.filters),
+    workspace: () => readMemberFilters(company, dashboard.filters),
     downlevel: () => view?.drill.steps,
     widget: () => view?.drill.filters,
-    widgetLinking: () => view?.linked,
+    widgetLinking: () => view?.linkedFilters,
     recipient: () =>
-      dashboard.selectRecipients?.().flatMap((each) => readSelections(company, each)),
+      dashboard.selectRecipients?.().flatMap((each) => readMemberFilters(company, each)),
   };
   return toList(kinds).flatMap((kind) => inForce[String(kind)]?.() ?? []);
 }

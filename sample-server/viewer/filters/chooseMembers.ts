@@ -1,5 +1,5 @@
 import type { Dimension } from "../../company/dimensions.ts";
-import { toKeyText } from "../../widgets/drills/selections.ts";
+import { formatDimensionIds } from "../../widgets/drills/selections.ts";
 import { type Fields, toFields } from "../../widgets/json.ts";
 
 interface Choice {
@@ -17,7 +17,7 @@ export function chooseMembers(
   { dimension, members, isExcluded = false }: Choice,
 ): Fields {
   if (members.length === 0) return filters;
-  const key = toKeyText(dimension);
+  const key = formatDimensionIds(dimension);
   return {
     ...filters,
     dimension: { ...toFields(filters.dimension), [key]: members },

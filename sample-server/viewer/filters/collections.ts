@@ -2,7 +2,7 @@ import type { Collection } from "../../collections/Collections.ts";
 import { saveCollection } from "../../collections/routes.ts";
 import { findDimension } from "../../company/company.ts";
 import { describeDimension } from "../../widgets/drills/selections.ts";
-import { orRefuse, type ViewerCall, type ViewerRoutes } from "../routing.ts";
+import { refuseOnError, type ViewerCall, type ViewerRoutes } from "../routing.ts";
 
 /** Lists and saves collections, which users can also use in the phone client. */
 export const collections: ViewerRoutes = {
@@ -19,8 +19,8 @@ export function listCollections({ state, session }: ViewerCall): readonly Collec
 }
 
 function describe({ state: { company }, session }: ViewerCall, collection: Collection): object {
-  const { id, name, categoryId, isExclude, keyText } = collection;
-  const [keyId, dimId] = keyText.split(" ").map(Number);
+  const { id, name, categoryId, isExclude, dimensionIds } = collection;
+  const [keyId, dimId] = dimensionIds.split(" ").map(Number);
   const dimension = findDimension(company, keyId, dimId);
   const category = session.dataSet.categories.find((each) => each.id === categoryId)?.name;
   return {
@@ -37,5 +37,5 @@ function describe({ state: { company }, session }: ViewerCall, collection: Colle
 /** Saves the collection in the first category that the user may change. */
 function save(call: ViewerCall): unknown {
   const category = call.session.dataSet.categories.find(({ hasModifyRights }) => hasModifyRights);
-  return orRefuse(saveCollection(call, { ...call.body, categoryId: category?.id }));
+  return refuseOnError(saveCollection(call, { ...call.body, categoryId: category?.id }));
 }

@@ -1,6 +1,6 @@
 import { findDimension, listDimensions } from "../../company/company.ts";
 import { describeDimension } from "../../widgets/drills/selections.ts";
-import { makeMemberTest } from "../../widgets/memberTest.ts";
+import { makeSearchTest } from "../../widgets/memberTest.ts";
 import type { ViewerCall, ViewerRoutes } from "../routing.ts";
 
 /** Lists the dimensions and members from which users make filters. */
@@ -19,7 +19,7 @@ const MOST_MEMBERS = 200;
 function findMembers({ state, fields }: ViewerCall): unknown {
   const { keyId, dimId, search } = fields;
   const dimension = findDimension(state.company, Number(keyId), Number(dimId ?? -1));
-  const found = dimension?.members.filter(makeMemberTest({ searchText: search })) ?? [];
+  const found = dimension?.members.filter(makeSearchTest({ searchText: search })) ?? [];
   return {
     records: found
       .slice(0, MOST_MEMBERS)

@@ -1,6 +1,10 @@
 import type { Collection } from "../../collections/Collections.ts";
 import type { Dimension, Member } from "../../company/dimensions.ts";
-import { describeDimension, readDimension, toKeyText } from "../../widgets/drills/selections.ts";
+import {
+  describeDimension,
+  formatDimensionIds,
+  readDimension,
+} from "../../widgets/drills/selections.ts";
 import { toFields, toList } from "../../widgets/json.ts";
 import type { ViewerCall, ViewerRoutes } from "../routing.ts";
 import { listCollections } from "./collections.ts";
@@ -40,7 +44,9 @@ function aboutCollections(
   const { mergeCollectionKeyDimension } = toFields(call.body.mergeOptions);
   const dimension = readDimension(call.state.company, mergeCollectionKeyDimension);
   if (!dimension) return { message: "There are no such members." };
-  const saved = listCollections(call).filter(({ keyText }) => keyText === toKeyText(dimension));
+  const saved = listCollections(call).filter(
+    ({ dimensionIds }) => dimensionIds === formatDimensionIds(dimension),
+  );
   const given = toList(call.body.collections).map(toFields);
   const found = given.flatMap(({ id, isChecked }) => {
     const collection = saved.find((one) => one.id === id);

@@ -2,12 +2,12 @@ import { type Company, findDimension } from "../../company/company.ts";
 import type { Dimension } from "../../company/dimensions.ts";
 import type { Filter } from "../../company/query.ts";
 import { refuse } from "../../routing.ts";
-import { findMembers, toKeyText } from "../../widgets/drills/selections.ts";
-import { type Fields, parse, toFields, toList } from "../../widgets/json.ts";
+import { findFilterMembers, formatDimensionIds } from "../../widgets/drills/selections.ts";
+import { type Fields, parseJson, toFields, toList } from "../../widgets/json.ts";
 import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
 import type { HandlerCall } from "../dataHandler.ts";
 import { readItem } from "../dynamic-filters/passing.ts";
-import { inPath, type ViewerCall, type ViewerRoutes } from "../routing.ts";
+import { type ViewerCall, type ViewerRoutes, withDashboardInPath } from "../routing.ts";
 
 const ALL_STORES = "1 -1";
 /** A code that no member has, so that a filter with it excludes all members. */
@@ -15,8 +15,10 @@ const NOBODY = "-";
 
 /** Filters that limit what the recipients of a dashboard can see: members, collections and rules. */
 export const recipientFilters: ViewerRoutes = {
-  "GET api/dashboards/:sid/recipient-filters": inPath((dashboard) => dashboard.recipientFilters),
-  "POST api/dashboards/:sid/recipient-filters": inPath(apply),
+  "GET api/dashboards/:sid/recipient-filters": withDashboardInPath(
+    (dashboard) => dashboard.recipientFilters,
+  ),
+  "POST api/dashboards/:sid/recipient-filters": withDashboardInPath(apply),
 };
 
 function apply(dashboard: OpenDashboard, { state, body }: ViewerCall): unknown {
@@ -35,19 +37,19 @@ function apply(dashboard: OpenDashboard, { state, body }: ViewerCall): unknown {
 function writeSelection(found: Filter | string): Fields {
   if (typeof found === "string") return { dimension: { [ALL_STORES]: [NOBODY] } };
   const { dimension, hostCodes, isExcluded = false } = found;
-  const key = toKeyText(dimension);
+  const key = formatDimensionIds(dimension);
   return { dimension: { [key]: hostCodes }, isExcluded: { [key]: isExcluded } };
 }
 
 /** Returns the current names of the chosen members, and the texts for a filter with them. */
 export function describeMembers({ company, fields }: HandlerCall): unknown {
-  const { keyId, dimId, memberHostCodes } = toFields(parse(fields.filterItem));
+  const { keyId, dimId, memberHostCodes } = toFields(parseJson(fields.filterItem));
   const dimension = findDimension(company, Number(keyId), Number(dimId ?? -1));
   if (!dimension) return refuse(400, "Please choose whose members are meant.");
   const hostCodes = toList(memberHostCodes).map(String);
   return {
     selectedMembers: {
-      records: findMembers({ dimension, hostCodes }).map(({ hostCode, name }) => ({
+      records: findFilterMembers({ dimension, hostCodes }).map(({ hostCode, name }) => ({
         hostcode: hostCode,
         name,
       })),

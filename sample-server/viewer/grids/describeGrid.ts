@@ -1,5 +1,5 @@
 import { encodeHostCode } from "../../widgets/drills/hostCodes.ts";
-import { type Fields, parse, toFields, toList } from "../../widgets/json.ts";
+import { type Fields, parseJson, toFields, toList } from "../../widgets/json.ts";
 
 /** The colours in which the web viewer shows good and bad changes. */
 const MARKS: Readonly<Record<string, string>> = { green: "#23803b", red: "#c62f28" };
@@ -107,7 +107,7 @@ function nestRecords(records: readonly Fields[]): Fields[] {
 function describeRecord(record: Fields): Fields {
   const { hostcode, path, member } = record;
   const name =
-    toFields(toList(typeof path === "string" ? parse(path) : []).at(-1)).description ?? member;
+    toFields(toList(typeof path === "string" ? parseJson(path) : []).at(-1)).description ?? member;
   const described = Object.entries(record).flatMap(([field, value]) => {
     if (/^member_\d|_style(Width)?$|^parent/.test(field)) return [];
     if (!field.endsWith("_color")) return [[field, value]];

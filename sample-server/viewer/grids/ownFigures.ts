@@ -1,9 +1,9 @@
 import { formatValue } from "../../company/measures.ts";
-import { type Fields, parse, toFields, toList } from "../../widgets/json.ts";
+import { type Fields, parseJson, toFields, toList } from "../../widgets/json.ts";
 import { move } from "../columns/moveColumns.ts";
 import type { WidgetChanges } from "../dashboard/changes.ts";
 import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
-import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
+import { type ViewerCall, type ViewerRoutes, withOpenDashboard } from "../routing.ts";
 
 const FIELD = "own_figure";
 const BETWEEN_CODES = "/";
@@ -14,7 +14,7 @@ export type OwnFigures = Readonly<Record<string, number>>;
 /** Saves figures that users enter. All widgets with a column of the same name show them. */
 export const ownFigures: ViewerRoutes = {
   "POST api/userdefineddata/updatedata": (call) =>
-    aboutOpen(call, String(call.body.dashboardSid), (dashboard) => save(dashboard, call)),
+    withOpenDashboard(call, String(call.body.dashboardSid), (dashboard) => save(dashboard, call)),
 };
 
 /** Refusals have the status 200, and a `message`. */
@@ -131,7 +131,7 @@ function findFigure(own: OwnFigures, path: string): number | undefined {
 }
 
 function readPath({ path }: Fields): string {
-  const steps = toList(typeof path === "string" ? parse(path) : []).map(toFields);
+  const steps = toList(typeof path === "string" ? parseJson(path) : []).map(toFields);
   return steps.map(({ hostCode }) => hostCode).join(BETWEEN_CODES);
 }
 

@@ -1,4 +1,4 @@
-import { parse, toList } from "../../widgets/json.ts";
+import { parseJson, toList } from "../../widgets/json.ts";
 import type { HandlerCall } from "../dataHandler.ts";
 import { describeExpansion } from "./describeGrid.ts";
 import { writeOwnFigures } from "./ownFigures.ts";
@@ -32,5 +32,5 @@ export function collapseRows({ dashboard, widgetId, fields }: HandlerCall): unkn
 
 /** Returns each path as JSON text, because the grid's rows contain it in this format. */
 function readPaths({ pathsToUpdateTrackingOn }: HandlerCall["fields"]): string[] {
-  return toList(parse(pathsToUpdateTrackingOn)).map((path) => JSON.stringify(path));
+  return toList(parseJson(pathsToUpdateTrackingOn)).map((path) => JSON.stringify(path));
 }

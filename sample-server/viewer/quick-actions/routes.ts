@@ -1,25 +1,27 @@
 import { nameOf } from "../../Catalogue.ts";
 import { findDimensionId, listDimensions } from "../../company/company.ts";
-import type { DashboardAnswer } from "../../dashboards/open.ts";
-import { listOffered } from "../../listing.ts";
+import { listAccessibleDashboards } from "../../dashboardLists.ts";
+import type { DashboardAnswer } from "../../dashboards/openDashboard.ts";
 import { refuse } from "../../routing.ts";
 import { ADD_WIDGET_CONFIGS, switchAnalysisType } from "../../widgets/dialogs/analysisTypes.ts";
-import { describeGroups, previewGroups } from "../../widgets/dialogs/groupList.ts";
-import { CUBES } from "../../widgets/dialogs/groups.ts";
+import { describeGroupBys, previewGroupBys } from "../../widgets/dialogs/groupByList.ts";
+import { CUBES } from "../../widgets/dialogs/grouping.ts";
 import { describeMeasures, listAvailableMeasures } from "../../widgets/dialogs/measureList.ts";
 import { describeDimension, readDimension } from "../../widgets/drills/selections.ts";
 import { type Fields, toFields, toList } from "../../widgets/json.ts";
-import type { WidgetView } from "../../widgets/view.ts";
+import type { WidgetView } from "../../widgets/WidgetView.ts";
 import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
-import { openSaved } from "../dashboards.ts";
+import { openSavedDashboard } from "../dashboards.ts";
 import { chooseMembers } from "../filters/chooseMembers.ts";
-import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
+import { type ViewerCall, type ViewerRoutes, withOpenDashboard } from "../routing.ts";
 import { QUICK_ACTIONS } from "./actions.ts";
 
 type Handler = (dashboard: OpenDashboard, call: ViewerCall) => unknown;
 
 const inBody = (answer: Handler) => (call: ViewerCall) =>
-  aboutOpen(call, String(call.body.dashboardSessionId), (dashboard) => answer(dashboard, call));
+  withOpenDashboard(call, String(call.body.dashboardSessionId), (dashboard) =>
+    answer(dashboard, call),
+  );
 
 /** For actions on a widget, whose id is in the body of the request. */
 const aboutWidget = (
@@ -37,7 +39,7 @@ export const quickActions: ViewerRoutes = {
   "POST api/quickactions/measures/list": aboutWidget(listMeasures),
   "POST api/quickactions/measures": aboutWidget(addMeasures),
   "POST api/quickactions/groups/list": aboutWidget((view) =>
-    nameBys(toList(previewGroups(view, { includeAvailableBys: "true" }).availableBys)),
+    nameBys(toList(previewGroupBys(view, { includeAvailableBys: "true" }).availableBys)),
   ),
   "POST api/quickactions/groups": aboutWidget(setGroups),
   "POST api/quickactions/cube/list": () => ({
@@ -49,12 +51,13 @@ export const quickActions: ViewerRoutes = {
   "POST api/quickactions/members/list": listMembers,
   "POST api/quickactions/filter": inBody(createFilter),
   "POST api/quickactions/dashboard/list": (call) =>
-    listOffered(call).map(({ id, path }) => ({
+    listAccessibleDashboards(call).map(({ id, path }) => ({
       dashboardId: id,
       displayPath: path.slice(1).replaceAll("+", " ").replaceAll("/", " / "),
       name: nameOf(path),
     })),
-  "POST api/quickactions/dashboard": (call) => openSaved(call, String(call.body.dashboardId)),
+  "POST api/quickactions/dashboard": (call) =>
+    openSavedDashboard(call, String(call.body.dashboardId)),
   "POST api/quickactions/widget": inBody(createWidget),
 };
 
@@ -96,7 +99,7 @@ function setGroups(view: WidgetView, dashboard: OpenDashboard, { groupBys }: Fie
 function changeCube(view: WidgetView, dashboard: OpenDashboard, { cube }: Fields): unknown {
   const cubeId = toFields(cube).id;
   if (!CUBES.some(({ id }) => id === cubeId)) return refuse(400, "There is no such cube.");
-  return dashboard.addStep(view.widget.id, { groupBys: describeGroups(view), cubeId });
+  return dashboard.addStep(view.widget.id, { groupBys: describeGroupBys(view), cubeId });
 }
 
 /** Converts an answer about one widget into the format of answers about a dashboard. */

@@ -1,5 +1,5 @@
 import type { Call } from "../../routing.ts";
-import { type Fields, parse, toFields, toList } from "../../widgets/json.ts";
+import { type Fields, parseJson, toFields, toList } from "../../widgets/json.ts";
 import bareFields from "./bareFields.json" with { type: "json" };
 import { writeIds } from "./textIds.ts";
 
@@ -9,7 +9,7 @@ const optional: Readonly<Record<string, readonly string[]>> = bareFields;
 /** Imitates a server that sends only what the page has requested, and null for everything else. */
 export function answerBarely({ fields, request }: Call, answer: unknown): unknown {
   if (answer instanceof Response) return answer;
-  const given = writeIds(parse(JSON.stringify(answer)));
+  const given = writeIds(parseJson(JSON.stringify(answer)));
   const { swapGrid } = toFields(given);
   // If the data handler has only stored something, the answer is empty.
   if (answer === true && fields.action) return null;
@@ -67,7 +67,7 @@ function leaveOutKnown(widget: Fields, fields: Call["fields"], path: string): Fi
 
 /** Returns the properties that the request has set. */
 function tellOfProperties(all: Fields, fields: Call["fields"]): Fields | undefined {
-  const names = Object.keys(toFields(parse(fields.properties)));
+  const names = Object.keys(toFields(parseJson(fields.properties)));
   return names.length > 0 ? Object.fromEntries(names.map((name) => [name, all[name]])) : undefined;
 }
 

@@ -1,5 +1,5 @@
 import type { Call } from "../../routing.ts";
-import { parse, toFields } from "../../widgets/json.ts";
+import { parseJson, toFields } from "../../widgets/json.ts";
 
 /*
  * In the strict data set, all ids are sent as text, and pages send them back like that. The server itself
@@ -22,7 +22,7 @@ export function readIds({ request, fields, ...others }: Call): Call {
   const read = (value: unknown) =>
     mapIds(value, (id) => (typeof id === "string" && NUMBER.test(id) ? Number(id) : id));
   const readText = (text = "") => {
-    const inner = parse(text);
+    const inner = parseJson(text);
     return typeof inner === "object" ? JSON.stringify(read(inner)) : text;
   };
   const inForm = Object.entries(fields).map(([name, text]) => [name, readText(text)]);

@@ -1,20 +1,20 @@
 import { describe, expect, it } from "vitest";
-import { toDay, yearBefore } from "../../company/calendar.ts";
+import { shiftOneYearBack, toDay } from "../../company/calendar.ts";
 import { makeCompany } from "../../company/company.ts";
 import { MEASURES } from "../../company/measures.ts";
-import { ask, type Filter, valueIn } from "../../company/query.ts";
+import { calculateMeasure, type Filter, queryFigures } from "../../company/query.ts";
 import { RESOLUTION, type Resolution } from "../dates/periods.ts";
 import type { DataWidget } from "../definition.ts";
 import type { Fields } from "../json.ts";
 import { COLORS } from "../memberColors.ts";
-import { lookAt, type WidgetView } from "../view.ts";
-import { drawCells } from "./crossTab.ts";
-import { drawExceptions, drawExceptionsOverTime } from "./exceptionCharts.ts";
-import { describeRanges, drawGauge } from "./gauge.ts";
-import { drawGroups, drawMembers } from "./memberCharts.ts";
-import { drawMix, drawWaterfall } from "./partCharts.ts";
-import { drawScattergram } from "./scattergram.ts";
-import { drawMembersOverTime, drawTrend } from "./timeCharts.ts";
+import { makeWidgetView, type WidgetView } from "../WidgetView.ts";
+import { makeTreeMap } from "./crossTab.ts";
+import { makeExceptionChart, makeExceptionTrendChart } from "./exceptionCharts.ts";
+import { describeColoredRanges, makeGaugeChart } from "./gauge.ts";
+import { makeGroupedChart, makeMemberChart } from "./memberCharts.ts";
+import { makeMixChart, makeWaterfallChart } from "./partCharts.ts";
+import { makeScattergram } from "./scattergram.ts";
+import { makeMemberTrendChart, makeTrendChart } from "./timeCharts.ts";
 
 const company = makeCompany();
 const { region, store, department } = company.dimensions;
@@ -22,14 +22,14 @@ const { region, store, department } = company.dimensions;
 function look(widget: Partial<DataWidget>, parameter: Fields = {}): WidgetView {
   const common = { id: 7, type: "comparative", title: "", measures: ["sales"] } as const;
   const surroundings = { company, features: {}, filters: [] };
-  return lookAt({ ...common, ...widget }, parameter, surroundings);
+  return makeWidgetView({ ...common, ...widget }, parameter, surroundings);
 }
 
 /** The company's sales in the range of a widget. */
 function readSales({ range }: WidgetView, filters: Filter[] = []): number {
   const measures = [MEASURES.sales];
-  const [row = new Float64Array()] = ask(company, { measures, periods: [range], filters });
-  return valueIn(row, MEASURES.sales);
+  const [row = new Float64Array()] = queryFigures(company, { measures, periods: [range], filters });
+  return calculateMeasure(row, MEASURES.sales);
 }
 
 function sum(points: readonly { readonly y: number | null }[] = []): number {
@@ -39,7 +39,7 @@ function sum(points: readonly { readonly y: number | null }[] = []): number {
 describe("charts by member", () => {
   it("show each member once, with the host code for drilling", () => {
     const view = look({ by: ["region", "store"], isCompared: true });
-    const { xAxis, series } = drawMembers(view, region);
+    const { xAxis, series } = makeMemberChart(view, region);
     expect(series.map(({ name, yAxis }) => [name, yAxis])).toEqual([
       ["Sales", 0],
       ["Sales, last year", 0],
@@ -53,7 +53,7 @@ describe("charts by member", () => {
   it("show members in pages, and open the page of the member that the user has searched for", () => {
     const { product } = company.dimensions;
     const draw = (goToHostcode?: string) =>
-      drawMembers(look({ by: ["product"] }, { goToHostcode }), product);
+      makeMemberChart(look({ by: ["product"] }, { goToHostcode }), product);
     const first = draw();
     expect(first.paging).toEqual({ selectedIndex: -1, pageSize: 50 });
     expect(draw(first.series[0]?.data[3]?.hostCode).paging.selectedIndex).toBe(3);
@@ -67,24 +67,24 @@ describe("charts by member", () => {
 
   it("return the index of the member that the user has searched for, whatever their type", () => {
     const view = look({ by: ["region", "store"] }, { goToHostcode: "R-2" });
-    const pie = drawMix(view, region);
+    const pie = makeMixChart(view, region);
     expect(pie.series[0]?.data[pie.paging.selectedIndex]).toMatchObject({ hostCode: "R-2" });
-    const { xAxis, paging } = drawExceptions(view, region);
+    const { xAxis, paging } = makeExceptionChart(view, region);
     expect(xAxis[0]?.categories[paging.selectedIndex]).toBe("Benelux");
-    expect(drawGroups(view, region).paging.selectedIndex).toBeGreaterThan(0);
+    expect(makeGroupedChart(view, region).paging.selectedIndex).toBeGreaterThan(0);
   });
 
   it("have an axis for each unit, and the limits that the designer has set", () => {
     const measures = ["sales", "marginRate", "cost"] as const;
-    const view = look({ measures, by: ["region"], limits: { max: 5 } });
-    const { yAxis, series } = drawMembers(view, region);
+    const view = look({ measures, by: ["region"], axisLimits: { max: 5 } });
+    const { yAxis, series } = makeMemberChart(view, region);
     expect(yAxis).toMatchObject([{ max: 5, autoMax: false }, { opposite: true }]);
     expect(series.map((each) => each.yAxis)).toEqual([0, 1, 0]);
   });
 
   it("stack the members of a second dimension", () => {
     const view = look({ by: ["region"], crossBy: "department" });
-    const { series } = drawMembers(view, region);
+    const { series } = makeMemberChart(view, region);
     expect(series).toHaveLength(10);
     const benelux = series.map(({ data }) => data.filter(({ hostCode }) => hostCode === "R-2"));
     const filter = { dimension: region, hostCodes: ["R-2"] };
@@ -92,7 +92,7 @@ describe("charts by member", () => {
   });
 
   it("group the members of a second level below those of the first", () => {
-    const { xAxis, series } = drawGroups(look({ by: ["region", "store"] }), region);
+    const { xAxis, series } = makeGroupedChart(look({ by: ["region", "store"] }), region);
     expect(xAxis[0]).toMatchObject({
       groupedCategories: {
         categories: expect.arrayContaining([
@@ -107,21 +107,21 @@ describe("charts by member", () => {
 describe("charts over time", () => {
   it("show last year's figures at this year's dates", () => {
     const view = look({ type: "trend", dates: "last12Months", isCompared: true });
-    const { xAxis, series } = drawTrend(view);
+    const { xAxis, series } = makeTrendChart(view);
     expect(xAxis[0]).toMatchObject({ type: "datetime", timeUnit: "monthly" });
     const [now, before] = series;
     expect(before?.data.map(({ x }) => x)).toEqual(now?.data.map(({ x }) => x));
     expect(before?.data[0]?.dateString).toBe("Jan 2025");
     expect(sum(now?.data) / readSales(view)).toBeCloseTo(1, 6);
-    const lastYear = { ...view, range: yearBefore(view.range) };
+    const lastYear = { ...view, range: shiftOneYearBack(view.range) };
     expect(sum(before?.data) / readSales(lastYear)).toBeCloseTo(1, 6);
   });
 
   it("compare whole weeks with whole weeks", () => {
     const view = look({ type: "trend", dates: "last13Weeks", unit: "week", isCompared: true });
-    const [now, before] = drawTrend(view).series;
+    const [now, before] = makeTrendChart(view).series;
     expect(before?.data.map(({ x }) => x)).toEqual(now?.data.map(({ x }) => x));
-    const { first } = yearBefore(view.range);
+    const { first } = shiftOneYearBack(view.range);
     const firstWeek = { ...view, range: { first, last: first + 6 } };
     expect(sum(before?.data.slice(0, 1)) / readSales(firstWeek)).toBeCloseTo(1, 6);
   });
@@ -131,7 +131,7 @@ describe("charts over time", () => {
       const range = { first: toDay("2026-10-01"), last: toDay("2026-12-31") };
       const setup = { id: "1", resolution, weekEnding: 6, preset: 0, range, isComplete: false };
       const view = look({ type: "trend", unit: "week", dateSetups: [setup] });
-      return drawTrend(view).series[0]?.data ?? [];
+      return makeTrendChart(view).series[0]?.data ?? [];
     };
     const months = draw(RESOLUTION.month);
     expect(months.map(({ dateString }) => dateString)).toEqual([
@@ -145,7 +145,7 @@ describe("charts over time", () => {
   });
 
   it("send the names of quarters and years, because clients have no format for them", () => {
-    const { xAxis, series } = drawTrend(look({ dates: "allYears", unit: "quarter" }));
+    const { xAxis, series } = makeTrendChart(look({ dates: "allYears", unit: "quarter" }));
     expect(xAxis[0]).toMatchObject({ timeUnit: "period" });
     expect(xAxis[0]?.periodData).toHaveLength(16);
     expect(xAxis[0]?.periodData?.[0]).toMatchObject({
@@ -156,7 +156,7 @@ describe("charts over time", () => {
 
   it("combine small shares, so that the sum stays the same", () => {
     const view = look({ type: "sharetrend", by: ["department"] });
-    const { series } = drawMembersOverTime(view, department);
+    const { series } = makeMemberTrendChart(view, department);
     expect(series.map(({ name }) => name).at(-1)).toBe("Others");
     expect(series.at(-1)).not.toHaveProperty("hostCode");
     // These colours are reserved for departments.
@@ -167,8 +167,8 @@ describe("charts over time", () => {
 
 it("gives a member the same colour in a stack and in a pie", () => {
   const view = look({ by: ["region"], crossBy: "department" });
-  const stacks = drawMembers(view, region).series.map(({ name, ...series }) => [name, series]);
-  const { data } = drawMix(look({ type: "mix" }), department).series[0] ?? {};
+  const stacks = makeMemberChart(view, region).series.map(({ name, ...series }) => [name, series]);
+  const { data } = makeMixChart(look({ type: "mix" }), department).series[0] ?? {};
   const slices = (data ?? []).map(({ name, color }) => [name, expect.objectContaining({ color })]);
   expect(stacks).toEqual(expect.arrayContaining(slices));
 });
@@ -178,7 +178,7 @@ describe("exception charts", () => {
 
   it("count the members that reach the target and those that miss it", () => {
     const view = look({ measures: ["planRate"], by: ["region"], target });
-    const { series } = drawExceptions(view, region);
+    const { series } = makeExceptionChart(view, region);
     // Clients recognise these series by their colours.
     expect(series.map(({ color }) => color)).toEqual(["#66cc66", "#ef2f41"]);
     const counts = region.members.map((_, index) =>
@@ -191,13 +191,13 @@ describe("exception charts", () => {
   it("are sorted like their grid", () => {
     const sort = { item1: "ASCENDING", item2: "de_passed" };
     const view = look({ measures: ["planRate"], by: ["region"], target }, { sort });
-    const passed = drawExceptions(view, region).series[0]?.data.map(({ y }) => y) ?? [];
+    const passed = makeExceptionChart(view, region).series[0]?.data.map(({ y }) => y) ?? [];
     expect(passed).toEqual(passed.toSorted((one, other) => one - other));
   });
 
   it("leave out members that have no plan in a period", () => {
     const view = look({ measures: ["planRate"], dates: "allYears", unit: "year", target });
-    const { series, tooltipDataMap } = drawExceptionsOverTime(view);
+    const { series, tooltipDataMap } = makeExceptionTrendChart(view);
     const counts = [0, 1, 2, 3].map((index) =>
       sum(series.map(({ data }) => data[index] ?? { y: 0 })),
     );
@@ -210,7 +210,7 @@ describe("exception charts", () => {
 
 it("combines the small parts of a pie, so that the sum stays the same", () => {
   const view = look({ type: "mix", properties: { chartSeriesType: "doughnut" } });
-  const [pie] = drawMix(view, store).series;
+  const [pie] = makeMixChart(view, store).series;
   expect(pie).toMatchObject({ type: "pie", stacking: "normal" });
   expect(pie?.data).toHaveLength(10);
   expect(pie?.data.at(-1)).toMatchObject({ name: "Others", isHostCodePersistent: false });
@@ -218,24 +218,24 @@ it("combines the small parts of a pie, so that the sum stays the same", () => {
 });
 
 it("starts a waterfall with last year's total, and ends it with this year's", () => {
-  const [{ data } = { data: [] }] = drawWaterfall(look({}), department).series;
+  const [{ data } = { data: [] }] = makeWaterfallChart(look({}), department).series;
   expect(data).toHaveLength(12);
   expect(sum(data.slice(0, -1)) / (data.at(-1)?.y ?? 0)).toBeCloseTo(1, 6);
 });
 
 it("limits the value of a gauge to its scale, but writes the exact one", () => {
   const view = look({ type: "gauge", measures: ["marginRate"], scale: [0, 10, 20, 30] });
-  const { series, yAxis } = drawGauge(view);
+  const { series, yAxis } = makeGaugeChart(view);
   const [point] = series[0]?.data ?? [];
   expect(yAxis).toEqual([{ min: 0, max: 30 }]);
   expect(point).toMatchObject({ y: 30, uncappedY: 37.7, dataLabelString: "37.7%" });
   expect(point?.description).toMatch(/^Margin %<br \/><br \/>This year: 37\.7%<br \/>/);
-  expect(describeRanges(view)?.yellow).toEqual({ display: true, min: 10, max: 20 });
+  expect(describeColoredRanges(view)?.yellow).toEqual({ display: true, min: 10, max: 20 });
 });
 
 it("nests the cells of a cross tab in those of the first dimension", () => {
   const view = look({ by: ["region"], crossBy: "store", isCompared: true });
-  const { series, xAxis } = drawCells(view, region, store);
+  const { series, xAxis } = makeTreeMap(view, region, store);
   const data = series[0]?.data ?? [];
   const inner = data.filter((cell) => "parent" in cell && cell.parent === "R-2");
   const outer = data.find(({ id }) => id === "R-2");
@@ -247,7 +247,7 @@ it("nests the cells of a cross tab in those of the first dimension", () => {
 
 it("describes a point of a scattergram with one line for each value", () => {
   const view = look({ measures: ["sales", "marginRate"] });
-  const [{ data } = { data: [] }] = drawScattergram(view, store).series;
+  const [{ data } = { data: [] }] = makeScattergram(view, store).series;
   expect(data).toHaveLength(25);
   expect(data[0]?.description).toMatch(
     /^S-\d\d<br \/>[A-Z]\w+<br \/>Store<br \/>Sales: [\d,]+<br \/>Margin %: [\d.]+%$/,

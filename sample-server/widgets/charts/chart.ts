@@ -1,47 +1,47 @@
 import type { Dimension } from "../../company/dimensions.ts";
 import type { DataWidget } from "../definition.ts";
-import type { WidgetView } from "../view.ts";
+import type { WidgetView } from "../WidgetView.ts";
 import type { Paging } from "./chartParts.ts";
-import { drawCrossTab } from "./crossTab.ts";
-import { drawExceptions, drawExceptionsOverTime } from "./exceptionCharts.ts";
-import { drawGauge } from "./gauge.ts";
-import { drawGroups, drawMembers, isInverted } from "./memberCharts.ts";
-import { drawMix, drawWaterfall } from "./partCharts.ts";
-import { drawScattergram } from "./scattergram.ts";
-import { drawMembersOverTime, drawTrend } from "./timeCharts.ts";
+import { makeCrossTabChart } from "./crossTab.ts";
+import { makeExceptionChart, makeExceptionTrendChart } from "./exceptionCharts.ts";
+import { makeGaugeChart } from "./gauge.ts";
+import { hasHorizontalBars, makeGroupedChart, makeMemberChart } from "./memberCharts.ts";
+import { makeMixChart, makeWaterfallChart } from "./partCharts.ts";
+import { makeScattergram } from "./scattergram.ts";
+import { makeMemberTrendChart, makeTrendChart } from "./timeCharts.ts";
 
 /** The options that all types of charts have, in the format of the chart engine. */
-interface Drawing {
+interface ChartOptions {
   readonly series: readonly { readonly data: readonly unknown[] }[];
   readonly paging?: Paging;
   readonly focusHostCode?: string | undefined;
 }
 
-export type ChartType = Exclude<DataWidget["type"], "geoWidget">;
+export type ChartWidgetType = Exclude<DataWidget["type"], "geoWidget">;
 
-const DRAWINGS: Record<ChartType, (view: WidgetView, by: Dimension) => Drawing> = {
-  comparative: drawMembers,
-  multicomparative: drawGroups,
-  comparativetimeseries: drawOverTime,
-  dimensionexception: drawExceptions,
-  exceptiontimeseries: drawExceptionsOverTime,
-  mix: drawMix,
-  mmtrend: drawTrend,
-  scattergram: drawScattergram,
-  sharetrend: drawMembersOverTime,
-  trend: drawTrend,
-  waterfall: drawWaterfall,
-  crosstab: drawCrossTab,
-  gauge: drawGauge,
+const CHART_MAKERS: Record<ChartWidgetType, (view: WidgetView, by: Dimension) => ChartOptions> = {
+  comparative: makeMemberChart,
+  multicomparative: makeGroupedChart,
+  comparativetimeseries: makeTimeSeriesChart,
+  dimensionexception: makeExceptionChart,
+  exceptiontimeseries: makeExceptionTrendChart,
+  mix: makeMixChart,
+  mmtrend: makeTrendChart,
+  scattergram: makeScattergram,
+  sharetrend: makeMemberTrendChart,
+  trend: makeTrendChart,
+  waterfall: makeWaterfallChart,
+  crosstab: makeCrossTabChart,
+  gauge: makeGaugeChart,
 };
 
-function drawOverTime(view: WidgetView, by: Dimension): Drawing {
-  return view.by ? drawMembersOverTime(view, by) : drawTrend(view);
+function makeTimeSeriesChart(view: WidgetView, by: Dimension): ChartOptions {
+  return view.by ? makeMemberTrendChart(view, by) : makeTrendChart(view);
 }
 
-export function makeChart(view: WidgetView, type: ChartType) {
+export function makeChart(view: WidgetView, type: ChartWidgetType) {
   const by = view.by ?? view.company.dimensions.region;
-  const { paging, focusHostCode, series, ...options } = DRAWINGS[type](view, by);
+  const { paging, focusHostCode, series, ...options } = CHART_MAKERS[type](view, by);
   const hasLabels = view.widget.properties?.enableChartDataLabels === true;
   const labels = hasLabels && { dataLabels: { enabled: true } };
   return {
@@ -49,7 +49,7 @@ export function makeChart(view: WidgetView, type: ChartType) {
     series: series.map((one) => ({ ...labels, ...one })),
     widgetInfo: {
       id: view.widget.id,
-      isChartInverted: isInverted(view),
+      isChartInverted: hasHorizontalBars(view),
       ...(paging && { paging }),
       ...(focusHostCode !== undefined && { focusHostCode }),
     },

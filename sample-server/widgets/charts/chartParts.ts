@@ -1,11 +1,11 @@
 import type { DateRange } from "../../company/calendar.ts";
 import type { Dimension, Member } from "../../company/dimensions.ts";
 import { EURO, formatBriefly, type Measure } from "../../company/measures.ts";
-import { addRows, type Row, valueIn } from "../../company/query.ts";
+import { calculateMeasure, type FigureRow, sumRows } from "../../company/query.ts";
 import { encodeHostCode } from "../drills/hostCodes.ts";
 import { makeColumns } from "../grids/columns.ts";
-import { readSort, sortMembers } from "../listing.ts";
-import { listMembers, type MemberRow, type WidgetView } from "../view.ts";
+import { readSort, sortMembers } from "../sorting.ts";
+import { listMembersWithFigures, type MemberRow, type WidgetView } from "../WidgetView.ts";
 
 export const GREEN = "#66cc66";
 export const RED = "#ef2f41";
@@ -24,18 +24,18 @@ export interface Paging {
 }
 
 /** Returns the first page of members, or the page with the member that the user has searched for. */
-export function pageMembers(
+export function listMemberPage(
   view: WidgetView,
   dimension: Dimension,
   periods: readonly DateRange[],
 ): { members: MemberRow[]; paging: Paging } {
-  const all = listInOrder(view, dimension, periods);
-  const selectedIndex = all.findIndex(
+  const allMembers = listInGridOrder(view, dimension, periods);
+  const selectedIndex = allMembers.findIndex(
     ({ member }) => member.hostCode === view.parameter.goToHostcode,
   );
   const start = Math.max(0, selectedIndex - (selectedIndex % PAGE_SIZE));
   return {
-    members: all.slice(start, start + PAGE_SIZE),
+    members: allMembers.slice(start, start + PAGE_SIZE),
     paging: { selectedIndex, pageSize: PAGE_SIZE },
   };
 }
@@ -44,7 +44,7 @@ export function pageMembers(
  * For charts that show all members at once. Finds the member that the user has searched for, or the first one
  * below it.
  */
-export function findWanted(
+export function findSearchedMember(
   { parameter }: WidgetView,
   paths: readonly (readonly Member[])[],
 ): Paging {
@@ -55,47 +55,49 @@ export function findWanted(
 }
 
 /** Sorts the members like the widget's grid. By default, the largest one is first. */
-function listInOrder(view: WidgetView, dimension: Dimension, periods: readonly DateRange[]) {
+function listInGridOrder(view: WidgetView, dimension: Dimension, periods: readonly DateRange[]) {
   // In these widgets, the columns of the grid are periods or members, which don't correspond to bars.
   const isSplit = view.unit !== undefined || view.widget.type === "crosstab";
-  if (!view.parameter.sort || isSplit) return listLargest(view, dimension, periods);
+  if (!view.parameter.sort || isSplit) return listLargestFirst(view, dimension, periods);
   const columns = makeColumns(view).groups.flatMap((group) => group.columns);
-  return sortMembers(listMembers(view, dimension, periods), readSort(view, columns));
+  return sortMembers(listMembersWithFigures(view, dimension, periods), readSort(view, columns));
 }
 
-export function listLargest(
+export function listLargestFirst(
   view: WidgetView,
   dimension: Dimension,
   periods: readonly DateRange[],
 ): MemberRow[] {
   const [measure] = view.measures;
   // If nothing was sold, a ratio is NaN.
-  const size = ({ row }: MemberRow) => valueIn(row, measure) || 0;
-  return listMembers(view, dimension, periods).sort((one, other) => size(other) - size(one));
+  const size = ({ row }: MemberRow) => calculateMeasure(row, measure) || 0;
+  return listMembersWithFigures(view, dimension, periods).sort(
+    (one, other) => size(other) - size(one),
+  );
 }
 
 /** Combines the smallest members into "Others", so that the sum stays the same. */
-export function joinSmallest(members: readonly MemberRow[], most: number): MemberRow[] {
-  if (members.length <= most) return [...members];
-  const rest = members.slice(most - 1).map(({ row }) => row);
+export function combineSmallest(members: readonly MemberRow[], maxCount: number): MemberRow[] {
+  if (members.length <= maxCount) return [...members];
+  const rest = members.slice(maxCount - 1).map(({ row }) => row);
   return [
-    ...members.slice(0, most - 1),
-    { member: { hostCode: "", name: "Others" }, row: addRows(rest) },
+    ...members.slice(0, maxCount - 1),
+    { member: { hostCode: "", name: "Others" }, row: sumRows(rest) },
   ];
 }
 
 export function describeMemberAxis(
   { drill }: WidgetView,
-  drawn: readonly { readonly member: Member }[],
+  rows: readonly { readonly member: Member }[],
 ) {
-  const members = drawn.map(({ member }) => member);
-  const inFocus = drill.focus.at(-1)?.hostCodes[0];
-  const index = members.findIndex(({ hostCode }) => hostCode === inFocus);
+  const members = rows.map(({ member }) => member);
+  const focusedCode = drill.focus.at(-1)?.hostCodes[0];
+  const index = members.findIndex(({ hostCode }) => hostCode === focusedCode);
   const member = members[index];
   return {
     categories: members.map(({ name }) => name),
     categoryEncodedHostCodes: members.map(({ hostCode }) => encodeHostCode(hostCode)),
-    categoryMemberPaths: members.map(writePath),
+    categoryMemberPaths: members.map(describeMemberPath),
     categoryOffSets: members.map((_, position) => position),
     selectedMember: {
       index,
@@ -104,7 +106,7 @@ export function describeMemberAxis(
   };
 }
 
-export function writePath({ hostCode, name }: Member) {
+export function describeMemberPath({ hostCode, name }: Member) {
   return [{ hostCode, description: name }];
 }
 
@@ -112,8 +114,8 @@ export function writePath({ hostCode, name }: Member) {
  * Returns a point for a member. Points for several members have no host code, because users can't drill into
  * them.
  */
-export function writePoint(row: Row, measure: Measure, period: number, member?: Member) {
-  const value = valueIn(row, measure, period);
+export function describePoint(row: FigureRow, measure: Measure, period: number, member?: Member) {
+  const value = calculateMeasure(row, measure, period);
   const isJoined = member?.hostCode === "";
   return {
     y: roundValue(value, measure),
@@ -128,15 +130,17 @@ export function roundValue(value: number, { unit }: Measure): number | null {
   return unit === "percent" || unit === "price" ? Math.round(value * 100) / 100 : Math.round(value);
 }
 
-function nameUnit({ unit, sign = EURO }: Measure): string {
-  return { money: sign, percent: "%", number: "Pieces", price: `${sign} each` }[unit];
+function nameUnit({ unit, currencySymbol = EURO }: Measure): string {
+  return { money: currencySymbol, percent: "%", number: "Pieces", price: `${currencySymbol} each` }[
+    unit
+  ];
 }
 
 /** Creates a value axis for each unit. `axisOf` returns the index of a measure's axis. */
 export function makeValueAxes({ measures, widget }: WidgetView) {
   const units = [...new Set(measures.map(({ unit }) => unit))];
   const names = [...new Set(measures.map(nameUnit))];
-  const { min, max } = widget.limits ?? {};
+  const { min, max } = widget.axisLimits ?? {};
   const axes = names.map((text, index) => ({
     title: { text: names.length > 1 ? text : "" },
     ...(index > 0 && { opposite: true }),

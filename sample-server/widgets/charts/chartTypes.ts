@@ -1,7 +1,7 @@
-import { type ChartForm, DATA_TYPE_NAMES, DATA_TYPES } from "../dataTypes.ts";
+import { type ChartTypeOption, DATA_TYPE_NAMES, DATA_TYPES } from "../dataTypes.ts";
 import type { DataWidget } from "../definition.ts";
-import { describeToolkit } from "../dialogs/analysisTypes.ts";
-import { type Fields, parse, toFields, toList } from "../json.ts";
+import { describeExploreSettings } from "../dialogs/analysisTypes.ts";
+import { type Fields, parseJson, toFields, toList } from "../json.ts";
 
 const EXPLORE = {
   name: "exploreMode",
@@ -18,7 +18,7 @@ export function describeWidgetTypes(hasMultiBy: boolean): Record<string, unknown
         propertyMenu: [
           {
             name: "showChartType",
-            options: (DATA_TYPES[type].forms ?? []).map(({ name, display }) => ({
+            options: (DATA_TYPES[type].chartTypes ?? []).map(({ name, display }) => ({
               name,
               display,
               visibility: { chart: true, grid: false },
@@ -29,7 +29,7 @@ export function describeWidgetTypes(hasMultiBy: boolean): Record<string, unknown
             options: DATA_TYPES[type].hasNoExploreMode ? [] : [EXPLORE],
           },
         ],
-        ...describeToolkit(type, hasMultiBy),
+        ...describeExploreSettings(type, hasMultiBy),
       },
     ]),
   );
@@ -37,21 +37,24 @@ export function describeWidgetTypes(hasMultiBy: boolean): Record<string, unknown
 
 /** Returns the widget with the chart type that the user has selected last, if it exists. */
 export function applyChartType(widget: DataWidget, { downLevels }: Fields): DataWidget {
-  const { forms } = DATA_TYPES[widget.type];
-  if (!forms) return widget;
-  const chosen = toList(downLevels)
-    .map((step) => toFields(parse(String(toFields(step).widgetProperties))).showChartType)
-    .flatMap((name) => forms.find((form) => form.name === name) ?? [])
+  const { chartTypes } = DATA_TYPES[widget.type];
+  if (!chartTypes) return widget;
+  const selectedType = toList(downLevels)
+    .map((step) => toFields(parseJson(String(toFields(step).widgetProperties))).showChartType)
+    .flatMap((name) => chartTypes.find((form) => form.name === name) ?? [])
     .at(-1);
-  const { name, properties } = chosen ?? findOwnForm(widget, forms);
-  const changed = chosen ? properties : {};
+  const { name, properties } = selectedType ?? findInitialChartType(widget, chartTypes);
+  const changed = selectedType ? properties : {};
   return { ...widget, properties: { ...widget.properties, ...changed, showChartType: name } };
 }
 
-function findOwnForm({ properties = {} }: DataWidget, forms: readonly ChartForm[]): ChartForm {
-  const [usual = { name: "", display: "", properties: {} }] = forms;
-  const own: Fields = { ...usual.properties, ...properties };
-  const isOwn = (form: ChartForm) =>
-    Object.entries(form.properties).every(([key, value]) => own[key] === value);
-  return forms.find(isOwn) ?? usual;
+function findInitialChartType(
+  { properties = {} }: DataWidget,
+  chartTypes: readonly ChartTypeOption[],
+): ChartTypeOption {
+  const [defaultType = { name: "", display: "", properties: {} }] = chartTypes;
+  const ownProperties: Fields = { ...defaultType.properties, ...properties };
+  const hasSameProperties = (chartType: ChartTypeOption) =>
+    Object.entries(chartType.properties).every(([key, value]) => ownProperties[key] === value);
+  return chartTypes.find(hasSameProperties) ?? defaultType;
 }

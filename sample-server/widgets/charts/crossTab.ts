@@ -1,32 +1,44 @@
 import type { Dimension } from "../../company/dimensions.ts";
 import { formatBriefly } from "../../company/measures.ts";
-import { addRows, ask, isEmpty, type Row, valueIn } from "../../company/query.ts";
-import { nameBefore } from "../dates/nameDates.ts";
-import { change, formatChange } from "../grids/columns.ts";
+import {
+  calculateMeasure,
+  type FigureRow,
+  isEmptyRow,
+  queryFigures,
+  sumRows,
+} from "../../company/query.ts";
+import { getEarlierDateLabel } from "../dates/dateLabels.ts";
+import { calculateChange, formatChange } from "../grids/columns.ts";
 import { colorOfMember } from "../memberColors.ts";
-import type { WidgetView } from "../view.ts";
-import { drawMembers } from "./memberCharts.ts";
+import type { WidgetView } from "../WidgetView.ts";
+import { makeMemberChart } from "./memberCharts.ts";
 
 const CHANGE_COLORS = ["#EF2F41", "#F7F7F7", "#66CC66"];
-const MOST_CHANGE = 25;
+const MAX_CHANGE = 25;
 const SIZE_COLORS = ["#E3EEF9", "#61BDF2", "#1D3F66"];
 const OUTER_COLOR = "#8A96A0";
 
 /** Shows two dimensions at once, as stacked columns or as a tree map. */
-export function drawCrossTab(view: WidgetView, by: Dimension) {
+export function makeCrossTabChart(view: WidgetView, by: Dimension) {
   const isColumn = view.widget.properties?.chartSeriesType === "column";
-  return isColumn || !view.crossBy ? drawMembers(view, by) : drawCells(view, by, view.crossBy);
+  return isColumn || !view.crossBy
+    ? makeMemberChart(view, by)
+    : makeTreeMap(view, by, view.crossBy);
 }
 
-export function drawCells(view: WidgetView, by: Dimension, crossBy: Dimension) {
+export function makeTreeMap(view: WidgetView, by: Dimension, crossBy: Dimension) {
   const { widget, company, measures, filters, range, rangeBefore } = view;
   const [measure] = measures;
   const size = crossBy.members.length;
   const periods = [range, rangeBefore];
-  const rows = ask(company, { measures, by: [by, crossBy], periods, filters });
-  const describeArea = (row: Row) => {
-    const value = valueIn(row, measure);
-    const changed = change(value, valueIn(row, measure, 1), measure.unit === "percent");
+  const rows = queryFigures(company, { measures, by: [by, crossBy], periods, filters });
+  const describeArea = (row: FigureRow) => {
+    const value = calculateMeasure(row, measure);
+    const changed = calculateChange(
+      value,
+      calculateMeasure(row, measure, 1),
+      measure.unit === "percent",
+    );
     const changeText = formatChange(changed, "%");
     const text = `${measure.name}: ${formatBriefly(value, measure)}`;
     return {
@@ -46,10 +58,10 @@ export function drawCells(view: WidgetView, by: Dimension, crossBy: Dimension) {
   // If the dimension has more members than there are colours, the colour shows the size.
   const isColoredBySize = !widget.isCompared && !("color" in colorOf(0));
   const cells = by.members.flatMap((member, position) => {
-    const own = rows.slice(position * size, (position + 1) * size);
+    const memberRows = rows.slice(position * size, (position + 1) * size);
     const inner = crossBy.members.flatMap((crossMember, index) => {
-      const row = own[index];
-      if (!row || isEmpty(row)) return [];
+      const row = memberRows[index];
+      if (!row || isEmptyRow(row)) return [];
       const id = `${member.hostCode}/${crossMember.hostCode}`;
       const area = describeArea(row);
       return [
@@ -58,7 +70,7 @@ export function drawCells(view: WidgetView, by: Dimension, crossBy: Dimension) {
           id,
           parent: member.hostCode,
           ...colorOf(index),
-          ...(isColoredBySize && { colorValue: Math.round(valueIn(row, measure)) }),
+          ...(isColoredBySize && { colorValue: Math.round(calculateMeasure(row, measure)) }),
           ...area,
         },
       ];
@@ -69,7 +81,7 @@ export function drawCells(view: WidgetView, by: Dimension, crossBy: Dimension) {
             ...member,
             id: member.hostCode,
             ...("color" in colorOf(0) && { color: OUTER_COLOR }),
-            ...describeArea(addRows(own)),
+            ...describeArea(sumRows(memberRows)),
           },
           ...inner,
         ]
@@ -89,10 +101,10 @@ export function drawCells(view: WidgetView, by: Dimension, crossBy: Dimension) {
     ],
     ...(widget.isCompared && {
       colorAxis: {
-        min: -MOST_CHANGE,
-        max: MOST_CHANGE,
+        min: -MAX_CHANGE,
+        max: MAX_CHANGE,
         stops: CHANGE_COLORS,
-        title: { text: `Against ${nameBefore(view)}` },
+        title: { text: `Against ${getEarlierDateLabel(view)}` },
         labels: { format: "{value}%" },
       },
     }),

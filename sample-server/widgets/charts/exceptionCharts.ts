@@ -1,34 +1,34 @@
-import { formatPeriod, toTime } from "../../company/calendar.ts";
+import { formatPeriod, toTimestamp } from "../../company/calendar.ts";
 import type { Dimension, Member } from "../../company/dimensions.ts";
-import { listParts, readUnit } from "../dates/units.ts";
-import { askCounted, type Count, countPassed } from "../exceptions.ts";
-import { countExceptions, listCounts } from "../grids/exceptionColumns.ts";
-import { isShown } from "../grids/gridSetup.ts";
-import { readSort, sortMembers } from "../listing.ts";
-import type { WidgetView } from "../view.ts";
-import { describeMemberAxis, findWanted, GREEN, RED } from "./chartParts.ts";
+import { getTimeUnit, listShownPeriods } from "../dates/timeUnits.ts";
+import { countPassed, type PassedCount, queryCountedMembers } from "../exceptions.ts";
+import { listCountRows, makeExceptionColumns } from "../grids/exceptionColumns.ts";
+import { isColumnShown } from "../grids/gridSetup.ts";
+import { readSort, sortMembers } from "../sorting.ts";
+import type { WidgetView } from "../WidgetView.ts";
+import { describeMemberAxis, findSearchedMember, GREEN, RED } from "./chartParts.ts";
 import { describeTimeAxis } from "./timeCharts.ts";
 
 /**
  * Shows for each member how many of those below it reach the target, as parts of one bar. The members have
  * the same order as in the widget's grid.
  */
-export function drawExceptions(view: WidgetView, by: Dimension) {
-  const columns = countExceptions(view).groups.flatMap((group) => group.columns);
-  const rows = sortMembers(listCounts(view, by, view.filters), readSort(view, columns));
+export function makeExceptionChart(view: WidgetView, by: Dimension) {
+  const columns = makeExceptionColumns(view).groups.flatMap((group) => group.columns);
+  const rows = sortMembers(listCountRows(view, by, view.filters), readSort(view, columns));
   const members = rows.map(({ member, row: [passed = 0, all = 0] }) => ({
     member,
     count: { passed, all },
   }));
   const draw = (isPassed: boolean) => ({
     ...describeSeries(isPassed),
-    data: members.map(({ member, count }) => writeCount(count, isPassed, member)),
+    data: members.map(({ member, count }) => describeCountPoint(count, isPassed, member)),
   });
   return {
     xAxis: [describeMemberAxis(view, members)],
     yAxis: [{ min: 0, max: 100 }],
-    series: [true, false].filter((isPassed) => isDrawn(view, isPassed)).map(draw),
-    paging: findWanted(
+    series: [true, false].filter((isPassed) => isSeriesVisible(view, isPassed)).map(draw),
+    paging: findSearchedMember(
       view,
       members.map(({ member }) => [member]),
     ),
@@ -36,18 +36,18 @@ export function drawExceptions(view: WidgetView, by: Dimension) {
 }
 
 /** Shows how many members reach the target in each period. */
-export function drawExceptionsOverTime(view: WidgetView) {
-  const unit = readUnit(view);
-  const parts = listParts(view, unit);
-  const rows = askCounted(view, [], parts);
+export function makeExceptionTrendChart(view: WidgetView) {
+  const unit = getTimeUnit(view);
+  const parts = listShownPeriods(view, unit);
+  const rows = queryCountedMembers(view, [], parts);
   const counts = parts.map((_, period) => countPassed(view, rows, period));
   const dates = parts.map((part) => formatPeriod(part, unit));
   const draw = (isPassed: boolean) => ({
     ...describeSeries(isPassed),
     type: "area",
     data: parts.map(({ first }, index) => ({
-      x: toTime(first),
-      ...writeCount(counts[index] ?? NOTHING, isPassed),
+      x: toTimestamp(first),
+      ...describeCountPoint(counts[index] ?? NOTHING, isPassed),
       dateString: dates[index],
       dateStringDataIndex: dates[index],
     })),
@@ -61,7 +61,7 @@ export function drawExceptionsOverTime(view: WidgetView) {
         dates[index],
         [true, false].map((isPassed) => ({
           key: isPassed ? "Passed" : "Failed",
-          value: writeCount(count, isPassed).description,
+          value: describeCountPoint(count, isPassed).description,
           seriesId: describeSeries(isPassed).seriesId,
           canSpawn: true,
         })),
@@ -70,11 +70,12 @@ export function drawExceptionsOverTime(view: WidgetView) {
   };
 }
 
-const NOTHING: Count = { passed: 0, all: 0 };
+const NOTHING: PassedCount = { passed: 0, all: 0 };
 
-function isDrawn({ widget }: WidgetView, isPassed: boolean): boolean {
+function isSeriesVisible({ widget }: WidgetView, isPassed: boolean): boolean {
   const name = isPassed ? "passed" : "failed";
-  const hasColumn = isShown(widget, `de_${name}`) || isShown(widget, `de_percent${name}`);
+  const hasColumn =
+    isColumnShown(widget, `de_${name}`) || isColumnShown(widget, `de_percent${name}`);
   return hasColumn && !widget.hiddenExceptions?.includes(name);
 }
 
@@ -84,7 +85,7 @@ function describeSeries(isPassed: boolean) {
     : { seriesId: "failed", column: "failed", name: "Failed", color: RED };
 }
 
-function writeCount({ passed, all }: Count, isPassed: boolean, member?: Member) {
+function describeCountPoint({ passed, all }: PassedCount, isPassed: boolean, member?: Member) {
   const y = isPassed ? passed : all - passed;
   const share = all > 0 ? `${Math.round((100 * y) / all)}%` : "";
   return {

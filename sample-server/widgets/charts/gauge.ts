@@ -1,30 +1,30 @@
 import { formatBriefly, formatValue } from "../../company/measures.ts";
-import { valueIn } from "../../company/query.ts";
-import { nameBefore, nameDates } from "../dates/nameDates.ts";
-import { change, formatChange, rateChange } from "../grids/columns.ts";
-import { arrowFor } from "../records.ts";
-import { askForAll, type WidgetView } from "../view.ts";
+import { calculateMeasure } from "../../company/query.ts";
+import { getDateLabels, getEarlierDateLabel } from "../dates/dateLabels.ts";
+import { getArrowStyle } from "../gridRecords.ts";
+import { calculateChange, findChangeColor, formatChange } from "../grids/columns.ts";
+import { queryTotal, type WidgetView } from "../WidgetView.ts";
 import { roundValue } from "./chartParts.ts";
-import { isInverted } from "./memberCharts.ts";
+import { hasHorizontalBars } from "./memberCharts.ts";
 
 /** Shows one value on a scale. Clients can also show it as a number, with the value of the year before. */
-export function drawGauge(view: WidgetView) {
+export function makeGaugeChart(view: WidgetView) {
   const { widget, measures, range, rangeBefore } = view;
   const [measure] = measures;
-  const dates = nameDates(view);
-  const { row } = askForAll(view, [range, rangeBefore]);
-  const now = valueIn(row, measure);
-  const before = valueIn(row, measure, 1);
-  const changed = change(now, before, measure.unit === "percent");
-  const changeColor = rateChange(changed, measure);
-  const color = widget.scale ? rateValue(now, widget.scale) : changeColor;
-  const changeText = formatChange(changed, measure.unit === "percent" ? " points" : "%");
+  const dates = getDateLabels(view);
+  const { row } = queryTotal(view, [range, rangeBefore]);
+  const now = calculateMeasure(row, measure);
+  const before = calculateMeasure(row, measure, 1);
+  const changeValue = calculateChange(now, before, measure.unit === "percent");
+  const changeColor = findChangeColor(changeValue, measure);
+  const color = widget.scale ? findScaleColor(now, widget.scale) : changeColor;
+  const changeText = formatChange(changeValue, measure.unit === "percent" ? " points" : "%");
   const [min, , , max] = widget.scale ?? [0, 0, 0, Number((now * 1.5).toPrecision(1))];
   const text = formatBriefly(now, measure);
   const textBefore = formatBriefly(before, measure);
-  const type = readType(view);
+  const type = findSeriesType(view);
   return {
-    ...(type === "column" && { chart: { inverted: isInverted(view) } }),
+    ...(type === "column" && { chart: { inverted: hasHorizontalBars(view) } }),
     yAxis: [{ min, max }],
     series: [
       {
@@ -48,9 +48,9 @@ export function drawGauge(view: WidgetView) {
             // Older and newer clients show the number from different fields.
             thisValue: changeText,
             lastValue: textBefore,
-            changeValue: `vs. ${nameBefore(view)}`,
+            changeValue: `vs. ${getEarlierDateLabel(view)}`,
             firstValue: changeText,
-            firstHighlightClass: `tabstyle-${arrowFor(measure)}`,
+            firstHighlightClass: `tabstyle-${getArrowStyle(measure)}`,
             ...(changeColor && { firstHighlightColor: changeColor }),
             secondValue: textBefore,
           },
@@ -61,13 +61,13 @@ export function drawGauge(view: WidgetView) {
 }
 
 /** Returns the colour of the part of the scale that contains the value. */
-function rateValue(value: number, [, yellow, green]: readonly number[]): string {
+function findScaleColor(value: number, [, yellow, green]: readonly number[]): string {
   if (value >= (green ?? 0)) return "green";
   return value >= (yellow ?? 0) ? "yellow" : "red";
 }
 
 /** A linear scale is drawn as a chart with a single column. */
-function readType({ widget }: WidgetView): string {
+function findSeriesType({ widget }: WidgetView): string {
   const { chartSeriesType, isSolid } = widget.properties ?? {};
   if (chartSeriesType === "linear") return "column";
   return isSolid ? "solidgauge" : "gauge";
@@ -77,7 +77,7 @@ function readType({ widget }: WidgetView): string {
  * Returns the red, yellow and green parts of the scale. For a gauge without a scale, the empty object removes
  * earlier parts in the client.
  */
-export function describeRanges({ widget }: WidgetView) {
+export function describeColoredRanges({ widget }: WidgetView) {
   if (!widget.scale) return widget.type === "gauge" ? {} : undefined;
   const [min, yellow, green, max] = widget.scale;
   return {

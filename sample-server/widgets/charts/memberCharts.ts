@@ -1,60 +1,62 @@
 import type { Dimension } from "../../company/dimensions.ts";
 import type { Measure } from "../../company/measures.ts";
-import { ask, isEmpty, valueIn } from "../../company/query.ts";
-import { nameSetup } from "../dates/DateSetup.ts";
-import { nameBefore, nameFiltered } from "../dates/nameDates.ts";
+import { calculateMeasure, isEmptyRow, queryFigures } from "../../company/query.ts";
+import { getSetupName } from "../dates/DateSetup.ts";
+import { addFilterNames, getEarlierDateLabel } from "../dates/dateLabels.ts";
 import { colorOfMember } from "../memberColors.ts";
-import type { MemberRow, WidgetView } from "../view.ts";
+import type { MemberRow, WidgetView } from "../WidgetView.ts";
 import {
   describeMemberAxis,
-  findWanted,
+  describeMemberPath,
+  describePoint,
+  findSearchedMember,
   GREYS,
+  listMemberPage,
   makeValueAxes,
-  pageMembers,
   roundValue,
-  writePath,
-  writePoint,
 } from "./chartParts.ts";
 
 /** Shows one or several measures for each member, as columns, bars or lines. */
-export function drawMembers(view: WidgetView, by: Dimension) {
+export function makeMemberChart(view: WidgetView, by: Dimension) {
   const { crossBy } = view;
-  const { members, paging } = pageMembers(view, by, listPeriods(view));
+  const { members, paging } = listMemberPage(view, by, listComparedPeriods(view));
   const { axes } = makeValueAxes(view);
   return {
-    chart: { inverted: isInverted(view) },
+    chart: { inverted: hasHorizontalBars(view) },
     xAxis: [describeMemberAxis(view, members)],
     yAxis: axes,
-    series: crossBy ? stackMembers(view, by, crossBy, members) : drawMeasures(view, members),
+    series: crossBy
+      ? makeStackedSeries(view, by, crossBy, members)
+      : makeMeasureSeries(view, members),
     paging,
     ...(readSeriesType(view) === "coloredColumn" && colorByMeasure(view, members)),
   };
 }
 
 /** Returns the widget's dates, those with which they are compared, and then all further ones. */
-function listPeriods({ range, rangeBefore, setups, widget }: WidgetView) {
+function listComparedPeriods({ range, rangeBefore, setups, widget }: WidgetView) {
   if (!widget.isCompared && setups.length === 1) return [range];
   return [range, rangeBefore, ...setups.slice(1).map((setup) => setup.range)];
 }
 
-export function isInverted({ widget }: WidgetView): boolean {
+export function hasHorizontalBars({ widget }: WidgetView): boolean {
   return widget.properties?.graphOrientation === "horizontal";
 }
 
 /** Shows the first measure as columns, whose colours show the second measure. */
 function colorByMeasure(view: WidgetView, members: readonly MemberRow[]) {
   const [measure, second = measure] = view.measures;
-  const [columns] = drawMeasures({ ...view, measures: [measure] }, members);
+  const [columns] = makeMeasureSeries({ ...view, measures: [measure] }, members);
   return {
-    chart: { inverted: isInverted(view), type: "coloredColumn" },
+    chart: { inverted: hasHorizontalBars(view), type: "coloredColumn" },
     yAxis: makeValueAxes({ ...view, measures: [measure] }).axes,
     series: columns
       ? [
           {
             ...columns,
             data: members.map(({ member, row }) => ({
-              ...writePoint(row, measure, 0, member),
-              colorValue: roundValue(valueIn(row, second), second),
+              ...describePoint(row, measure, 0, member),
+              colorValue: roundValue(calculateMeasure(row, second), second),
             })),
           },
         ]
@@ -63,14 +65,14 @@ function colorByMeasure(view: WidgetView, members: readonly MemberRow[]) {
   };
 }
 
-function drawMeasures(view: WidgetView, members: readonly MemberRow[]) {
+function makeMeasureSeries(view: WidgetView, members: readonly MemberRow[]) {
   const { widget, measures, setups, range, rangeBefore } = view;
   const further = setups.slice(1);
   const nameOf = ({ name }: Measure, period: number) => {
     const setup = further[period - 2];
-    if (setup) return nameFiltered(`${name}, ${nameSetup(setup)}`, setup.range);
-    if (period === 0) return nameFiltered(name, range);
-    return nameFiltered(`${name}, ${nameBefore(view)}`, rangeBefore);
+    if (setup) return addFilterNames(`${name}, ${getSetupName(setup)}`, setup.range);
+    if (period === 0) return addFilterNames(name, range);
+    return addFilterNames(`${name}, ${getEarlierDateLabel(view)}`, rangeBefore);
   };
   const { axisOf } = makeValueAxes(view);
   return measures.flatMap((measure, index) => {
@@ -82,7 +84,7 @@ function drawMeasures(view: WidgetView, members: readonly MemberRow[]) {
       name: nameOf(measure, period),
       type,
       yAxis: axisOf(measure),
-      data: members.map(({ member, row }) => writePoint(row, measure, period, member)),
+      data: members.map(({ member, row }) => describePoint(row, measure, period, member)),
       ...(period === 1 && { color: GREYS[index % GREYS.length] }),
     });
     return [
@@ -98,7 +100,7 @@ function readSeriesType({ widget }: WidgetView): unknown {
 }
 
 /** Returns a series for each member of the second dimension. */
-function stackMembers(
+function makeStackedSeries(
   view: WidgetView,
   by: Dimension,
   crossBy: Dimension,
@@ -106,7 +108,7 @@ function stackMembers(
 ) {
   const { company, measures, filters, range, widget } = view;
   const [measure] = measures;
-  const rows = ask(company, { measures, by: [by, crossBy], periods: [range], filters });
+  const rows = queryFigures(company, { measures, by: [by, crossBy], periods: [range], filters });
   const positions = members.map(({ member }) => by.members.indexOf(member));
   return crossBy.members.map((crossMember, crossPosition) => ({
     seriesId: crossMember.hostCode,
@@ -119,34 +121,34 @@ function stackMembers(
     stacking: widget.properties?.showPercent ? "percent" : "normal",
     data: positions.flatMap((position) => {
       const row = rows[position * crossBy.members.length + crossPosition];
-      return row ? [writePoint(row, measure, 0, by.members[position])] : [];
+      return row ? [describePoint(row, measure, 0, by.members[position])] : [];
     }),
   }));
 }
 
 /** Shows the members of two levels. Those of the second level are in groups below those of the first. */
-export function drawGroups(view: WidgetView, by: Dimension) {
+export function makeGroupedChart(view: WidgetView, by: Dimension) {
   const inner = view.drill.levels[1];
-  if (!inner) return drawMembers(view, by);
+  if (!inner) return makeMemberChart(view, by);
   const { company, measures, filters } = view;
-  const periods = listPeriods(view);
-  const rows = ask(company, { measures, by: [by, inner], periods, filters });
+  const periods = listComparedPeriods(view);
+  const rows = queryFigures(company, { measures, by: [by, inner], periods, filters });
   const groups = by.members.flatMap((parent, position) => {
     const children = inner.members.flatMap((member, index) => {
       const row = rows[position * inner.members.length + index];
-      return row && !isEmpty(row) ? [{ parent, member, row }] : [];
+      return row && !isEmptyRow(row) ? [{ parent, member, row }] : [];
     });
     return children.length > 0 ? [{ name: parent.name, children }] : [];
   });
   const members = groups.flatMap(({ children }) => children);
   return {
-    chart: { inverted: isInverted(view) },
+    chart: { inverted: hasHorizontalBars(view) },
     xAxis: [
       {
         ...describeMemberAxis(view, members),
         categoryMemberPaths: members.map(({ parent, member }) => [
-          ...writePath(parent),
-          ...writePath(member),
+          ...describeMemberPath(parent),
+          ...describeMemberPath(member),
         ]),
         groupedCategories: {
           categories: groups.map(({ name, children }) => ({
@@ -157,8 +159,8 @@ export function drawGroups(view: WidgetView, by: Dimension) {
       },
     ],
     yAxis: makeValueAxes(view).axes,
-    series: drawMeasures(view, members),
-    paging: findWanted(
+    series: makeMeasureSeries(view, members),
+    paging: findSearchedMember(
       view,
       members.map(({ parent, member }) => [parent, member]),
     ),

@@ -1,33 +1,33 @@
 import type { Dimension } from "../../company/dimensions.ts";
 import { formatBriefly } from "../../company/measures.ts";
-import { addRows, valueIn } from "../../company/query.ts";
-import { nameDates } from "../dates/nameDates.ts";
+import { calculateMeasure, sumRows } from "../../company/query.ts";
+import { getDateLabels } from "../dates/dateLabels.ts";
 import { colorOfMember } from "../memberColors.ts";
-import type { WidgetView } from "../view.ts";
+import type { WidgetView } from "../WidgetView.ts";
 import {
+  combineSmallest,
+  describeMemberPath,
+  describePoint,
   GREEN,
-  joinSmallest,
-  listLargest,
+  listLargestFirst,
   RED,
   roundValue,
-  writePath,
-  writePoint,
 } from "./chartParts.ts";
 
-const MOST_SLICES = 10;
+const MAX_SLICES = 10;
 
 /** Shows the parts of a whole, as a pie, a doughnut or a funnel. */
-export function drawMix(view: WidgetView, by: Dimension) {
+export function makeMixChart(view: WidgetView, by: Dimension) {
   const { widget, measures, range } = view;
   const [measure] = measures;
   const properties = widget.properties ?? {};
-  const members = joinSmallest(listLargest(view, by, [range]), MOST_SLICES);
-  const total = valueIn(addRows(members.map(({ row }) => row)), measure);
-  const wanted = view.parameter.goToHostcode ?? view.drill.focus.at(-1)?.hostCodes[0];
-  const selectedIndex = members.findIndex(({ member }) => member.hostCode === wanted);
+  const members = combineSmallest(listLargestFirst(view, by, [range]), MAX_SLICES);
+  const total = calculateMeasure(sumRows(members.map(({ row }) => row)), measure);
+  const wantedCode = view.parameter.goToHostcode ?? view.drill.focus.at(-1)?.hostCodes[0];
+  const selectedIndex = members.findIndex(({ member }) => member.hostCode === wantedCode);
   const focusHostCode = members[selectedIndex]?.member.hostCode;
   return {
-    paging: { selectedIndex, pageSize: MOST_SLICES },
+    paging: { selectedIndex, pageSize: MAX_SLICES },
     focusHostCode,
     series: [
       {
@@ -42,13 +42,13 @@ export function drawMix(view: WidgetView, by: Dimension) {
           nameLabelsEnabled: properties.enableChartNameLabels === true,
         },
         data: members.map(({ member, row }, index) => ({
-          ...writePoint(row, measure, 0, member),
+          ...describePoint(row, measure, 0, member),
           name: member.name,
           ...colorOfMember(by, by.members.indexOf(member)),
-          ...(member.hostCode !== "" && { memberPath: writePath(member) }),
+          ...(member.hostCode !== "" && { memberPath: describeMemberPath(member) }),
           // Clients recognise the focused member by its `x`, so all others have none.
           ...(index === selectedIndex && { x: index }),
-          dataLabelString: `${((100 * valueIn(row, measure)) / total).toFixed(1)}%`,
+          dataLabelString: `${((100 * calculateMeasure(row, measure)) / total).toFixed(1)}%`,
         })),
       },
     ],
@@ -56,13 +56,13 @@ export function drawMix(view: WidgetView, by: Dimension) {
 }
 
 /** Shows how the changes of the members lead from the earlier figure to the current one. */
-export function drawWaterfall(view: WidgetView, by: Dimension) {
+export function makeWaterfallChart(view: WidgetView, by: Dimension) {
   const { measures, range, rangeBefore } = view;
-  const dates = nameDates(view);
+  const dates = getDateLabels(view);
   const [measure] = measures;
-  const largest = listLargest(view, by, [range, rangeBefore]);
-  const members = joinSmallest(largest, MOST_SLICES);
-  const total = addRows(members.map(({ row }) => row));
+  const largest = listLargestFirst(view, by, [range, rangeBefore]);
+  const members = combineSmallest(largest, MAX_SLICES);
+  const total = sumRows(members.map(({ row }) => row));
   const step = (name: string, value: number, hostCode = "") => ({
     name,
     y: roundValue(value, measure),
@@ -71,12 +71,12 @@ export function drawWaterfall(view: WidgetView, by: Dimension) {
     ...(hostCode === "" ? { isHostCodePersistent: false } : { hostCode }),
   });
   const points = [
-    step(dates.before, valueIn(total, measure, 1)),
+    step(dates.before, calculateMeasure(total, measure, 1)),
     ...members.map(({ member, row }) => {
-      const change = valueIn(row, measure) - valueIn(row, measure, 1);
+      const change = calculateMeasure(row, measure) - calculateMeasure(row, measure, 1);
       return { ...step(member.name, change, member.hostCode), color: change < 0 ? RED : GREEN };
     }),
-    step(dates.now, valueIn(total, measure)),
+    step(dates.now, calculateMeasure(total, measure)),
   ];
   return {
     xAxis: [{ categories: points.map(({ name }) => name) }],

@@ -1,20 +1,20 @@
 import type { Dimension } from "../../company/dimensions.ts";
 import { formatValue, type Measure } from "../../company/measures.ts";
-import { valueIn } from "../../company/query.ts";
-import type { WidgetView } from "../view.ts";
-import { listLargest, roundValue } from "./chartParts.ts";
+import { calculateMeasure } from "../../company/query.ts";
+import type { WidgetView } from "../WidgetView.ts";
+import { listLargestFirst, roundValue } from "./chartParts.ts";
 
 /** Shows each member as a point. Two measures determine its position, and a third one its colour. */
-export function drawScattergram(view: WidgetView, by: Dimension) {
+export function makeScattergram(view: WidgetView, by: Dimension) {
   return view.widget.properties?.chartSeriesType === "block"
-    ? drawBlocks(view, by)
-    : drawPoints(view, by);
+    ? makeBlockChart(view, by)
+    : makePointChart(view, by);
 }
 
-function drawPoints(view: WidgetView, by: Dimension) {
+function makePointChart(view: WidgetView, by: Dimension) {
   const { measures, range, widget } = view;
   const [first, second = first, third] = measures;
-  const members = listLargest(view, by, [range]);
+  const members = listLargestFirst(view, by, [range]);
   return {
     chart: { type: "scatter" },
     xAxis: [{ title: { text: first.name } }],
@@ -30,11 +30,12 @@ function drawPoints(view: WidgetView, by: Dimension) {
           color: "#3c4a54",
         },
         data: members.flatMap(({ member, row }) => {
-          const x = roundValue(valueIn(row, first), first);
-          const y = roundValue(valueIn(row, second), second);
+          const x = roundValue(calculateMeasure(row, first), first);
+          const y = roundValue(calculateMeasure(row, second), second);
           if (x === null || y === null) return [];
           const values = measures.map(
-            (measure) => `${measure.name}: ${formatValue(valueIn(row, measure), measure.unit)}`,
+            (measure) =>
+              `${measure.name}: ${formatValue(calculateMeasure(row, measure), measure.unit)}`,
           );
           return [
             {
@@ -42,7 +43,7 @@ function drawPoints(view: WidgetView, by: Dimension) {
               y,
               name: member.name,
               hostCode: member.hostCode,
-              ...(third && { colorValue: roundValue(valueIn(row, third), third) }),
+              ...(third && { colorValue: roundValue(calculateMeasure(row, third), third) }),
               // Clients recognise the lines with measures by their colons.
               description: [member.hostCode, member.name, by.name, ...values].join("<br />"),
             },
@@ -62,52 +63,57 @@ const ROWS = 10;
  * The share of the values that is ignored at each end. Otherwise, a few extreme members would force all
  * others into one block.
  */
-const OUTLIERS = 0.02;
+const IGNORED_SHARE = 0.02;
 
-interface Place {
+interface Point {
   readonly x: number;
   readonly y: number;
 }
 
 /** Divides the range that contains nearly all values into equal steps. It starts at a round number. */
-function divide(values: readonly number[], steps: number): { first: number; step: number } {
+function divideIntoSteps(
+  values: readonly number[],
+  steps: number,
+): { first: number; step: number } {
   const sorted = values.toSorted((one, other) => one - other);
   const at = (share: number) => sorted[Math.round(share * (sorted.length - 1))] ?? 0;
-  const exact = (at(1 - OUTLIERS) - at(OUTLIERS)) / (steps - 1) || 1;
-  const power = 10 ** Math.floor(Math.log10(exact));
-  const step = Math.ceil(exact / power) * power;
-  return { first: Math.floor(at(OUTLIERS) / step) * step, step };
+  const exactStep = (at(1 - IGNORED_SHARE) - at(IGNORED_SHARE)) / (steps - 1) || 1;
+  const power = 10 ** Math.floor(Math.log10(exactStep));
+  const step = Math.ceil(exactStep / power) * power;
+  return { first: Math.floor(at(IGNORED_SHARE) / step) * step, step };
 }
 
 /** Divides the chart into blocks, and shows how many members are in each. */
-function drawBlocks(view: WidgetView, by: Dimension) {
+function makeBlockChart(view: WidgetView, by: Dimension) {
   const { measures, range } = view;
   const [first, second = first] = measures;
-  const places = listLargest(view, by, [range])
-    .map(({ row }): Place => ({ x: valueIn(row, first), y: valueIn(row, second) }))
+  const points = listLargestFirst(view, by, [range])
+    .map(
+      ({ row }): Point => ({ x: calculateMeasure(row, first), y: calculateMeasure(row, second) }),
+    )
     .filter(({ x, y }) => Number.isFinite(x) && Number.isFinite(y));
-  const [across, up] = [
-    divide(
-      places.map(({ x }) => x),
+  const [xSteps, ySteps] = [
+    divideIntoSteps(
+      points.map(({ x }) => x),
       COLUMNS,
     ),
-    divide(
-      places.map(({ y }) => y),
+    divideIntoSteps(
+      points.map(({ y }) => y),
       ROWS,
     ),
   ];
   const counts = new Map<string, number>();
-  for (const { x, y } of places) {
-    const column = Math.floor((x - across.first) / across.step);
-    const row = Math.floor((y - up.first) / up.step);
+  for (const { x, y } of points) {
+    const column = Math.floor((x - xSteps.first) / xSteps.step);
+    const row = Math.floor((y - ySteps.first) / ySteps.step);
     if (column < 0 || column >= COLUMNS || row < 0 || row >= ROWS) continue;
     counts.set(`${column} ${row}`, (counts.get(`${column} ${row}`) ?? 0) + 1);
   }
   const data = Array.from(counts, ([key, count]) => {
     const [column = 0, row = 0] = key.split(" ").map(Number);
-    const [xmin, ymin] = [across.first + column * across.step, up.first + row * up.step];
-    const [xmax, ymax] = [xmin + across.step, ymin + up.step];
-    const stretch = (measure: Measure, from: number, to: number) =>
+    const [xmin, ymin] = [xSteps.first + column * xSteps.step, ySteps.first + row * ySteps.step];
+    const [xmax, ymax] = [xmin + xSteps.step, ymin + ySteps.step];
+    const describeRange = (measure: Measure, from: number, to: number) =>
       `${measure.name}: ${formatValue(from, measure.unit)} to ${formatValue(to, measure.unit)}`;
     const name = `${count} ${by.name}${count === 1 ? "" : "s"}`;
     return {
@@ -118,7 +124,9 @@ function drawBlocks(view: WidgetView, by: Dimension) {
       name,
       colorValue: count,
       isHostCodePersistent: false,
-      description: [stretch(first, xmin, xmax), stretch(second, ymin, ymax)].join("<br />"),
+      description: [describeRange(first, xmin, xmax), describeRange(second, ymin, ymax)].join(
+        "<br />",
+      ),
     };
   });
   return {

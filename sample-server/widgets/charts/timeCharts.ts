@@ -1,22 +1,33 @@
-import { type DateRange, formatPeriod, type TimeUnit, toTime } from "../../company/calendar.ts";
+import {
+  type DateRange,
+  formatPeriod,
+  type TimeUnit,
+  toTimestamp,
+} from "../../company/calendar.ts";
 import type { Dimension } from "../../company/dimensions.ts";
 import type { Measure } from "../../company/measures.ts";
-import type { Row } from "../../company/query.ts";
-import { nameBefore } from "../dates/nameDates.ts";
-import { listParts, listPartsBefore, readUnit } from "../dates/units.ts";
+import type { FigureRow } from "../../company/query.ts";
+import { getEarlierDateLabel } from "../dates/dateLabels.ts";
+import { getTimeUnit, listEarlierPeriods, listShownPeriods } from "../dates/timeUnits.ts";
 import { colorOfMember } from "../memberColors.ts";
-import { askForAll, type WidgetView } from "../view.ts";
-import { GREYS, joinSmallest, listLargest, makeValueAxes, writePoint } from "./chartParts.ts";
+import { queryTotal, type WidgetView } from "../WidgetView.ts";
+import {
+  combineSmallest,
+  describePoint,
+  GREYS,
+  listLargestFirst,
+  makeValueAxes,
+} from "./chartParts.ts";
 
-const MOST_SERIES = 6;
+const MAX_SERIES = 6;
 
 /** Shows one or several measures over time. */
-export function drawTrend(view: WidgetView) {
+export function makeTrendChart(view: WidgetView) {
   const { widget, measures } = view;
-  const unit = readUnit(view);
-  const parts = listParts(view, unit);
-  const before = listPartsBefore(view, unit, parts);
-  const { row } = askForAll(view, [...parts, ...before]);
+  const unit = getTimeUnit(view);
+  const periods = listShownPeriods(view, unit);
+  const earlierPeriods = listEarlierPeriods(view, unit, periods);
+  const { row } = queryTotal(view, [...periods, ...earlierPeriods]);
   const { axes, axisOf } = makeValueAxes(view);
   const series = measures.flatMap((measure, index) => {
     const id = widget.measures[index];
@@ -30,37 +41,37 @@ export function drawTrend(view: WidgetView) {
       seriesId: `this_${measure.id}`,
       name: measure.name,
       type: widget.type === "comparativetimeseries" ? "line" : type,
-      data: drawPoints(row, measure, 0, parts, unit),
+      data: describePoints(row, measure, 0, periods, unit),
     };
-    if (before.length === 0) return [now];
+    if (earlierPeriods.length === 0) return [now];
     const earlier = {
       ...common,
       seriesId: `last_${measure.id}`,
-      name: `${measure.name}, ${nameBefore(view)}`,
+      name: `${measure.name}, ${getEarlierDateLabel(view)}`,
       type: "line",
       color: GREYS[index % GREYS.length],
-      data: drawPoints(row, measure, parts.length, before, unit, parts),
+      data: describePoints(row, measure, periods.length, earlierPeriods, unit, periods),
     };
     // The current dates must be the first series, because users mark dates on that one.
     return [now, earlier];
   });
-  return { xAxis: [describeTimeAxis(parts, unit)], yAxis: axes, series };
+  return { xAxis: [describeTimeAxis(periods, unit)], yAxis: axes, series };
 }
 
 /**
  * Shows one measure over time for each of the largest members, either as separate lines or as parts of the
  * whole.
  */
-export function drawMembersOverTime(view: WidgetView, by: Dimension) {
+export function makeMemberTrendChart(view: WidgetView, by: Dimension) {
   const { widget, measures } = view;
   const [measure] = measures;
-  const unit = readUnit(view);
-  const parts = listParts(view, unit);
-  const all = listLargest(view, by, [view.range, ...parts]);
+  const unit = getTimeUnit(view);
+  const periods = listShownPeriods(view, unit);
+  const all = listLargestFirst(view, by, [view.range, ...periods]);
   const isShare = widget.type === "sharetrend";
-  const members = isShare ? joinSmallest(all, MOST_SERIES) : all.slice(0, MOST_SERIES);
+  const members = isShare ? combineSmallest(all, MAX_SERIES) : all.slice(0, MAX_SERIES);
   return {
-    xAxis: [describeTimeAxis(parts, unit)],
+    xAxis: [describeTimeAxis(periods, unit)],
     yAxis: makeValueAxes(view).axes,
     series: members.map(({ member, row }) => ({
       seriesId: member.hostCode || "others",
@@ -69,7 +80,7 @@ export function drawMembersOverTime(view: WidgetView, by: Dimension) {
       ...colorOfMember(by, by.members.indexOf(member)),
       column: `this_${measure.id}`,
       ...(isShare && { stacking: widget.properties?.showPercent ? "percent" : "normal" }),
-      data: drawPoints(row, measure, 1, parts, unit),
+      data: describePoints(row, measure, 1, periods, unit),
     })),
   };
 }
@@ -78,17 +89,17 @@ export function drawMembersOverTime(view: WidgetView, by: Dimension) {
  * The points of an earlier year are at the dates of the current year, but their text contains their own
  * dates.
  */
-function drawPoints(
-  row: Row,
+function describePoints(
+  row: FigureRow,
   measure: Measure,
-  start: number,
-  parts: readonly DateRange[],
+  firstPeriodIndex: number,
+  periods: readonly DateRange[],
   unit: TimeUnit,
-  places = parts,
+  shownPeriods = periods,
 ) {
-  return parts.map((part, index) => ({
-    x: toTime((places[index] ?? part).first),
-    ...writePoint(row, measure, start + index),
+  return periods.map((part, index) => ({
+    x: toTimestamp((shownPeriods[index] ?? part).first),
+    ...describePoint(row, measure, firstPeriodIndex + index),
     dateString: formatPeriod(part, unit),
   }));
 }
@@ -109,16 +120,16 @@ interface TimeAxis {
   readonly periodData?: readonly { first: number; last: number; period: string }[];
 }
 
-export function describeTimeAxis(parts: readonly DateRange[], unit: TimeUnit): TimeAxis {
+export function describeTimeAxis(periods: readonly DateRange[], unit: TimeUnit): TimeAxis {
   const timeUnit = CLIENT_UNITS[unit];
   return {
     type: "datetime",
     timeUnit,
     ...(timeUnit === "period"
       ? {
-          periodData: parts.map((part) => ({
-            first: toTime(part.first),
-            last: toTime(part.last),
+          periodData: periods.map((part) => ({
+            first: toTimestamp(part.first),
+            last: toTimestamp(part.last),
             period: formatPeriod(part, unit),
           })),
         }

@@ -1,23 +1,23 @@
 import { type Fields, toFields, toList } from "../json.ts";
 import { COLORS } from "../memberColors.ts";
-import type { WidgetView } from "../view.ts";
-import { type ChartType, makeChart } from "./chart.ts";
-import { listLargest } from "./chartParts.ts";
+import type { WidgetView } from "../WidgetView.ts";
+import { type ChartWidgetType, makeChart } from "./chart.ts";
+import { listLargestFirst } from "./chartParts.ts";
 
 /** Repeats the widget's chart for each member of a dimension. All charts have the same scale. */
-export function makeTrellis(view: WidgetView, type: ChartType) {
+export function makeTrellis(view: WidgetView, type: ChartWidgetType) {
   const { trellis } = view.widget;
   if (!trellis) return undefined;
   const { rows, columns, hasBorder = false } = trellis;
   const dimension = view.company.dimensions[trellis.by];
-  const members = listLargest(view, dimension, [view.range]).slice(0, rows * columns);
+  const members = listLargestFirst(view, dimension, [view.range]).slice(0, rows * columns);
   const charts = members.map(({ member: { hostCode } }) => {
     const filters = [...view.filters, { dimension, hostCodes: [hostCode] }];
-    return colorSeries(makeChart({ ...view, filters }, type));
+    return setSeriesColors(makeChart({ ...view, filters }, type));
   });
   const max = roundUp(Math.max(0, ...charts.flatMap(listValues)));
   const [measure] = view.measures;
-  const inRows = <Item>(items: readonly Item[]) =>
+  const toMatrix = <Item>(items: readonly Item[]) =>
     Array.from({ length: rows }, (_, row) =>
       // If there are fewer members than cells, the remaining cells are null.
       Array.from({ length: columns }, (_, column) => items[row * columns + column] ?? null),
@@ -37,8 +37,8 @@ export function makeTrellis(view: WidgetView, type: ChartType) {
       rightYAxisLabel: "",
       leftYAxisIndex: 0,
     },
-    trellisMatrix: inRows(charts.map((chart) => ({ ...chart, yAxis: [{ min: 0, max }] }))),
-    trellisMetadataMatrix: inRows(members.map(({ member }) => ({ title: member.name }))),
+    trellisMatrix: toMatrix(charts.map((chart) => ({ ...chart, yAxis: [{ min: 0, max }] }))),
+    trellisMetadataMatrix: toMatrix(members.map(({ member }) => ({ title: member.name }))),
     sharedLegend: toList(charts[0]?.series)
       .map(toFields)
       .map(({ name, color }) => ({ name, color })),
@@ -46,7 +46,7 @@ export function makeTrellis(view: WidgetView, type: ChartType) {
 }
 
 /** Sets the colours of all series, because the shared legend shows them, too. */
-function colorSeries(chart: Fields): Fields {
+function setSeriesColors(chart: Fields): Fields {
   const series = toList(chart.series)
     .map(toFields)
     .map((one, index) => ({ color: COLORS[index % COLORS.length], ...one }));

@@ -1,22 +1,28 @@
-import { type DateRange, formatRange, toDay, toIsoTime, yearOf } from "../../company/calendar.ts";
+import {
+  type DateRange,
+  formatRange,
+  toDay,
+  toIsoDateTime,
+  yearOf,
+} from "../../company/calendar.ts";
 import { type Fields, toFields } from "../json.ts";
 import {
-  isPeriodTable,
+  hasCompanyPeriods,
   listPeriods,
+  type PeriodDivision,
   RESOLUTION,
   RESOLUTIONS,
   WEEKDAYS,
-  type Weekly,
 } from "./periods.ts";
-import { LAST_PRESETS, nameThisPresets, OWN_DATES } from "./presets.ts";
+import { COMPARISON_PRESETS, listRangePresets, OWN_DATES } from "./presets.ts";
 
 /** Returns the id of a setup that the widget has from the start. */
-export function idOfSetup(index: number): string {
+export function makeInitialSetupId(index: number): string {
   return String(index + 1);
 }
 
 /** Dates that a widget shows, and those with which it compares them. */
-export interface DateSetup extends Weekly {
+export interface DateSetup extends PeriodDivision {
   /** Filters for these dates contain this id. It stays the same when other dates are removed. */
   readonly id: string;
   readonly preset: number;
@@ -32,24 +38,24 @@ export interface ComparedRange {
   readonly preset: number;
   readonly range: DateRange;
   /** Compares with whole periods, even if the current one isn't over yet. */
-  readonly isWhole: boolean;
+  readonly hasWholePeriods: boolean;
 }
 
-export function nameSetup({ name, range }: DateSetup): string {
+export function getSetupName({ name, range }: DateSetup): string {
   return name || formatRange(range);
 }
 
 /** Returns the setup in the format that clients get and send back. */
-export function writeSetup(setup: DateSetup, known: DateRange) {
+export function describeDateSetup(setup: DateSetup, availableDates: DateRange) {
   const { compared, id, isComplete, name, preset, range, resolution, weekEnding } = setup;
-  const presets = nameThisPresets(setup);
+  const presets = listRangePresets(setup);
   return {
     id,
     resolution,
     weekEnding: WEEKDAYS[weekEnding],
     thisSetup: {
       range: {
-        ...writeRange(setup, range, known),
+        ...describeRange(setup, range, availableDates),
         selectedPreset: presets.find(({ key }) => key === preset),
         mostRecentComplete: isComplete,
       },
@@ -57,23 +63,23 @@ export function writeSetup(setup: DateSetup, known: DateRange) {
     lastSetup: compared
       ? {
           range: {
-            ...writeRange(setup, compared.range, known),
-            selectedPreset: LAST_PRESETS.find(({ key }) => key === compared.preset),
-            comparison: compared.isWhole ? "completeLastPeriod" : "matchingTimeFrames",
+            ...describeRange(setup, compared.range, availableDates),
+            selectedPreset: COMPARISON_PRESETS.find(({ key }) => key === compared.preset),
+            comparison: compared.hasWholePeriods ? "completeLastPeriod" : "matchingTimeFrames",
           },
         }
       : null,
-    customName: nameSetup(setup),
+    customName: getSetupName(setup),
     ...(name && { name }),
   };
 }
 
-function writeRange(setup: DateSetup, { first, last }: DateRange, known: DateRange) {
+function describeRange(setup: DateSetup, { first, last }: DateRange, availableDates: DateRange) {
   const dates = {
-    startDate: toIsoTime(first),
-    endDate: toIsoTime(last),
+    startDate: toIsoDateTime(first),
+    endDate: toIsoDateTime(last),
   };
-  const periods = listOwnPeriods(setup, known);
+  const periods = listCompanyPeriods(setup, availableDates);
   if (periods.length === 0) return dates;
   const find = (day: number) => periods.findIndex((period) => period.last >= day);
   return {
@@ -89,10 +95,10 @@ function writeRange(setup: DateSetup, { first, last }: DateRange, known: DateRan
 /**
  * Returns the table of the company's own periods. It includes all dates with figures, and those of the setup.
  */
-export function listOwnPeriods(setup: DateSetup, known: DateRange): DateRange[] {
+export function listCompanyPeriods(setup: DateSetup, availableDates: DateRange): DateRange[] {
   const { compared = setup, range, resolution } = setup;
-  if (!isPeriodTable(resolution)) return [];
-  const ranges = [known, range, compared.range];
+  if (!hasCompanyPeriods(resolution)) return [];
+  const ranges = [availableDates, range, compared.range];
   return listPeriods(setup, {
     first: Math.min(...ranges.map(({ first }) => first)),
     last: Math.max(...ranges.map(({ last }) => last)),
@@ -100,9 +106,9 @@ export function listOwnPeriods(setup: DateSetup, known: DateRange): DateRange[] 
 }
 
 /** Setups that were added one after the other may have the same id. All but the first get a new one. */
-export function readSetups(given: readonly unknown[]): DateSetup[] {
+export function readSetups(setups: readonly unknown[]): DateSetup[] {
   const ids: string[] = [];
-  return given.map(readSetup).map((setup) => {
+  return setups.map(readSetup).map((setup) => {
     const id = setup.id && !ids.includes(setup.id) ? setup.id : nextId(ids);
     ids.push(id);
     return { ...setup, id };
@@ -113,8 +119,8 @@ export function nextId(ids: readonly string[]): string {
   return String(Math.max(0, ...ids.map(Number)) + 1);
 }
 
-export function readSetup(given: unknown): DateSetup {
-  const { id, resolution, weekEnding, thisSetup, lastSetup, name } = toFields(given);
+export function readSetup(data: unknown): DateSetup {
+  const { id, resolution, weekEnding, thisSetup, lastSetup, name } = toFields(data);
   const now = toFields(toFields(thisSetup).range);
   const before = toFields(toFields(lastSetup).range);
   return {
@@ -128,7 +134,7 @@ export function readSetup(given: unknown): DateSetup {
       ? {
           preset: readPreset(before),
           range: readRange(before),
-          isWhole: before.comparison === "completeLastPeriod",
+          hasWholePeriods: before.comparison === "completeLastPeriod",
         }
       : undefined,
     name: typeof name === "string" ? name : undefined,

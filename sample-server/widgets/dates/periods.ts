@@ -1,10 +1,10 @@
 import {
   type DateRange,
   type Day,
+  findCalendarUnit,
   formatPeriod,
   splitRange,
   type TimeUnit,
-  unitAround,
 } from "../../company/calendar.ts";
 
 /**
@@ -43,36 +43,39 @@ export const WEEKDAYS: readonly string[] = [
 ];
 
 /** How time is divided into periods. */
-export interface Weekly {
+export interface PeriodDivision {
   readonly resolution: Resolution;
   /** The last day of the week. 0 is Monday. */
   readonly weekEnding: number;
 }
 
-export function isPeriodTable(resolution: Resolution): boolean {
+export function hasCompanyPeriods(resolution: Resolution): boolean {
   return resolution === RESOLUTION.quarter;
 }
 
-export function periodOf(day: Day, { resolution, weekEnding }: Weekly): DateRange {
-  return unitAround(day, UNITS[resolution], weekEnding);
+export function findPeriod(day: Day, { resolution, weekEnding }: PeriodDivision): DateRange {
+  return findCalendarUnit(day, UNITS[resolution], weekEnding);
 }
 
 /** Returns the period that is `count` periods before that of the day. */
-export function periodBefore(day: Day, count: number, division: Weekly): DateRange {
-  const period = periodOf(day, division);
-  return count === 0 ? period : periodBefore(period.first - 1, count - 1, division);
+export function findEarlierPeriod(day: Day, count: number, division: PeriodDivision): DateRange {
+  const period = findPeriod(day, division);
+  return count === 0 ? period : findEarlierPeriod(period.first - 1, count - 1, division);
 }
 
-export function wholePeriods({ first, last }: DateRange, division: Weekly): DateRange {
-  return { first: periodOf(first, division).first, last: periodOf(last, division).last };
+export function extendToWholePeriods(
+  { first, last }: DateRange,
+  division: PeriodDivision,
+): DateRange {
+  return { first: findPeriod(first, division).first, last: findPeriod(last, division).last };
 }
 
 /** Returns all periods that overlap with these dates. */
-export function listPeriods(division: Weekly, known: DateRange): DateRange[] {
+export function listPeriods(division: PeriodDivision, range: DateRange): DateRange[] {
   const { resolution, weekEnding } = division;
-  return splitRange(wholePeriods(known, division), UNITS[resolution], weekEnding);
+  return splitRange(extendToWholePeriods(range, division), UNITS[resolution], weekEnding);
 }
 
-export function namePeriod(period: DateRange): string {
+export function formatCompanyPeriod(period: DateRange): string {
   return formatPeriod(period, "quarter");
 }

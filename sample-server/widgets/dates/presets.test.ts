@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { formatRange, toDay } from "../../company/calendar.ts";
 import type { DateSetup } from "./DateSetup.ts";
 import { RESOLUTION } from "./periods.ts";
-import { settle, YEAR_TO_DATE } from "./presets.ts";
+import { calculateRanges, YEAR_TO_DATE } from "./presets.ts";
 
 const TODAY = toDay("2026-12-20");
 const LAST = 2;
@@ -10,9 +10,9 @@ const TIME_BEFORE = 2;
 
 function settleDates(given: Partial<DateSetup>, isWhole = false) {
   const range = { first: TODAY, last: TODAY };
-  const compared = { preset: TIME_BEFORE, range, isWhole };
+  const compared = { preset: TIME_BEFORE, range, hasWholePeriods: isWhole };
   const common = { resolution: RESOLUTION.month, weekEnding: 6, preset: LAST, isComplete: false };
-  const settled = settle({ id: "1", ...common, range, compared, ...given }, TODAY);
+  const settled = calculateRanges({ id: "1", ...common, range, compared, ...given }, TODAY);
   return [settled.range, settled.compared?.range ?? range].map(formatRange);
 }
 

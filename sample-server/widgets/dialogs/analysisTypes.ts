@@ -2,11 +2,11 @@ import type { MeasureId } from "../../company/measures.ts";
 import { DATA_TYPE_NAMES, DATA_TYPES, type DataTypeName } from "../dataTypes.ts";
 import type { DataWidget } from "../definition.ts";
 import type { Fields } from "../json.ts";
-import { fitMeasures } from "./measureList.ts";
+import { fitMeasuresToType } from "./measureList.ts";
 
 const TYPES = DATA_TYPE_NAMES.flatMap((type) => {
-  const { listed } = DATA_TYPES[type];
-  return listed ? [{ ...listed, type }] : [];
+  const { addWidgetEntry } = DATA_TYPES[type];
+  return addWidgetEntry ? [{ ...addWidgetEntry, type }] : [];
 });
 
 /** The types of widgets that users can add. Clients get this list at the sign-in. */
@@ -22,7 +22,7 @@ export const ADD_WIDGET_CONFIGS = [
 ];
 
 /** Returns the settings that explore mode offers for a type of widget. */
-export function describeToolkit(type: DataTypeName, hasMultiBy: boolean) {
+export function describeExploreSettings(type: DataTypeName, hasMultiBy: boolean) {
   const isMap = type === "geoWidget";
   const hasMembers = !isMap && !DATA_TYPES[type].hasNoMembers;
   return {
@@ -53,22 +53,24 @@ export function switchAnalysisType(widget: DataWidget, { newWidgetType }: Fields
   if (!found || found.isFixed) return { ...widget, failure: "There is no such analysis." };
   const { type } = found;
   // Drop the settings that only fit the previous type.
-  const { crossBy, drawnAs, limits, properties = {}, ...kept } = widget;
+  const { crossBy, drawnAs, axisLimits, properties = {}, ...widgetSettings } = widget;
   const { chartSeriesType, graphOrientation, showPercent, ...others } = properties;
   const by = widget.by ?? (["region", "store", "department"] as const);
   const innerBy = type === "crosstab" ? (by[1] ?? "department") : undefined;
-  const changed = fitMeasures({
-    ...kept,
+  const changed = fitMeasuresToType({
+    ...widgetSettings,
     type,
     by,
     properties: others,
     ...(innerBy && { crossBy: innerBy }),
   });
-  return type === "scattergram" ? { ...changed, measures: addSecond(changed.measures) } : changed;
+  return type === "scattergram"
+    ? { ...changed, measures: addSecondMeasure(changed.measures) }
+    : changed;
 }
 
 /** A scattergram needs two measures. */
-function addSecond(measures: DataWidget["measures"]): DataWidget["measures"] {
+function addSecondMeasure(measures: DataWidget["measures"]): DataWidget["measures"] {
   const [first, ...others] = measures;
   const second: MeasureId = first === "marginRate" ? "sales" : "marginRate";
   return others.length > 0 ? measures : [first, second];

@@ -1,8 +1,8 @@
 import { answerDateDialog } from "../dates/dateDialog.ts";
-import { describeArea } from "../geo/selectArea.ts";
-import { type Fields, parse } from "../json.ts";
-import type { WidgetView } from "../view.ts";
-import { previewGroups } from "./groupList.ts";
+import { describeMembersInArea } from "../geo/mapArea.ts";
+import { type Fields, parseJson } from "../json.ts";
+import type { WidgetView } from "../WidgetView.ts";
+import { previewGroupBys } from "./groupByList.ts";
 import { listAvailableMeasures, previewMeasures } from "./measureList.ts";
 
 type DialogRequest = Readonly<Record<string, string>>;
@@ -12,14 +12,14 @@ type DialogRequest = Readonly<Record<string, string>>;
  * The widget itself doesn't change.
  */
 const DIALOGS: Readonly<Record<string, (view: WidgetView, fields: DialogRequest) => Fields>> = {
-  getselectioninfo: describeArea,
+  getselectioninfo: describeMembersInArea,
   getMeasures: listAvailableMeasures,
   setMeasures: previewMeasures,
-  groupBys: previewGroups,
+  groupBys: previewGroupBys,
 };
 
 export function answerDialog(view: WidgetView, fields: DialogRequest): Fields | undefined {
   const { dateSetup, subAction = "" } = fields;
-  if (dateSetup !== undefined) return answerDateDialog(view, parse(dateSetup));
+  if (dateSetup !== undefined) return answerDateDialog(view, parseJson(dateSetup));
   return Object.hasOwn(DIALOGS, subAction) ? DIALOGS[subAction]?.(view, fields) : undefined;
 }

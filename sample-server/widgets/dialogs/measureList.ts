@@ -1,9 +1,9 @@
 import { MEASURES, type MeasureId } from "../../company/measures.ts";
 import { DATA_TYPES } from "../dataTypes.ts";
-import { nameSetup } from "../dates/DateSetup.ts";
+import { getSetupName } from "../dates/DateSetup.ts";
 import type { DataWidget } from "../definition.ts";
-import { type Fields, parse, toFields, toList } from "../json.ts";
-import type { WidgetView } from "../view.ts";
+import { type Fields, parseJson, toFields, toList } from "../json.ts";
+import type { WidgetView } from "../WidgetView.ts";
 
 const MEASURE_IDS = Object.keys(MEASURES) as MeasureId[];
 const EXCEPTION_TYPES = ["passed", "failed"] as const;
@@ -17,7 +17,11 @@ interface MeasureList {
   readonly hiddenExceptions: readonly string[];
 }
 
-function listOf({ hiddenExceptions = [], listedMeasures = [], measures }: DataWidget): MeasureList {
+function getMeasureList({
+  hiddenExceptions = [],
+  listedMeasures = [],
+  measures,
+}: DataWidget): MeasureList {
   // Users may also have added measures elsewhere, for example in the menu of a grid.
   const listed = [...new Set([...listedMeasures, ...measures])];
   return { listed, shown: measures, hiddenExceptions };
@@ -27,16 +31,19 @@ function listOf({ hiddenExceptions = [], listedMeasures = [], measures }: DataWi
 export function applyMeasures(widget: DataWidget, parameter: Fields): DataWidget {
   const steps = toList(parameter.downLevels)
     .map(toFields)
-    .slice(widget.measureSteps ?? 0);
-  const chosen = steps
+    .slice(widget.includedMeasureSteps ?? 0);
+  const changedList = steps
     .filter(({ measures }) => Array.isArray(measures))
-    .reduce((list, { measures }) => changeList(widget, list, toList(measures)), listOf(widget));
-  const list = hideMeasures(widget, chosen, toList(parameter.viewerMeasures).map(toFields));
+    .reduce(
+      (list, { measures }) => changeList(widget, list, toList(measures)),
+      getMeasureList(widget),
+    );
+  const list = hideMeasures(widget, changedList, toList(parameter.viewerMeasures).map(toFields));
   const { listed, shown, hiddenExceptions } = list;
   const [first, ...more] = shown;
   const isEmpty = !first || hiddenExceptions.length === EXCEPTION_TYPES.length;
   if (isEmpty) return { ...widget, failure: "A widget needs at least one measure." };
-  const changed = first === widget.measures[0] ? widget : forgetMeasure(widget, first);
+  const changed = first === widget.measures[0] ? widget : dropSettingsOfMeasure(widget, first);
   return { ...changed, listedMeasures: listed, measures: [first, ...more], hiddenExceptions };
 }
 
@@ -44,15 +51,15 @@ export function applyMeasures(widget: DataWidget, parameter: Fields): DataWidget
  * Removes the scale, which belongs to the previous measure. A gauge also gets a new title, because nothing
  * else names its measure.
  */
-function forgetMeasure(widget: DataWidget, measure: MeasureId): DataWidget {
+function dropSettingsOfMeasure(widget: DataWidget, measure: MeasureId): DataWidget {
   const { scale, ...others } = widget;
   return widget.type === "gauge" ? { ...others, title: MEASURES[measure].name } : others;
 }
 
 /** Stores the result of the steps about measures in the widget, so that other changes can follow. */
-export function settleMeasures(widget: DataWidget, parameter: Fields): DataWidget {
-  const measureSteps = toList(parameter.downLevels).length;
-  return { ...applyMeasures(widget, parameter), measureSteps };
+export function storeMeasureSteps(widget: DataWidget, parameter: Fields): DataWidget {
+  const includedMeasureSteps = toList(parameter.downLevels).length;
+  return { ...applyMeasures(widget, parameter), includedMeasureSteps };
 }
 
 /** Applies a list of measures that a client has sent. Unknown measures are dropped. */
@@ -62,14 +69,14 @@ function changeList(
   entries: readonly unknown[],
   newVisible?: MeasureId,
 ): MeasureList {
-  const given = entries.map(toFields);
-  const listed = findListed(given);
-  const shown = listed.filter((id) => isShown(given, id, before.shown.includes(id)));
-  const exceptions = given.filter(({ type }) => type === "exception");
+  const sentEntries = entries.map(toFields);
+  const listed = findListedMeasures(sentEntries);
+  const shown = listed.filter((id) => isMeasureShown(sentEntries, id, before.shown.includes(id)));
+  const exceptions = sentEntries.filter(({ type }) => type === "exception");
   const hidden = exceptions.filter(({ isHidden }) => isHidden === true);
   return {
     listed,
-    shown: takeFitting(widget, shown, newVisible),
+    shown: limitToType(widget, shown, newVisible),
     // Clients leave out the exceptions if the change is about measures.
     hiddenExceptions:
       exceptions.length > 0
@@ -82,19 +89,19 @@ function changeList(
  * All dates of a widget show the same measures. If one is removed from the group of some dates, it is removed
  * from all groups.
  */
-function findListed(given: readonly Fields[]): readonly MeasureId[] {
-  const groups = given.filter(({ type }) => type === "group").length;
+function findListedMeasures(sentEntries: readonly Fields[]): readonly MeasureId[] {
+  const groups = sentEntries.filter(({ type }) => type === "group").length;
   const isComplete = (id: MeasureId) => {
-    const entries = given.filter((entry) => findMeasure(entry) === id);
+    const entries = sentEntries.filter((entry) => findMeasure(entry) === id);
     // A new measure doesn't belong to a group yet.
     return entries.length >= groups || entries.some(({ groupId }) => (groupId ?? null) === null);
   };
-  return [...new Set(given.flatMap((entry) => findMeasure(entry) ?? []))].filter(isComplete);
+  return [...new Set(sentEntries.flatMap((entry) => findMeasure(entry) ?? []))].filter(isComplete);
 }
 
 /** If a measure is hidden or shown in one group, this applies to all groups. */
-function isShown(given: readonly Fields[], id: MeasureId, wasShown: boolean): boolean {
-  const entries = given.filter((entry) => findMeasure(entry) === id);
+function isMeasureShown(allEntries: readonly Fields[], id: MeasureId, wasShown: boolean): boolean {
+  const entries = allEntries.filter((entry) => findMeasure(entry) === id);
   return entries.some(({ isHidden }) => (isHidden !== true) !== wasShown) ? !wasShown : wasShown;
 }
 
@@ -112,29 +119,29 @@ function hideMeasures(
   const hidden = choices.filter(({ isVisible }) => isVisible === false).map(idOf);
   const shown = list.listed.filter((id) => !hidden.includes(id));
   const last = choices.filter(({ isVisible }) => isVisible === true).map(idOf);
-  return { ...list, shown: takeFitting(widget, shown, last.at(-1)) };
+  return { ...list, shown: limitToType(widget, shown, last.at(-1)) };
 }
 
 /**
  * Adapts the measures after a change of the widget's type. If the new type shows a single measure, the others
  * stay in the list, but hidden. The next type that can show several makes them visible again.
  */
-export function fitMeasures(widget: DataWidget): DataWidget {
-  const { listedMeasures, measures, measuresBefore = measures, type } = widget;
+export function fitMeasuresToType(widget: DataWidget): DataWidget {
+  const { listedMeasures, measures, measuresBeforeTypeChange = measures, type } = widget;
   const [shown] = measures;
   if (DATA_TYPES[type].hasOneMeasure) {
     const listed = listedMeasures ?? measures;
-    return { ...widget, listedMeasures: listed, measures: [shown], measuresBefore };
+    return { ...widget, listedMeasures: listed, measures: [shown], measuresBeforeTypeChange };
   }
   // If the user has since selected another measure or removed some, keep that.
-  const isSame = measures.length === 1 && measuresBefore.includes(shown);
+  const isSame = measures.length === 1 && measuresBeforeTypeChange.includes(shown);
   const [first = shown, ...more] = isSame
-    ? measuresBefore.filter((id) => listedMeasures?.includes(id) ?? true)
+    ? measuresBeforeTypeChange.filter((id) => listedMeasures?.includes(id) ?? true)
     : measures;
-  return { ...widget, measures: [first, ...more], measuresBefore: undefined };
+  return { ...widget, measures: [first, ...more], measuresBeforeTypeChange: undefined };
 }
 
-function takeFitting(
+function limitToType(
   { type }: DataWidget,
   shown: readonly MeasureId[],
   wanted = shown.at(-1),
@@ -147,7 +154,7 @@ function findMeasure({ measureId }: Fields): MeasureId | undefined {
 }
 
 /** Returns all measures of a widget, including hidden ones, in the format that clients get and send back. */
-export function describeMeasures({ setups, widget }: WidgetView, list = listOf(widget)) {
+export function describeMeasures({ setups, widget }: WidgetView, list = getMeasureList(widget)) {
   const describeGroup = (groupId: number) =>
     list.listed.map((id) => ({
       type: "measure",
@@ -162,7 +169,7 @@ export function describeMeasures({ setups, widget }: WidgetView, list = listOf(w
     {
       type: "group",
       seriesId: GROUP_ID + index,
-      description: nameSetup(setup),
+      description: getSetupName(setup),
       dateSetupId: setup.id,
     },
     ...describeGroup(GROUP_ID + index).map((entry) => ({ ...entry, dateSetupIndex: index })),
@@ -180,15 +187,15 @@ export function describeMeasures({ setups, widget }: WidgetView, list = listOf(w
 
 /** Like `describeMeasures`, for clients that can only hide measures. */
 export function describeViewerMeasures({ widget }: WidgetView) {
-  const { listed, shown } = listOf(widget);
+  const { listed, shown } = getMeasureList(widget);
   return listed.map((id) => ({ id: MEASURES[id].id, isVisible: shown.includes(id) }));
 }
 
 /** Returns a preview of the changed list. The widget itself doesn't change. */
 export function previewMeasures(view: WidgetView, fields: Readonly<Record<string, string>>) {
-  const newVisible = findMeasure(toFields(parse(fields.newVisibleMeasure || undefined)));
-  const entries = toList(parse(fields.measures));
-  const list = changeList(view.widget, listOf(view.widget), entries, newVisible);
+  const newVisible = findMeasure(toFields(parseJson(fields.newVisibleMeasure || undefined)));
+  const entries = toList(parseJson(fields.measures));
+  const list = changeList(view.widget, getMeasureList(view.widget), entries, newVisible);
   return { parameters: { parameterResponses: describeMeasures(view, list) } };
 }
 

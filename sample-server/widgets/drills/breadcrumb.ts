@@ -1,41 +1,43 @@
-import { describeChosen } from "../../collections/describeChosen.ts";
+import { describeCollectionFilter } from "../../collections/describeCollectionFilter.ts";
 import type { Company } from "../../company/company.ts";
 import type { Dimension, DimensionId } from "../../company/dimensions.ts";
 import type { Filter } from "../../company/query.ts";
-import type { WidgetView } from "../view.ts";
+import type { WidgetView } from "../WidgetView.ts";
 import {
   describeDimension,
-  findMembers,
-  nameMembers,
-  toKeyText,
+  findFilterMembers,
+  formatDimensionIds,
+  formatMemberNames,
   type WidgetFilter,
 } from "./selections.ts";
 
 /** The dimensions by which users can filter a widget, unless its designer has selected others. */
-const USUAL_FILTERS: readonly DimensionId[] = ["store", "department", "segment"];
+const DEFAULT_FILTERS: readonly DimensionId[] = ["store", "department", "segment"];
 
 /** Returns the active filters of a widget, then its group-by, and then the filters that are not in use. */
 export function describeFilters(view: WidgetView) {
   const { company, drill, filters, by, setups } = view;
-  const ofDates = drill.filters.filter(({ dateSetupId }) =>
+  const dateFilters = drill.filters.filter(({ dateSetupId }) =>
     setups.some(({ id }) => id === dateSetupId),
   );
-  const items = [...filters, ...ofDates].map((filter) => describeFilter(view, filter));
+  const items = [...filters, ...dateFilters].map((filter) => describeFilter(view, filter));
   const groupBy = by && {
     type: "firstBy",
     group: "breadcrumb",
     ...describeGroup(company, by),
     showInBreadcrumb: 1,
   };
-  return [...items, ...(groupBy ? [groupBy] : []), ...listUnused(view)].map((item, index) => ({
-    id: index + 1,
-    ...item,
-  }));
+  return [...items, ...(groupBy ? [groupBy] : []), ...listUnusedFilters(view)].map(
+    (item, index) => ({
+      id: index + 1,
+      ...item,
+    }),
+  );
 }
 
 function describeFilter(view: WidgetView, filter: WidgetFilter) {
-  const members = findMembers(filter);
-  const { group, ...origin } = findOrigin(view, filter);
+  const members = findFilterMembers(filter);
+  const { group, ...origin } = findFilterGroup(view, filter);
   return {
     ...describeItem(view, filter.dimension, group, filter.dateSetupId),
     ...origin,
@@ -48,7 +50,7 @@ function describeFilter(view: WidgetView, filter: WidgetFilter) {
     isDownlevelItem: group === "breadcrumb",
     showInBreadcrumb: 1,
     permissions: describePermissions(view, filter),
-    ...describeChosen(view.company, filter),
+    ...describeCollectionFilter(view.company, filter),
   };
 }
 
@@ -76,15 +78,15 @@ function describeGroup(company: Company, dimension: Dimension) {
 }
 
 function toIdentifier(dimension: Dimension, dateSetupId?: string): string {
-  const key = toKeyText(dimension);
+  const key = formatDimensionIds(dimension);
   return dateSetupId ? `${key} ${dateSetupId}` : key;
 }
 
 /** Returns the filters that are not in use, without those that the user has removed. */
-function listUnused(view: WidgetView) {
+function listUnusedFilters(view: WidgetView) {
   const { company, widget, drill } = view;
   const ids = new Set<string>([
-    ...(widget.filters ?? USUAL_FILTERS),
+    ...(widget.filters ?? DEFAULT_FILTERS),
     ...Object.keys(widget.members ?? {}),
   ]);
   const dimensions = Object.entries<Dimension>(company.dimensions).filter(([id]) => ids.has(id));
@@ -93,13 +95,13 @@ function listUnused(view: WidgetView) {
   const setupIds = hasFilteredDates ? view.setups.map(({ id }) => id) : [];
   const ownFilters = drill.filters.filter(({ collection }) => !collection);
   const used = ownFilters.map(({ dimension, dateSetupId }) => toIdentifier(dimension, dateSetupId));
-  const { keptFilters } = drill;
+  const { remainingFilterKeys } = drill;
   return [undefined, ...setupIds]
     .flatMap((id) =>
       dimensions.map(([, each]) => describeItem(view, each, id ? "date" : "widget", id)),
     )
     .filter(({ identifier }) => !used.includes(identifier))
-    .filter(({ identifier }) => keptFilters?.includes(identifier) ?? true)
+    .filter(({ identifier }) => remainingFilterKeys?.includes(identifier) ?? true)
     .map((item) => ({
       ...item,
       // Clients have their own text for all members.
@@ -115,12 +117,12 @@ function listUnused(view: WidgetView) {
 function describeMembers({ features }: WidgetView, filter: Filter): string {
   // With `newBreadcrumb` alone, clients expect host codes, and look up the names.
   const hasNames = !features.newBreadcrumb || features.filterBreadcrumbMemberNameFix;
-  return nameMembers(filter, ({ hostCode, name }) => (hasNames ? name : hostCode));
+  return formatMemberNames(filter, ({ hostCode, name }) => (hasNames ? name : hostCode));
 }
 
-function findOrigin({ drill, linked = [] }: WidgetView, filter: Filter) {
+function findFilterGroup({ drill, linkedFilters = [] }: WidgetView, filter: Filter) {
   if (drill.steps.includes(filter)) return { group: "breadcrumb" };
-  const link = linked.find((other) => other === filter);
+  const link = linkedFilters.find((other) => other === filter);
   if (link) return { group: "widgetLinking", widgetLinkingSourceWidgetTitle: link.source };
   const own = drill.filters.find((other) => other === filter);
   if (own) return { group: own.dateSetupId ? "date" : "widget" };

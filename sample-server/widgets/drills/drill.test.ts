@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { makeCompany } from "../../company/company.ts";
-import { replay } from "./drill.ts";
+import { replaySteps } from "./drill.ts";
 
 const company = makeCompany();
 const { region, store, department } = company.dimensions;
@@ -78,7 +78,7 @@ it.each([
   ],
   ["unknown steps", [{ keyId: 99, hostCode: "X" }, null, "text"], "Region", []],
 ] as const)("replays %s", (_, entries, by, hostCodes) => {
-  const drill = replay(company, [region, store, department], entries);
+  const drill = replaySteps(company, [region, store, department], entries);
   expect(drill.levels[0]?.name).toBe(by);
   expect(drill.steps.flatMap((step) => step.hostCodes)).toEqual(hostCodes);
 });

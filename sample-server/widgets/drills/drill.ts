@@ -1,16 +1,16 @@
-import { readIndex } from "../../collections/indexes.ts";
+import { parseCollectionKey } from "../../collections/collectionKeys.ts";
 import { type Company, listDimensions } from "../../company/company.ts";
 import type { Dimension, Member } from "../../company/dimensions.ts";
 import type { Filter } from "../../company/query.ts";
-import { CUBES, type Groups, readGroups } from "../dialogs/groups.ts";
+import { CUBES, type Grouping, readGrouping } from "../dialogs/grouping.ts";
 import { type Fields, toFields, toList } from "../json.ts";
 import { decodeHostCode } from "./hostCodes.ts";
 import {
   ALL_MEMBERS,
+  formatDimensionIds,
   readDimension,
   readHostCodes,
-  readSelections,
-  toKeyText,
+  readMemberFilters,
   type WidgetFilter,
 } from "./selections.ts";
 
@@ -18,15 +18,15 @@ import {
  * The state of a widget after all of the user's steps, such as drills, changes of the focus, and removed
  * filters.
  */
-export interface Drill extends Groups {
+export interface DrillState extends Grouping {
   /** The members into which the user has drilled, from the top level down. */
   readonly steps: readonly Filter[];
   /** All dimensions of the widget, in the order for drilling down. */
-  readonly order: readonly Dimension[];
+  readonly drillOrder: readonly Dimension[];
   /** Filters that apply only to this widget. */
   readonly filters: readonly WidgetFilter[];
   /** The keys of all filters that the user has left in the widget. Undefined until a filter was edited. */
-  readonly keptFilters?: readonly string[];
+  readonly remainingFilterKeys?: readonly string[];
   /** The focused members, which linked widgets follow. */
   readonly focus: readonly Filter[];
 }
@@ -35,43 +35,48 @@ export interface Drill extends Groups {
  * Replays the steps of a widget, starting with the oldest. `filters` are those that the widget has from the
  * start.
  */
-export function replay(
+export function replaySteps(
   company: Company,
   levels: readonly Dimension[],
-  entries: readonly unknown[],
+  steps: readonly unknown[],
   filters: readonly Filter[] = [],
   crossBy?: Dimension,
-): Drill {
-  const drill = entries.reduce<Drill>((before, entry) => follow(company, before, toFields(entry)), {
-    steps: [],
-    levels,
-    order: levels,
-    expanded: [],
-    cubeId: CUBES[0].id,
-    filters,
-    focus: [],
-    ...(crossBy && { crossBy }),
-  });
+): DrillState {
+  const drill = steps.reduce<DrillState>(
+    (before, entry) => applyStep(company, before, toFields(entry)),
+    {
+      steps: [],
+      levels,
+      drillOrder: levels,
+      expanded: [],
+      cubeId: CUBES[0].id,
+      filters,
+      focus: [],
+      ...(crossBy && { crossBy }),
+    },
+  );
   // Dimensions above the current level can be chosen again if they no longer limit the members.
-  const others = outside(drill).filter((dimension) => !drill.levels.includes(dimension));
+  const others = listDimensionsWithoutStep(drill).filter(
+    (dimension) => !drill.levels.includes(dimension),
+  );
   return { ...drill, levels: [...drill.levels, ...others] };
 }
 
 /** Returns the dimensions into whose members the user has not drilled. */
-function outside({ order, steps }: Drill): readonly Dimension[] {
-  return order.filter((dimension) => !steps.some((step) => step.dimension === dimension));
+function listDimensionsWithoutStep({ drillOrder, steps }: DrillState): readonly Dimension[] {
+  return drillOrder.filter((dimension) => !steps.some((step) => step.dimension === dimension));
 }
 
-function follow(company: Company, drill: Drill, entry: Fields): Drill {
-  if (entry.focusPath)
-    return toggleFocus(drill, readSteps(company, drill, toList(entry.focusPath)));
-  const moved = move(company, drill, entry);
-  const isSamePlace = moved.levels === drill.levels && moved.steps === drill.steps;
-  return isSamePlace ? moved : { ...moved, focus: [] };
+function applyStep(company: Company, drill: DrillState, step: Fields): DrillState {
+  if (step.focusPath)
+    return toggleFocus(drill, readDrilledMembers(company, drill, toList(step.focusPath)));
+  const changed = changeDrill(company, drill, step);
+  const isSameLevel = changed.levels === drill.levels && changed.steps === drill.steps;
+  return isSameLevel ? changed : { ...changed, focus: [] };
 }
 
 /** Clients send the same step to focus a member and to end this focus. */
-function toggleFocus(drill: Drill, focus: readonly Filter[]): Drill {
+function toggleFocus(drill: DrillState, focus: readonly Filter[]): DrillState {
   const isSame = listCodes(focus) === listCodes(drill.focus);
   return { ...drill, focus: isSame ? [] : focus };
 }
@@ -81,105 +86,134 @@ function listCodes(focus: readonly Filter[]): string {
 }
 
 /** Whether the path leads to the focused member. */
-export function isFocused({ focus }: Drill, path: readonly Member[]): boolean {
+export function isPathFocused({ focus }: DrillState, path: readonly Member[]): boolean {
   return focus.length > 0 && listCodes(focus) === path.map(({ hostCode }) => hostCode).join("\n");
 }
 
-function move(company: Company, drill: Drill, entry: Fields): Drill {
+function changeDrill(company: Company, drill: DrillState, entry: Fields): DrillState {
   if (entry.isClearAll) return { ...drill, steps: [] };
   // Clients send all filters of the widget, even if the user has edited only one.
   if (entry.widgetFilters) {
-    const keptFilters = Object.keys(toFields(toFields(entry.widgetFilters).dimension));
-    return { ...drill, filters: readSelections(company, entry.widgetFilters), keptFilters };
+    const remainingFilterKeys = Object.keys(toFields(toFields(entry.widgetFilters).dimension));
+    return {
+      ...drill,
+      filters: readMemberFilters(company, entry.widgetFilters),
+      remainingFilterKeys,
+    };
   }
   if (entry.action) return changeFilter(company, drill, entry);
   if (Array.isArray(entry.groupBys)) {
-    const { levels, ...others } = readGroups(company, entry.groupBys, entry.cubeId ?? drill.cubeId);
-    return regroup({ ...drill, ...others }, levels);
+    const { levels, ...others } = readGrouping(
+      company,
+      entry.groupBys,
+      entry.cubeId ?? drill.cubeId,
+    );
+    return changeLevels({ ...drill, ...others }, levels);
   }
-  const named = placeIn(drill, readDimension(company, entry.keyDimension ?? entry));
-  if (entry.isUplevel) return named ? returnTo(drill, named) : goUp(drill);
-  if (entry.isViewBy !== undefined && named) return viewBy(company, drill, named, entry);
-  const given = readSteps(company, drill, toList(entry.drillActions ?? entry.path ?? [entry]));
-  const steps = entry.isFocusCollectionDownlevel ? given.map((step) => takeUp(drill, step)) : given;
-  if (steps.length > 0) return goDown(drill, steps);
-  return named ? { ...drill, steps: without(drill.steps, named) } : drill;
+  const dimension = findOwnDimension(drill, readDimension(company, entry.keyDimension ?? entry));
+  if (entry.isUplevel) return dimension ? drillUpTo(drill, dimension) : drillUp(drill);
+  if (entry.isViewBy !== undefined && dimension) return viewBy(company, drill, dimension, entry);
+  const drilledMembers = readDrilledMembers(
+    company,
+    drill,
+    toList(entry.drillActions ?? entry.path ?? [entry]),
+  );
+  const steps = entry.isFocusCollectionDownlevel
+    ? drilledMembers.map((step) => findEarlierMembers(drill, step))
+    : drilledMembers;
+  if (steps.length > 0) return drillDown(drill, steps);
+  return dimension ? { ...drill, steps: removeDimension(drill.steps, dimension) } : drill;
 }
 
 /**
  * If the user drills into all members that the widget shows, the step contains none. This function takes them
  * from an earlier step.
  */
-function takeUp(drill: Drill, step: Filter): Filter {
+function findEarlierMembers(drill: DrillState, step: Filter): Filter {
   if (step.hostCodes.length > 0) return step;
   return drill.steps.find(({ dimension }) => dimension === step.dimension) ?? step;
 }
 
-function goDown(drill: Drill, steps: readonly Filter[]): Drill {
-  const kept = steps.reduce((rest, { dimension }) => without(rest, dimension), drill.steps);
-  const isOneOfAll = ({ hostCodes }: Filter) => hostCodes.length > 0;
-  const levels = levelsBelow(drill.order, [...kept, ...steps]);
-  return { ...drill, steps: [...kept, ...steps.filter(isOneOfAll)], levels };
+function drillDown(drill: DrillState, steps: readonly Filter[]): DrillState {
+  const remainingSteps = steps.reduce(
+    (rest, { dimension }) => removeDimension(rest, dimension),
+    drill.steps,
+  );
+  const hasMembers = ({ hostCodes }: Filter) => hostCodes.length > 0;
+  const levels = listLevelsBelow(drill.drillOrder, [...remainingSteps, ...steps]);
+  return { ...drill, steps: [...remainingSteps, ...steps.filter(hasMembers)], levels };
 }
 
-function goUp(drill: Drill): Drill {
+function drillUp(drill: DrillState): DrillState {
   const last = drill.steps.at(-1);
   if (!last) return drill;
   const steps = drill.steps.slice(0, -1);
-  return { ...drill, steps, levels: levelsFrom(drill.order, last.dimension) };
+  return { ...drill, steps, levels: listLevelsFrom(drill.drillOrder, last.dimension) };
 }
 
 /** Removes all steps after the one into this dimension. */
-function returnTo(drill: Drill, dimension: Dimension): Drill {
+function drillUpTo(drill: DrillState, dimension: Dimension): DrillState {
   const position = drill.steps.findIndex((step) => step.dimension === dimension);
   if (position < 0) return drill;
   const steps = drill.steps.slice(0, position + 1);
-  return { ...drill, steps, levels: levelsBelow(drill.order, steps) };
+  return { ...drill, steps, levels: listLevelsBelow(drill.drillOrder, steps) };
 }
 
-function viewBy(company: Company, drill: Drill, dimension: Dimension, entry: Fields): Drill {
-  if (!entry.isViewBy) return breakDownBy(drill, dimension);
+function viewBy(
+  company: Company,
+  drill: DrillState,
+  dimension: Dimension,
+  entry: Fields,
+): DrillState {
+  if (!entry.isViewBy) return changeCrossBy(drill, dimension);
   if (!entry.isMemberSearch) {
-    const others = outside(drill).filter((other) => other !== dimension);
-    return regroup(drill, [dimension, ...others]);
+    const others = listDimensionsWithoutStep(drill).filter((other) => other !== dimension);
+    return changeLevels(drill, [dimension, ...others]);
   }
-  const levels = levelsFrom(drill.order, dimension);
-  const steps = [...without(drill.steps, dimension), ...readSteps(company, drill, [entry])];
+  const levels = listLevelsFrom(drill.drillOrder, dimension);
+  const steps = [
+    ...removeDimension(drill.steps, dimension),
+    ...readDrilledMembers(company, drill, [entry]),
+  ];
   return { ...drill, steps, levels };
 }
 
 /** Changes the second dimension. The previous one takes the position of the new one. */
-function breakDownBy(drill: Drill, crossBy: Dimension): Drill {
+function changeCrossBy(drill: DrillState, crossBy: Dimension): DrillState {
   const { crossBy: before = crossBy } = drill;
   const others = drill.levels.filter((dimension) => dimension !== before);
   const levels = others.map((dimension) => (dimension === crossBy ? before : dimension));
-  return { ...regroup(drill, levels), crossBy };
+  return { ...changeLevels(drill, levels), crossBy };
 }
 
 /** Changes the order of the levels. Dimensions into whose members the user has drilled stay above them. */
-function regroup(drill: Drill, levels: readonly Dimension[]): Drill {
+function changeLevels(drill: DrillState, levels: readonly Dimension[]): DrillState {
   const above = drill.steps.map(({ dimension }) => dimension);
-  const order = [...above.filter((dimension) => !levels.includes(dimension)), ...levels];
-  return { ...drill, levels, order };
+  const drillOrder = [...above.filter((dimension) => !levels.includes(dimension)), ...levels];
+  return { ...drill, levels, drillOrder };
 }
 
 /** Applies what the user has done with a filter in the widget's breadcrumb. */
-function changeFilter(company: Company, drill: Drill, { action, filterItem }: Fields): Drill {
+function changeFilter(
+  company: Company,
+  drill: DrillState,
+  { action, filterItem }: Fields,
+): DrillState {
   const item = toFields(filterItem);
   const dimension = readDimension(company, item);
   // Filters of the whole dashboard are not part of the widget's state.
   if (!dimension || item.group === "workspace") return drill;
-  if (action === "upleveltofilteritem") return returnTo(drill, dimension);
-  const steps = without(drill.steps, dimension);
+  if (action === "upleveltofilteritem") return drillUpTo(drill, dimension);
+  const steps = removeDimension(drill.steps, dimension);
   const dateSetupId = item.dateSetupId ?? null;
   // A collection is a separate filter, beside that of its dimension.
-  const index = readIndex(String(item.identifier)) && item.identifier;
-  const isMeant = (filter: WidgetFilter) =>
+  const index = parseCollectionKey(String(item.identifier)) && item.identifier;
+  const isChanged = (filter: WidgetFilter) =>
     filter.dimension === dimension &&
     (filter.dateSetupId ?? null) === dateSetupId &&
     filter.collection?.index === index;
-  const collection = drill.filters.find(isMeant)?.collection;
-  const filters = drill.filters.filter((filter) => !isMeant(filter));
+  const collection = drill.filters.find(isChanged)?.collection;
+  const filters = drill.filters.filter((filter) => !isChanged(filter));
   const hostCodes = action === "applyselections" ? readHostCodes(item.memberHostCodes) : [];
   if (hostCodes.length === 0) return { ...drill, steps, filters };
   const changed = {
@@ -196,16 +230,20 @@ function changeFilter(company: Company, drill: Drill, { action, filterItem }: Fi
  * Reads the members of a drill. Their format depends on where the user has started it. A step without members
  * also leads to the next level.
  */
-function readSteps(company: Company, drill: Drill, parts: readonly unknown[]): Filter[] {
+function readDrilledMembers(
+  company: Company,
+  drill: DrillState,
+  parts: readonly unknown[],
+): Filter[] {
   return parts.map(toFields).flatMap((part) => {
-    const hostCodes = readCodes(part);
+    const hostCodes = readDrilledCodes(part);
     if (!hostCodes) return [];
     const named = readDimension(company, part.keyDim ?? part.keyDimension ?? part);
     // Charts with two levels of members send the dimension of the first level for both.
     const dimension = [named, ...listDimensions(company)].find((candidate) =>
       candidate?.members.some(({ hostCode }) => hostCode === hostCodes[0]),
     );
-    const found = placeIn(drill, dimension ?? named);
+    const found = findOwnDimension(drill, dimension ?? named);
     return found ? [{ dimension: found, hostCodes }] : [];
   });
 }
@@ -214,30 +252,40 @@ function readSteps(company: Company, drill: Drill, parts: readonly unknown[]): F
  * If the widget is grouped by a collection, clients may send only its dimension. This function finds the
  * collection.
  */
-function placeIn({ order }: Drill, named: Dimension | undefined): Dimension | undefined {
-  if (!named || order.includes(named)) return named;
-  return order.find((dimension) => toKeyText(dimension) === toKeyText(named)) ?? named;
+function findOwnDimension(
+  { drillOrder }: DrillState,
+  wantedDimension: Dimension | undefined,
+): Dimension | undefined {
+  if (!wantedDimension || drillOrder.includes(wantedDimension)) return wantedDimension;
+  return (
+    drillOrder.find(
+      (dimension) => formatDimensionIds(dimension) === formatDimensionIds(wantedDimension),
+    ) ?? wantedDimension
+  );
 }
 
 /** Returns undefined if the step isn't about members. */
-function readCodes({ hostCodes, hostCode, encodedHostCode }: Fields): string[] | undefined {
+function readDrilledCodes({ hostCodes, hostCode, encodedHostCode }: Fields): string[] | undefined {
   if (Array.isArray(hostCodes)) return readHostCodes(hostCodes);
   if (typeof hostCode === "string") return readHostCodes([hostCode]);
   if (typeof encodedHostCode !== "string") return undefined;
   return readHostCodes([decodeHostCode(encodedHostCode) ?? ALL_MEMBERS]);
 }
 
-function without(filters: readonly Filter[], dimension: Dimension): Filter[] {
+function removeDimension(filters: readonly Filter[], dimension: Dimension): Filter[] {
   return filters.filter((filter) => filter.dimension !== dimension);
 }
 
-function levelsFrom(all: readonly Dimension[], dimension: Dimension): readonly Dimension[] {
+function listLevelsFrom(all: readonly Dimension[], dimension: Dimension): readonly Dimension[] {
   const position = all.indexOf(dimension);
   return position < 0 ? [dimension, ...all] : all.slice(position);
 }
 
 /** Returns the levels after the deepest step. If there are none, returns the lowest level. */
-function levelsBelow(all: readonly Dimension[], steps: readonly Filter[]): readonly Dimension[] {
+function listLevelsBelow(
+  all: readonly Dimension[],
+  steps: readonly Filter[],
+): readonly Dimension[] {
   const deepest = Math.max(...steps.map(({ dimension }) => all.indexOf(dimension)));
   const below = all.slice(deepest + 1);
   return below.length > 0 ? below : all.slice(-1);

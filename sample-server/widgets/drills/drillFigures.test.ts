@@ -1,15 +1,15 @@
 import { describe, expect, it } from "vitest";
 import type { Collection, Entry } from "../../collections/Collections.ts";
-import { makeGroups } from "../../collections/groups.ts";
+import { makeCollectionDimensions } from "../../collections/collectionDimensions.ts";
 import { makeSampleCollections } from "../../collections/sampleCollections.ts";
-import { chooseRange } from "../../company/calendar.ts";
+import { resolveDateChoice } from "../../company/calendar.ts";
 import { makeCompany } from "../../company/company.ts";
 import type { Dimension } from "../../company/dimensions.ts";
 import { MEASURES } from "../../company/measures.ts";
-import { ask, valueIn } from "../../company/query.ts";
-import { loadWidget } from "../answer.ts";
+import { calculateMeasure, queryFigures } from "../../company/query.ts";
 import type { DataWidget } from "../definition.ts";
-import type { Surroundings } from "../view.ts";
+import { describeDataWidget } from "../WidgetAnswer.ts";
+import type { WidgetContext } from "../WidgetView.ts";
 import { encodeHostCode } from "./hostCodes.ts";
 
 const company = makeCompany();
@@ -36,9 +36,9 @@ interface Point {
 function addUp(
   widget: DataWidget,
   downLevels: readonly unknown[],
-  around: Surroundings = surroundings,
+  around: WidgetContext = surroundings,
 ): number {
-  const answer = loadWidget(widget, { downLevels }, around);
+  const answer = describeDataWidget(widget, { downLevels }, around);
   const { series }: { series: { data: Point[] }[] } = JSON.parse(JSON.stringify(answer.chart));
   const points = series.flatMap(({ data }) => data).filter(({ parent }) => parent === undefined);
   // The last column of a waterfall is the sum of the others.
@@ -48,9 +48,13 @@ function addUp(
 
 function salesOf(...members: (readonly [Dimension, string])[]): number {
   const filters = members.map(([dimension, hostCode]) => ({ dimension, hostCodes: [hostCode] }));
-  const periods = [chooseRange("lastYear", company.days)];
-  const [row = new Float64Array()] = ask(company, { measures: [MEASURES.sales], periods, filters });
-  return valueIn(row, MEASURES.sales);
+  const periods = [resolveDateChoice("lastYear", company.days)];
+  const [row = new Float64Array()] = queryFigures(company, {
+    measures: [MEASURES.sales],
+    periods,
+    filters,
+  });
+  return calculateMeasure(row, MEASURES.sales);
 }
 
 const intoBenelux = { keyId: 1, dimensionId: 1, hostCode: "R-2", memberDescription: "Benelux" };
@@ -82,10 +86,10 @@ it.each(["comparative", "trend", "gauge", "crosstab"] as const)(
   (type) => {
     const widget = { ...common, type, ...(type === "crosstab" && { crossBy: "segment" as const }) };
     const [collection] = makeSampleCollections(company).entries.filter(isCollection);
-    const groups = makeGroups(company, collection ? [collection] : []);
+    const collectionDimensions = makeCollectionDimensions(company, collection ? [collection] : []);
     const answer = addUp(widget, [{ groupBys: [{ keyId: 1, collectionId: "1", drillOrder: 1 }] }], {
       ...surroundings,
-      company: { ...company, groups },
+      company: { ...company, collectionDimensions },
     });
     const capitals = collection?.members.map(({ hostCode }) => salesOf([store, hostCode])) ?? [];
     expect(capitals).toHaveLength(6);
@@ -130,7 +134,7 @@ it("drills into several members, and then groups by another dimension", () => {
   const expected = salesOf([region, "R-1"]) + salesOf([region, "R-2"]);
   const steps = [intoTwo, { ...bySegment, refreshSecondBy: true }];
   expect(addUp(widget, steps) / expected).toBeCloseTo(1, 5);
-  expect(loadWidget(widget, { downLevels: steps }, surroundings)).toMatchObject({
+  expect(describeDataWidget(widget, { downLevels: steps }, surroundings)).toMatchObject({
     context: { selectedFirstBy: { displayText: "Segment" } },
     viewerPath: { viewerPathItems: [{ memberName: "2 members" }, { isByPathItem: true }] },
   });
@@ -140,7 +144,7 @@ it("stays on the lower level when the user selects all members again", () => {
   const cleared = { ...intoBenelux, hostCode: "*****ALL MEMBERS*****", hostCodes: [] };
   const widget = { ...common, type: "comparative" } as const;
   expect(addUp(widget, [cleared]) / salesOf()).toBeCloseTo(1, 5);
-  expect(loadWidget(widget, { downLevels: [cleared] }, surroundings)).toMatchObject({
+  expect(describeDataWidget(widget, { downLevels: [cleared] }, surroundings)).toMatchObject({
     context: { selectedFirstBy: { displayText: "Store" }, isDrillUpAllowed: false },
   });
 });
@@ -149,7 +153,8 @@ it("names the only member that a chart shows, until the user drills into it", ()
   const widget = { ...common, type: "gauge" } as const;
   const search = { keyId: 1, dimensionId: 1, isViewBy: true, isMemberSearch: true };
   const shown = [{ ...search, hostCodes: ["R-2"] }];
-  const select = (downLevels: unknown[]) => loadWidget(widget, { downLevels }, surroundings);
+  const select = (downLevels: unknown[]) =>
+    describeDataWidget(widget, { downLevels }, surroundings);
   expect(select(shown)).toMatchObject({
     chartProperties: { isSingleMemberWidget: true },
     gridProperties: { isSingleMemberWidget: false },

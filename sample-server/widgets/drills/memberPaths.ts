@@ -1,18 +1,18 @@
 import type { Member } from "../../company/dimensions.ts";
-import { parse, toFields, toList } from "../json.ts";
-import type { WidgetView } from "../view.ts";
+import { parseJson, toFields, toList } from "../json.ts";
+import type { WidgetView } from "../WidgetView.ts";
 
 /** With `usesMemberList`, clients expect each path as JSON text. */
-export function writePath({ features }: WidgetView, path: readonly Member[]): unknown {
+export function formatMemberPath({ features }: WidgetView, path: readonly Member[]): unknown {
   const items = path.map(({ hostCode, name }) => ({ hostCode, description: name }));
   return features.usesMemberList ? JSON.stringify(items) : items;
 }
 
 /** Returns the paths of the expanded rows, as members of the widget's levels. */
 export function readExpandedPaths({ parameter, drill }: WidgetView): Member[][] {
-  const given = toList(parameter.expandedMembers ?? parameter.expandedHostCodes);
-  const expanded = given.flatMap((value) => {
-    const codes = toList(typeof value === "string" ? parse(value) : value).map(readHostCode);
+  const sentPaths = toList(parameter.expandedMembers ?? parameter.expandedHostCodes);
+  const expanded = sentPaths.flatMap((value) => {
+    const codes = toList(typeof value === "string" ? parseJson(value) : value).map(readHostCode);
     const path = codes.flatMap((code, level) => {
       const member = drill.levels[level]?.members.find(({ hostCode }) => hostCode === code);
       return member ? [member] : [];

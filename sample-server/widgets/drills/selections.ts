@@ -1,5 +1,10 @@
-import { readIndex, writeIndex } from "../../collections/indexes.ts";
-import { type Company, findDimension, listDimensions, listGroups } from "../../company/company.ts";
+import { formatCollectionKey, parseCollectionKey } from "../../collections/collectionKeys.ts";
+import {
+  type Company,
+  findDimension,
+  listCollectionDimensions,
+  listDimensions,
+} from "../../company/company.ts";
 import type { Dimension, DimensionId, Member } from "../../company/dimensions.ts";
 import type { Filter } from "../../company/query.ts";
 import { type Fields, toFields, toList } from "../json.ts";
@@ -14,11 +19,11 @@ export interface WidgetFilter extends Filter {
    * Set if the user has selected a collection. Its filter exists beside an ordinary filter for the same
    * dimension.
    */
-  readonly collection?: ChosenCollection;
+  readonly collection?: SelectedCollection;
 }
 
 /** A collection without an `id` was not saved. */
-interface ChosenCollection {
+interface SelectedCollection {
   readonly index: string;
   readonly id?: number;
   readonly categoryId?: number;
@@ -30,13 +35,13 @@ interface ChosenCollection {
 /** Finds the dimension that a client has sent. It may be limited to the members of a collection. */
 export function readDimension(company: Company, value: unknown): Dimension | undefined {
   const { collectionId, groupByCollection = collectionId } = toFields(value);
-  const whole = readWhole(company, value);
-  const groups = whole && groupByCollection ? listGroups(company, whole) : [];
-  return groups.find(({ collection }) => collection?.id === groupByCollection) ?? whole;
+  const dimension = findNamedDimension(company, value);
+  const groups = dimension && groupByCollection ? listCollectionDimensions(company, dimension) : [];
+  return groups.find(({ collection }) => collection?.id === groupByCollection) ?? dimension;
 }
 
 /** Finds a dimension by its ids or, in some requests, by its name. */
-function readWhole(company: Company, value: unknown): Dimension | undefined {
+function findNamedDimension(company: Company, value: unknown): Dimension | undefined {
   const { keyId, dimId, dimensionId, keyName, dimName, dimensionName } = toFields(value);
   const dimension = dimName ?? dimensionName;
   const hasIds = dimension === undefined || dimId !== undefined || dimensionId !== undefined;
@@ -62,11 +67,11 @@ export function describeDimension(company: Company, dimension: Dimension) {
 }
 
 /** Returns the two ids of a dimension as one text, such as "1 -1". */
-export function toKeyText({ keyId, dimId }: Pick<Dimension, "keyId" | "dimId">): string {
+export function formatDimensionIds({ keyId, dimId }: Pick<Dimension, "keyId" | "dimId">): string {
   return `${keyId} ${dimId ?? -1}`;
 }
 
-export function toFilters(
+export function makeMemberFilters(
   company: Company,
   members: Readonly<Partial<Record<DimensionId, readonly string[]>>> = {},
 ): Filter[] {
@@ -83,11 +88,11 @@ export function toFilters(
  * third id means that the filter only applies to these dates of a widget. Members are codes, or objects with
  * a `value`.
  */
-export function readSelections(company: Company, value: unknown): WidgetFilter[] {
+export function readMemberFilters(company: Company, value: unknown): WidgetFilter[] {
   const { dimension, isExcluded, collections } = toFields(value);
   const excluded = toFields(isExcluded);
   return Object.entries(toFields(dimension)).flatMap(([key, members]) => {
-    const { keyId, dimId, ...more } = readKey(key, toFields(collections)[key]);
+    const { keyId, dimId, ...more } = parseFilterKey(key, toFields(collections)[key]);
     const found = findDimension(company, keyId, dimId);
     const hostCodes = readHostCodes(members);
     if (!found || hostCodes.length === 0) return [];
@@ -95,11 +100,11 @@ export function readSelections(company: Company, value: unknown): WidgetFilter[]
   });
 }
 
-function readKey(key: string, collection: unknown) {
-  const index = readIndex(key);
+function parseFilterKey(key: string, collection: unknown) {
+  const index = parseCollectionKey(key);
   if (index) {
     const { keyId, dimId, dateSetupId } = index;
-    const own = { ...toFields(collection), index: writeIndex(index) };
+    const own = { ...toFields(collection), index: formatCollectionKey(index) };
     return { keyId, dimId, collection: own, ...(dateSetupId && { dateSetupId }) };
   }
   const [keyId, dimId, dateSetupId] = key.split(" ");
@@ -119,25 +124,27 @@ function readHostCode({ value, hostCode }: Fields): string {
   return typeof code === "string" ? code : "";
 }
 
-export function findMembers({ dimension, hostCodes }: Filter): Member[] {
-  const wanted = new Set(hostCodes);
-  return wanted.size === 0 ? [] : dimension.members.filter(({ hostCode }) => wanted.has(hostCode));
+export function findFilterMembers({ dimension, hostCodes }: Filter): Member[] {
+  const filteredCodes = new Set(hostCodes);
+  return filteredCodes.size === 0
+    ? []
+    : dimension.members.filter(({ hostCode }) => filteredCodes.has(hostCode));
 }
 
 /** Like `findFilterMembers`, for texts. If the members no longer exist, uses their codes as names. */
-export function listMembers(filter: Filter): readonly Member[] {
-  const members = findMembers(filter);
+export function listMembersForDisplay(filter: Filter): readonly Member[] {
+  const members = findFilterMembers(filter);
   if (members.length > 0) return members;
   return filter.hostCodes.map((hostCode) => ({ hostCode, name: hostCode }));
 }
 
-const MOST_NAMES = 3;
+const MAX_NAMES = 3;
 
 /** Returns a short text, such as "Dublin, Cork" or "5 members". */
-export function nameMembers(filter: Filter, nameOf = ({ name }: Member) => name): string {
-  const members = listMembers(filter);
+export function formatMemberNames(filter: Filter, nameOf = ({ name }: Member) => name): string {
+  const members = listMembersForDisplay(filter);
   const text =
-    members.length > MOST_NAMES
+    members.length > MAX_NAMES
       ? `${members.length} members`
       : members.map((member) => nameOf(member)).join(", ");
   return filter.isExcluded ? `Excluded - ${text}` : text;
@@ -148,16 +155,19 @@ export function nameMembers(filter: Filter, nameOf = ({ name }: Member) => name)
  * `ALL_MEMBERS`. This is also the case after a drill into one member, because the widget then shows those
  * below it.
  */
-export function selectMember(steps: readonly Filter[], by?: Dimension): Member {
+export function findSelectedMember(steps: readonly Filter[], by?: Dimension): Member {
   const last = steps.at(-1);
-  const [member, ...others] = last ? findMembers(last) : [];
+  const [member, ...others] = last ? findFilterMembers(last) : [];
   if (!last || !member) return { hostCode: ALL_MEMBERS, name: "All" };
-  const isOne = others.length === 0 && (!by || last.dimension === by);
-  return isOne ? member : { hostCode: ALL_MEMBERS, name: nameMembers(last) };
+  const isSingleMember = others.length === 0 && (!by || last.dimension === by);
+  return isSingleMember ? member : { hostCode: ALL_MEMBERS, name: formatMemberNames(last) };
 }
 
 /** Whether the user has selected several members of the dimension by which the widget is grouped. */
-export function isAboutSeveral(steps: readonly Filter[], by: Dimension | undefined): boolean {
+export function areSeveralMembersSelected(
+  steps: readonly Filter[],
+  by: Dimension | undefined,
+): boolean {
   const last = steps.at(-1);
-  return last !== undefined && last.dimension === by && findMembers(last).length > 1;
+  return last !== undefined && last.dimension === by && findFilterMembers(last).length > 1;
 }

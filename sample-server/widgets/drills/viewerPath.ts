@@ -1,9 +1,9 @@
 import type { Filter } from "../../company/query.ts";
-import type { WidgetView } from "../view.ts";
-import { ALL_MEMBERS, describeDimension, findMembers } from "./selections.ts";
+import type { WidgetView } from "../WidgetView.ts";
+import { ALL_MEMBERS, describeDimension, findFilterMembers } from "./selections.ts";
 
 /** Returns the members into which the user has drilled, followed by the group-by. */
-export function describePath(view: WidgetView, levels: readonly object[]) {
+export function describeViewerPath(view: WidgetView, levels: readonly object[]) {
   const { company, drill, by, features } = view;
   const isAtEnd = ({ dimension }: Filter) => dimension === by;
   const steps = drill.steps.filter((step) => !isAtEnd(step));
@@ -20,19 +20,19 @@ export function describePath(view: WidgetView, levels: readonly object[]) {
     },
   }));
   if (!by) return members;
-  const chosen = drill.steps.find(isAtEnd);
+  const selection = drill.steps.find(isAtEnd);
   // If the widget is grouped by a collection, users can't search for other members.
   const canSearch = features.widgetMemberSearch === true && !by.collection;
   const groupBy = {
     isByPathItem: true,
     keyDimension: describeDimension(company, by),
-    hostCodes: chosen?.hostCodes ?? [ALL_MEMBERS],
+    hostCodes: selection?.hostCodes ?? [ALL_MEMBERS],
     firstByMembersList: levels,
     secondByMembersList: levels.slice(1),
     menuOptions: {
       viewBy: true,
-      clearMember: chosen !== undefined,
-      drillIntoSelected: chosen !== undefined && levels.length > 1,
+      clearMember: selection !== undefined,
+      drillIntoSelected: selection !== undefined && levels.length > 1,
       changeFilterGrid: canSearch,
       changeFilterChart: canSearch,
     },
@@ -41,7 +41,7 @@ export function describePath(view: WidgetView, levels: readonly object[]) {
 }
 
 function nameMembers(step: Filter): string {
-  const members = findMembers(step);
+  const members = findFilterMembers(step);
   const [first] = members;
   return members.length === 1 && first ? first.name : `${members.length} members`;
 }

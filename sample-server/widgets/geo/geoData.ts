@@ -1,12 +1,12 @@
 import type { Dimension } from "../../company/dimensions.ts";
 import { formatBriefly } from "../../company/measures.ts";
-import { listPlaces, type Place } from "../../company/places.ts";
-import { valueIn } from "../../company/query.ts";
-import { GROWTH_STEPS, SIZE_STEPS, STORE_COLOR, writeSteps } from "../../maps/steps.ts";
-import { nameBefore } from "../dates/nameDates.ts";
-import { toKeyText } from "../drills/selections.ts";
-import { change } from "../grids/columns.ts";
-import { listMembers, type MemberRow, type WidgetView } from "../view.ts";
+import { calculateMeasure } from "../../company/query.ts";
+import { listStoreLocations, type StoreLocation } from "../../company/storeLocations.ts";
+import { encodeSteps, GROWTH_STEPS, SIZE_STEPS, STORE_COLOR } from "../../maps/legendSteps.ts";
+import { getEarlierDateLabel } from "../dates/dateLabels.ts";
+import { formatDimensionIds } from "../drills/selections.ts";
+import { calculateChange } from "../grids/columns.ts";
+import { listMembersWithFigures, type MemberRow, type WidgetView } from "../WidgetView.ts";
 
 /** The margin around the stores on the map, in degrees. */
 const MARGIN = 1.5;
@@ -15,11 +15,11 @@ const MARGIN = 1.5;
 export function makeGeoData(view: WidgetView) {
   const { region, store } = view.company.dimensions;
   const { range, rangeBefore } = view;
-  const regions = listMembers(view, region, [range, rangeBefore]);
-  const stores = listMembers(view, store, [range]);
-  const { labels, steps } = sizeStores(view, stores);
-  const shown = listPlaces(view.company).filter((place) => steps.has(place.store.hostCode));
-  const bbox = surround(shown);
+  const regions = listMembersWithFigures(view, region, [range, rangeBefore]);
+  const stores = listMembersWithFigures(view, store, [range]);
+  const { labels, steps } = findStoreSteps(view, stores);
+  const shown = listStoreLocations(view.company).filter((place) => steps.has(place.store.hostCode));
+  const bbox = findBounds(shown);
   const index = { land: 0, regions: 1, outlets: 2, stores: 3 };
   return {
     renderLayers: [
@@ -29,7 +29,7 @@ export function makeGeoData(view: WidgetView) {
         layers: "regionFigures",
         dimension: region,
         bbox,
-        steps: gradeRegions(view, regions),
+        steps: findRegionSteps(view, regions),
       }),
       // Servers may send layers that are not in use. Clients must ignore the area of this one, which is half
       // of the world.
@@ -43,8 +43,8 @@ export function makeGeoData(view: WidgetView) {
       }),
     ],
     legend: {
-      polygonLegend: describeRegions(view, index.regions),
-      markerLegends: [describeStores(view, index.stores, labels)],
+      polygonLegend: describeRegionLegend(view, index.regions),
+      markerLegends: [describeStoreLegend(view, index.stores, labels)],
     },
   };
 }
@@ -65,7 +65,7 @@ function describeLayer({ mapService }: WidgetView, layer: Layer) {
   return {
     index,
     layerType,
-    keyDim: dimension ? toKeyText(dimension) : "",
+    keyDim: dimension ? formatDimensionIds(dimension) : "",
     geoInfo: {
       wmsUrl: mapService,
       layerType,
@@ -76,7 +76,7 @@ function describeLayer({ mapService }: WidgetView, layer: Layer) {
         transparent: index > 0,
         version: "1.1.1",
         crs: "EPSG:4326",
-        ...(steps && { viewparams: writeSteps(steps) }),
+        ...(steps && { viewparams: encodeSteps(steps) }),
         ...(dimension && {
           viewParameters: {
             dataTable: `${dimension.name.toLowerCase()}_figures`,
@@ -89,10 +89,10 @@ function describeLayer({ mapService }: WidgetView, layer: Layer) {
   };
 }
 
-function surround(places: readonly Place[]): readonly number[] | undefined {
-  if (places.length === 0) return undefined;
-  const latitudes = places.map(({ latitude }) => latitude);
-  const longitudes = places.map(({ longitude }) => longitude);
+function findBounds(locations: readonly StoreLocation[]): readonly number[] | undefined {
+  if (locations.length === 0) return undefined;
+  const latitudes = locations.map(({ latitude }) => latitude);
+  const longitudes = locations.map(({ longitude }) => longitude);
   return [
     Math.max(...latitudes) + MARGIN,
     Math.min(...longitudes) - MARGIN,
@@ -102,32 +102,32 @@ function surround(places: readonly Place[]): readonly number[] | undefined {
 }
 
 /** Returns the step of each region in the legend, by its change since last year. */
-function gradeRegions({ measures: [measure] }: WidgetView, rows: readonly MemberRow[]) {
+function findRegionSteps({ measures: [measure] }: WidgetView, rows: readonly MemberRow[]) {
   return new Map(
     rows.map(({ member, row }) => {
-      const [now, before] = [valueIn(row, measure), valueIn(row, measure, 1)];
-      const changed = change(now, before, measure.unit === "percent");
+      const [now, before] = [calculateMeasure(row, measure), calculateMeasure(row, measure, 1)];
+      const changed = calculateChange(now, before, measure.unit === "percent");
       return [member.hostCode, GROWTH_STEPS.findIndex(({ below }) => changed < below)];
     }),
   );
 }
 
 /** Divides the stores into equal steps, up to the largest figure. */
-function sizeStores({ measures: [measure] }: WidgetView, rows: readonly MemberRow[]) {
-  const values = rows.map(({ row }) => valueIn(row, measure));
-  const each = Math.max(...values, 0) / SIZE_STEPS.length;
+function findStoreSteps({ measures: [measure] }: WidgetView, rows: readonly MemberRow[]) {
+  const values = rows.map(({ row }) => calculateMeasure(row, measure));
+  const stepSize = Math.max(...values, 0) / SIZE_STEPS.length;
   const steps = rows.map(({ member }, position): [string, number] => {
-    const step = Math.floor((values[position] ?? 0) / each) || 0;
+    const step = Math.floor((values[position] ?? 0) / stepSize) || 0;
     return [member.hostCode, Math.min(Math.max(step, 0), SIZE_STEPS.length - 1)];
   });
   const labels = SIZE_STEPS.map((_, step) => {
-    const least = formatBriefly(each * step, measure);
-    return step === 0 ? `Below ${formatBriefly(each, measure)}` : `${least} and more`;
+    const least = formatBriefly(stepSize * step, measure);
+    return step === 0 ? `Below ${formatBriefly(stepSize, measure)}` : `${least} and more`;
   });
   return { steps: new Map(steps), labels };
 }
 
-function describeRegions(view: WidgetView, layerIndex: number) {
+function describeRegionLegend(view: WidgetView, layerIndex: number) {
   const {
     company,
     measures: [measure],
@@ -136,7 +136,7 @@ function describeRegions(view: WidgetView, layerIndex: number) {
     layerType: "polygon",
     layerIndex,
     name: company.dimensions.region.name,
-    tooltip: `By colour: the change against ${nameBefore(view)}`,
+    tooltip: `By colour: the change against ${getEarlierDateLabel(view)}`,
     keys: [
       {
         editable: false,
@@ -155,7 +155,7 @@ function describeRegions(view: WidgetView, layerIndex: number) {
   };
 }
 
-function describeStores(
+function describeStoreLegend(
   { company, measures: [measure] }: WidgetView,
   layerIndex: number,
   labels: readonly string[],

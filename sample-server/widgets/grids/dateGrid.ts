@@ -1,15 +1,15 @@
 import { formatPeriod } from "../../company/calendar.ts";
-import { listParts, readUnit } from "../dates/units.ts";
+import { getTimeUnit, listShownPeriods } from "../dates/timeUnits.ts";
 import type { DataWidget } from "../definition.ts";
-import { askCounted, countPassed } from "../exceptions.ts";
-import { describeSort, readSort, type Sort, sortMembers } from "../listing.ts";
-import { writeValues } from "../records.ts";
-import type { MemberRow, WidgetView } from "../view.ts";
+import { countPassed, queryCountedMembers } from "../exceptions.ts";
+import { describeCells } from "../gridRecords.ts";
+import { describeSort, readSort, type Sort, sortMembers } from "../sorting.ts";
+import type { MemberRow, WidgetView } from "../WidgetView.ts";
 import { makeColumns } from "./columns.ts";
 import { describeColumns } from "./headers.ts";
 
-const DATE = { dataIndex: "member", text: "Date", headerType: "dateTime", sortable: true };
-const BY_DATE: Sort = { field: DATE.dataIndex, isAscending: true, column: undefined };
+const DATE_COLUMN = { dataIndex: "member", text: "Date", headerType: "dateTime", sortable: true };
+const BY_DATE: Sort = { field: DATE_COLUMN.dataIndex, isAscending: true, column: undefined };
 
 export function hasDateRows({ type }: DataWidget): boolean {
   return type === "exceptiontimeseries";
@@ -22,9 +22,9 @@ export function hasDateRows({ type }: DataWidget): boolean {
 export function makeDateGrid(view: WidgetView) {
   const { groups } = makeColumns(view);
   const columns = groups.flatMap((group) => group.columns);
-  const unit = readUnit(view);
-  const parts = listParts(view, unit);
-  const counted = askCounted(view, [], parts);
+  const unit = getTimeUnit(view);
+  const parts = listShownPeriods(view, unit);
+  const counted = queryCountedMembers(view, [], parts);
   const dates = parts.map((part, index): MemberRow => {
     const { passed, all } = countPassed(view, counted, index);
     const member = { hostCode: "", name: formatPeriod(part, unit) };
@@ -32,12 +32,12 @@ export function makeDateGrid(view: WidgetView) {
   });
   const sort = view.parameter.sort ? readSort(view, columns) : BY_DATE;
   return {
-    columns: describeColumns(view, groups, [DATE]),
+    columns: describeColumns(view, groups, [DATE_COLUMN]),
     records: sortDates(dates, sort).map(({ member: { name }, row }) => ({
       member: name,
       rowId: name,
       rowType: "date",
-      ...writeValues(columns, row),
+      ...describeCells(columns, row),
     })),
     rowTotals: [],
     sortInfo: describeSort(sort),

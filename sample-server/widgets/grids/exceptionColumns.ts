@@ -1,17 +1,22 @@
 import type { Dimension } from "../../company/dimensions.ts";
 import { formatValue, type Measure } from "../../company/measures.ts";
-import type { Filter, Row } from "../../company/query.ts";
+import type { FigureRow, Filter } from "../../company/query.ts";
 import type { DataWidget } from "../definition.ts";
-import { selectMember } from "../drills/selections.ts";
-import { askCounted, type Count, countByMember, countPassed } from "../exceptions.ts";
-import type { MemberRow, WidgetView } from "../view.ts";
+import { findSelectedMember } from "../drills/selections.ts";
+import {
+  countPassed,
+  countPassedByMember,
+  type PassedCount,
+  queryCountedMembers,
+} from "../exceptions.ts";
+import type { MemberRow, WidgetView } from "../WidgetView.ts";
 import type { Column, Columns } from "./columns.ts";
-import { isShown } from "./gridSetup.ts";
+import { isColumnShown } from "./gridSetup.ts";
 
-const percentOf = (part: number, { all }: Count) => (100 * part) / all;
+const percentOf = (part: number, { all }: PassedCount) => (100 * part) / all;
 
 /** All columns that the grid of an exception widget can have, in this order. */
-const COLUMNS: Readonly<Record<string, { text: string; read: (count: Count) => number }>> = {
+const COLUMNS: Readonly<Record<string, { text: string; read: (count: PassedCount) => number }>> = {
   de_totals: { text: "Totals", read: ({ all }) => all },
   de_passed: { text: "Passed", read: ({ passed }) => passed },
   de_percentpassed: { text: "% Passed", read: (count) => percentOf(count.passed, count) },
@@ -22,34 +27,34 @@ const COLUMNS: Readonly<Record<string, { text: string; read: (count: Count) => n
   },
 };
 
-export function countsExceptions({ type }: DataWidget): boolean {
+export function isExceptionWidget({ type }: DataWidget): boolean {
   return type === "dimensionexception" || type === "exceptiontimeseries";
 }
 
 /** Returns for each column whether the widget shows it. */
-export function listExceptionColumns({ widget }: WidgetView): Record<string, boolean> {
-  return Object.fromEntries(Object.keys(COLUMNS).map((id) => [id, isShown(widget, id)]));
+export function listColumnVisibility({ widget }: WidgetView): Record<string, boolean> {
+  return Object.fromEntries(Object.keys(COLUMNS).map((id) => [id, isColumnShown(widget, id)]));
 }
 
 /**
  * Returns columns that show how many members are counted in each row, and how many of them reach the target.
  */
-export function countExceptions(view: WidgetView): Columns {
+export function makeExceptionColumns(view: WidgetView): Columns {
   const [measure] = view.measures;
   const columns = Object.entries(COLUMNS)
-    .filter(([id]) => isShown(view.widget, id))
+    .filter(([id]) => isColumnShown(view.widget, id))
     .map(([id, { text, read }]) => makeColumn(id, text, read, measure));
   return {
     periods: [],
     groups: columns.map((column) => ({ id: column.dataIndex, columns: [column] })),
-    listRows: (by, filters) => listCounts(view, by, filters),
+    listRows: (by, filters) => listCountRows(view, by, filters),
   };
 }
 
 function makeColumn(
   dataIndex: string,
   text: string,
-  read: (count: Count) => number,
+  read: (count: PassedCount) => number,
   measure: Measure,
 ): Column {
   const unit = text.startsWith("%") ? "percent" : "number";
@@ -65,17 +70,17 @@ function makeColumn(
 }
 
 /** Returns rows that contain counts. They can be added up like rows with sums. */
-export function listCounts(
+export function listCountRows(
   view: WidgetView,
   by: Dimension | undefined,
   filters: readonly Filter[],
 ): MemberRow[] {
-  const toRow = ({ passed, all }: Count): Row => Float64Array.of(passed, all);
+  const toRow = ({ passed, all }: PassedCount): FigureRow => Float64Array.of(passed, all);
   if (!by) {
-    const count = countPassed(view, askCounted(view, [], [view.range], filters));
-    return [{ member: selectMember(view.drill.steps), row: toRow(count) }];
+    const count = countPassed(view, queryCountedMembers(view, [], [view.range], filters));
+    return [{ member: findSelectedMember(view.drill.steps), row: toRow(count) }];
   }
-  const counts = countByMember(view, by, filters);
+  const counts = countPassedByMember(view, by, filters);
   return by.members.flatMap((member, position) => {
     const count = counts[position];
     return count && count.all > 0 ? [{ member, row: toRow(count) }] : [];

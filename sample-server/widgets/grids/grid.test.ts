@@ -4,9 +4,9 @@ import { makeCompany } from "../../company/company.ts";
 import { RESOLUTION } from "../dates/periods.ts";
 import type { DataWidget } from "../definition.ts";
 import type { Fields } from "../json.ts";
-import { lookAt } from "../view.ts";
-import { expandRows, makeGrid, orderColumns } from "./grid.ts";
-import { compareDates } from "./rangeGrid.ts";
+import { makeWidgetView } from "../WidgetView.ts";
+import { listColumnOrder, makeExpandedRows, makeGrid } from "./grid.ts";
+import { makeMarkedDatesGrid } from "./markedDatesGrid.ts";
 import { makeSwappedGrid } from "./swappedGrid.ts";
 
 const company = makeCompany();
@@ -21,7 +21,7 @@ const stores: DataWidget = {
 };
 
 function look(widget: Partial<DataWidget> = {}, parameter: Fields = {}, features = {}) {
-  return lookAt({ ...stores, ...widget }, parameter, { company, features, filters: [] });
+  return makeWidgetView({ ...stores, ...widget }, parameter, { company, features, filters: [] });
 }
 
 function toNumber(text: unknown): number {
@@ -141,7 +141,7 @@ function addSales(first: string, last: string, passes: (store: number) => boolea
   return dimensions.store.members.reduce((all, _, store) => {
     if (!passes(store)) return all;
     const from = store * departments * length;
-    const own = history.counts.sales.subarray(from, from + departments * length);
+    const own = history.baseFigures.sales.subarray(from, from + departments * length);
     return all + sum([...own].filter((_, at) => at % length >= start && at % length <= end));
   }, 0);
 }
@@ -151,7 +151,7 @@ describe("the grid of a chart", () => {
     const range = { first: toDay("2026-10-01"), last: toDay("2026-12-31") };
     const setup = { resolution: RESOLUTION.month, weekEnding: 6, preset: 0, isComplete: false };
     const { by: _, ...all } = stores;
-    const view = lookAt(
+    const view = makeWidgetView(
       {
         ...all,
         type: "trend",
@@ -202,7 +202,9 @@ describe("an expanded row", () => {
   const ghent = [...benelux, { hostCode: "S-09", description: "Ghent" }];
 
   it("has the sum of the rows below it, on each level", () => {
-    const { expansions, columns } = expandRows(look({}, { expandedHostCodes: [benelux, ghent] }));
+    const { expansions, columns } = makeExpandedRows(
+      look({}, { expandedHostCodes: [benelux, ghent] }),
+    );
     expect(expansions.map(({ path }) => path)).toEqual([benelux, ghent]);
     expect(columns.map(({ dataIndex, groupBy }) => [dataIndex, groupBy])).toEqual([
       ["member_2", 2],
@@ -260,12 +262,12 @@ describe("an expanded row", () => {
     const [first] = makeGrid(look({}, {}, features)).records;
     expect(first?.path).toBe(JSON.stringify(benelux));
     const parameter = { expandedMembers: [first?.path] };
-    expect(expandRows(look({}, parameter, features)).expansions[0]?.records).toHaveLength(5);
+    expect(makeExpandedRows(look({}, parameter, features)).expansions[0]?.records).toHaveLength(5);
   });
 });
 
 it("returns the order of the columns for clients that add some", () => {
-  expect(orderColumns(look())).toEqual({
+  expect(listColumnOrder(look())).toEqual({
     "": ["member", "this", "last", "change"],
     this: ["this_1", "this_8"],
     last: ["last_1", "last_8"],
@@ -300,7 +302,7 @@ it("colours higher returns red when the user compares dates", () => {
     return { id, startDate: date, endDate: date };
   });
   const view = look({ type: "trend", measures: ["sales", "returns"] }, { selectedDateRanges });
-  expect(compareDates(view)).toMatchObject({
+  expect(makeMarkedDatesGrid(view)).toMatchObject({
     records: [{ "1_value_color": "green" }, { "1_value_color": "red" }],
   });
 });

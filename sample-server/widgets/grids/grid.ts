@@ -1,16 +1,21 @@
 import type { Member } from "../../company/dimensions.ts";
-import { addRows } from "../../company/query.ts";
-import { describeArticleNumbers, writeArticleNumber } from "../articleNumbers.ts";
-import { isFocused } from "../drills/drill.ts";
-import { isSamePath, readExpandedPaths, writePath } from "../drills/memberPaths.ts";
-import { describeDimension, toKeyText } from "../drills/selections.ts";
+import { sumRows } from "../../company/query.ts";
+import { describeArticleNumberCell, listArticleNumberColumns } from "../articleNumbers.ts";
+import { isPathFocused } from "../drills/drill.ts";
+import { formatMemberPath, isSamePath, readExpandedPaths } from "../drills/memberPaths.ts";
+import { describeDimension, formatDimensionIds } from "../drills/selections.ts";
+import { describeCells, type GridRecord, makeSummaryRows } from "../gridRecords.ts";
 import { toFields, toList } from "../json.ts";
-import { describeSort, readPageSize, readSort, type Sort, sortMembers } from "../listing.ts";
-import { type GridRecord, summarize, writeValues } from "../records.ts";
-import { askForAll, listMembers, type MemberRow, type WidgetView } from "../view.ts";
+import { describeSort, readPageSize, readSort, type Sort, sortMembers } from "../sorting.ts";
+import {
+  listMembersWithFigures,
+  type MemberRow,
+  queryTotal,
+  type WidgetView,
+} from "../WidgetView.ts";
 import { type Column, makeColumns } from "./columns.ts";
-import { describeColumns, describeLevel, nameLevel } from "./headers.ts";
-import { describeShares, writeShareOf } from "./shares.ts";
+import { describeColumns, describeMemberColumn, getMemberField } from "./headers.ts";
+import { describeShareCell, listShareColumns } from "./shares.ts";
 
 interface Grid extends ReturnType<typeof makeColumns> {
   readonly view: WidgetView;
@@ -20,10 +25,10 @@ interface Grid extends ReturnType<typeof makeColumns> {
 
 /** Creates a grid with a row for each member, which can be expanded level by level. */
 export function makeGrid(view: WidgetView) {
-  const grid = startGrid(view);
+  const grid = prepareGrid(view);
   const expanded = readExpandedPaths(view);
   const members = listChildren(grid, []);
-  const pinned = readPinned(view);
+  const pinned = readPinnedHostCodes(view);
   const pinnedMembers = members.filter(({ member }) => pinned.has(member.hostCode));
   const others = members.filter(({ member }) => !pinned.has(member.hostCode));
   const foundIndex = others.findIndex(
@@ -32,12 +37,12 @@ export function makeGrid(view: WidgetView) {
   const pageSize = Math.max(readPageSize(view.widget, view.parameter), foundIndex + 1);
   const page = others.slice(0, pageSize);
   const write = (rows: readonly MemberRow[]) =>
-    rows.flatMap((row) => writeMember(grid, [], row, expanded));
+    rows.flatMap((row) => makeMemberRecords(grid, [], row, expanded));
   const records = write(page);
   const more: GridRecord = { rowType: "more", rowId: "more", member: "more..." };
   // Without a group-by, the only row is already the total.
   const hasTotals = view.by !== undefined && members.length > 0;
-  const totals = hasTotals ? summarize(grid, members, [...pinnedMembers, ...page]) : [];
+  const totals = hasTotals ? makeSummaryRows(grid, members, [...pinnedMembers, ...page]) : [];
   const areTotalsApart = view.features.rowTotalsSeparate === true;
   const pinnedRecords = write(pinnedMembers);
   // Count only the visible levels, because expanded members may be filtered out or on a later page.
@@ -55,7 +60,7 @@ export function makeGrid(view: WidgetView) {
     rowTotals: areTotalsApart ? totals : [],
     ...(pinnedMembers.length > 0 && { pinnedData: { records: pinnedRecords } }),
     ...(expanded.length > 0 && {
-      expandedHostCodes: expanded.map((path) => writePath(view, path)),
+      expandedHostCodes: expanded.map((path) => formatMemberPath(view, path)),
     }),
     ...(depth > 1 && { expansionColumns: describeExpansionColumns(view, depth) }),
     sortInfo: describeSort(grid.sort),
@@ -65,14 +70,14 @@ export function makeGrid(view: WidgetView) {
 }
 
 /** Returns the rows below the members that the user has just expanded. */
-export function expandRows(view: WidgetView) {
-  const grid = startGrid(view);
+export function makeExpandedRows(view: WidgetView) {
+  const grid = prepareGrid(view);
   const paths = readExpandedPaths(view);
   return {
     columns: describeExpansionColumns(view, Math.max(0, ...paths.map((path) => path.length)) + 1),
     expansions: paths.map((path) => ({
-      path: writePath(view, path),
-      records: writeChildren(grid, path, [], Number(view.parameter.gridPageSize) || undefined),
+      path: formatMemberPath(view, path),
+      records: makeChildRecords(grid, path, [], Number(view.parameter.gridPageSize) || undefined),
     })),
     keyDimensions: describeKeyDimensions(view),
   };
@@ -82,12 +87,12 @@ export function expandRows(view: WidgetView) {
  * Returns the order of the columns in each group, by the id of the group. The key "" contains the order of
  * the groups.
  */
-export function orderColumns(view: WidgetView): Record<string, string[]> {
+export function listColumnOrder(view: WidgetView): Record<string, string[]> {
   const { groups } = makeColumns(view);
   return {
     "": [
       "member",
-      ...describeArticleNumbers(view).map(({ dataIndex }) => dataIndex),
+      ...listArticleNumberColumns(view).map(({ dataIndex }) => dataIndex),
       ...groups.map(({ id }) => id),
     ],
     ...Object.fromEntries(
@@ -98,7 +103,7 @@ export function orderColumns(view: WidgetView): Record<string, string[]> {
   };
 }
 
-function startGrid(view: WidgetView): Grid {
+function prepareGrid(view: WidgetView): Grid {
   const columns = makeColumns(view);
   const leaves = columns.groups.flatMap((group) => group.columns);
   return { view, ...columns, leaves, sort: readSort(view, leaves) };
@@ -109,18 +114,19 @@ function listChildren(
   path: readonly Member[],
 ): MemberRow[] {
   const dimension = view.drill.levels[path.length];
-  if (!dimension) return listRows?.(undefined, view.filters) ?? [askForAll(view, periods)];
+  if (!dimension) return listRows?.(undefined, view.filters) ?? [queryTotal(view, periods)];
   const parents = path.flatMap(({ hostCode }, level) => {
     const parent = view.drill.levels[level];
     return parent ? [{ dimension: parent, hostCodes: [hostCode] }] : [];
   });
   const filters = [...view.filters, ...parents];
-  const rows = listRows?.(dimension, filters) ?? listMembers(view, dimension, periods, filters);
+  const rows =
+    listRows?.(dimension, filters) ?? listMembersWithFigures(view, dimension, periods, filters);
   return sortMembers(rows, sort);
 }
 
 /** Returns the member's own row, followed by those of its children if it is expanded. */
-function writeMember(
+function makeMemberRecords(
   grid: Grid,
   parents: readonly Member[],
   { member, row }: MemberRow,
@@ -129,53 +135,53 @@ function writeMember(
   const path = [...parents, member];
   const isExpanded = expanded.some((other) => isSamePath(other, path));
   const record: GridRecord = {
-    ...Object.fromEntries(path.map(({ name }, level) => [nameLevel(level + 1), name])),
-    ...writeArticleNumber(grid.view, parents[0] ?? member),
-    ...writeValues(grid.leaves, row),
+    ...Object.fromEntries(path.map(({ name }, level) => [getMemberField(level + 1), name])),
+    ...describeArticleNumberCell(grid.view, parents[0] ?? member),
+    ...describeCells(grid.leaves, row),
     hostcode: member.hostCode,
     rowId: member.hostCode,
-    path: writePath(grid.view, path),
+    path: formatMemberPath(grid.view, path),
     groupBy: path.length,
     leaf: path.length >= grid.view.drill.levels.length,
     ...(isExpanded && { isExpanded }),
-    ...(isFocused(grid.view.drill, path) && { isFocused: true }),
+    ...(isPathFocused(grid.view.drill, path) && { isFocused: true }),
     ...(parents.length > 0 && {
-      parentPath: writePath(grid.view, parents),
+      parentPath: formatMemberPath(grid.view, parents),
       parentHostCode: parents.at(-1)?.hostCode,
     }),
   };
-  return isExpanded ? [record, ...writeChildren(grid, path, expanded)] : [record];
+  return isExpanded ? [record, ...makeChildRecords(grid, path, expanded)] : [record];
 }
 
 /** Returns up to `count` rows below a member. If there are more, the last row lets the user request them. */
-function writeChildren(
+function makeChildRecords(
   grid: Grid,
   path: readonly Member[],
   expanded: readonly (readonly Member[])[],
-  count = grid.view.features.expandsWhole ? undefined : grid.view.widget.grid?.mostChildren,
+  count = grid.view.features.expandsWhole ? undefined : grid.view.widget.grid?.maxChildren,
 ): GridRecord[] {
   const children = listChildren(grid, path);
-  const all = addRows(children.map(({ row }) => row));
+  const all = sumRows(children.map(({ row }) => row));
   const records = children.slice(0, count).flatMap((child) => {
-    const [own, ...below] = writeMember(grid, path, child, expanded);
-    return [{ ...own, ...writeShareOf(grid.view, child.row, all) }, ...below];
+    const [own, ...below] = makeMemberRecords(grid, path, child, expanded);
+    return [{ ...own, ...describeShareCell(grid.view, child.row, all) }, ...below];
   });
   if (count === undefined || children.length <= count) return records;
-  const more = { rowType: "expandedMore", [nameLevel(path.length + 1)]: "more..." };
-  return [...records, { ...more, parentPath: writePath(grid.view, path) }];
+  const more = { rowType: "expandedMore", [getMemberField(path.length + 1)]: "more..." };
+  return [...records, { ...more, parentPath: formatMemberPath(grid.view, path) }];
 }
 
-export function readPinned({ parameter, by, widget }: WidgetView): ReadonlySet<unknown> {
+export function readPinnedHostCodes({ parameter, by, widget }: WidgetView): ReadonlySet<unknown> {
   const searched = toFields(parameter.searchedMembersByKeyDimension);
-  return new Set(toList((by && searched[toKeyText(by)]) ?? widget.grid?.pinned));
+  return new Set(toList((by && searched[formatDimensionIds(by)]) ?? widget.grid?.pinned));
 }
 
 /** Returns the columns that only rows on lower levels have. */
 function describeExpansionColumns(view: WidgetView, depth: number) {
   const levels = view.drill.levels.slice(1, depth);
   return [
-    ...levels.map((level, index) => describeLevel(level, index + 2)),
-    ...describeShares(view),
+    ...levels.map((level, index) => describeMemberColumn(level, index + 2)),
+    ...listShareColumns(view),
   ];
 }
 

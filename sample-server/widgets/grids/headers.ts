@@ -1,16 +1,16 @@
 import type { Dimension } from "../../company/dimensions.ts";
-import { describeArticleNumbers } from "../articleNumbers.ts";
-import type { WidgetView } from "../view.ts";
+import { listArticleNumberColumns } from "../articleNumbers.ts";
+import type { WidgetView } from "../WidgetView.ts";
 import type { ColumnGroup } from "./columns.ts";
 
 /** Returns the field with the names of a level's members, such as "member_2". The first level is 1. */
-export function nameLevel(level: number): string {
+export function getMemberField(level: number): string {
   return level === 1 ? "member" : `member_${level}`;
 }
 
-export function describeLevel(dimension: Dimension, level: number) {
+export function describeMemberColumn(dimension: Dimension, level: number) {
   return {
-    dataIndex: nameLevel(level),
+    dataIndex: getMemberField(level),
     text: dimension.name,
     groupBy: level,
     headerType: "firstBy",
@@ -20,7 +20,7 @@ export function describeLevel(dimension: Dimension, level: number) {
 
 /** Returns the headers of the columns before the figures, such as that of the members' names. */
 function describeMembers(view: WidgetView): readonly RowHeader[] {
-  return view.by ? [describeLevel(view.by, 1), ...describeArticleNumbers(view)] : [];
+  return view.by ? [describeMemberColumn(view.by, 1), ...listArticleNumberColumns(view)] : [];
 }
 
 interface RowHeader {
@@ -35,10 +35,10 @@ export function describeColumns(
   const columns = groups.flatMap((group) => group.columns);
   const headerTrees: HeaderTree[] = members.map(({ dataIndex }) => ({ id: dataIndex }));
   return {
-    headerTrees: [...headerTrees, ...toTrees(groups)],
+    headerTrees: [...headerTrees, ...toHeaderTrees(groups)],
     headerMap: {
       ...Object.fromEntries(members.map((header) => [header.dataIndex, header])),
-      ...describeGroups(groups),
+      ...describeHeaders(groups),
     },
     leafHeaders: [...members, ...columns].map(({ dataIndex }) => dataIndex),
   };
@@ -49,7 +49,7 @@ interface HeaderTree {
   readonly children?: readonly { readonly id: string }[];
 }
 
-export function toTrees(groups: readonly ColumnGroup[]): HeaderTree[] {
+export function toHeaderTrees(groups: readonly ColumnGroup[]): HeaderTree[] {
   return groups.map(({ id, text, columns }) =>
     text === undefined
       ? { id }
@@ -57,7 +57,7 @@ export function toTrees(groups: readonly ColumnGroup[]): HeaderTree[] {
   );
 }
 
-export function describeGroups(groups: readonly ColumnGroup[]): Record<string, object> {
+export function describeHeaders(groups: readonly ColumnGroup[]): Record<string, object> {
   const headers: Record<string, object> = {};
   for (const { id, text, columns, menu: mobileMenuItems, header } of groups) {
     if (text !== undefined) {

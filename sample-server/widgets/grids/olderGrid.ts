@@ -3,16 +3,16 @@ import { type Fields, toFields } from "../json.ts";
 const PREFIX = "series_";
 
 /** Adds ids such as "series_this_1", by which clients of older servers sort columns. */
-export function nameSeries(grid: object): Fields {
+export function addSeriesIds(grid: object): Fields {
   const { columns, rows, ...others }: Fields = toFields(grid);
   return {
     ...others,
-    columns: nameAll(columns),
-    ...(rows !== undefined && { rows: nameAll(rows) }),
+    columns: addSeriesIdsToHeaders(columns),
+    ...(rows !== undefined && { rows: addSeriesIdsToHeaders(rows) }),
   };
 }
 
-function nameAll(headers: unknown): Fields {
+function addSeriesIdsToHeaders(headers: unknown): Fields {
   const { headerMap, ...others } = toFields(headers);
   const named = Object.entries(toFields(headerMap)).map(([id, header]) => {
     const { dataIndex } = toFields(header);
@@ -23,7 +23,7 @@ function nameAll(headers: unknown): Fields {
 }
 
 /** Converts a sort order with an id such as "series_this_1" into the format of newer servers. */
-export function readSeries(sort: unknown): Fields {
+export function readOlderSort(sort: unknown): Fields {
   const { item2, ...others } = toFields(sort);
   const isNamed = typeof item2 === "string" && item2.startsWith(PREFIX);
   return { ...others, ...(isNamed && { item2: item2.slice(PREFIX.length) }) };

@@ -1,11 +1,11 @@
-import { type Row, valueIn } from "../../company/query.ts";
-import type { GridRecord } from "../records.ts";
-import type { WidgetView } from "../view.ts";
+import { calculateMeasure, type FigureRow } from "../../company/query.ts";
+import type { GridRecord } from "../gridRecords.ts";
+import type { WidgetView } from "../WidgetView.ts";
 
 /** The column with a member's share of the one above it. Only rows on lower levels have it. */
 const COLUMN = "share_of_parent";
 
-export function describeShares(view: WidgetView) {
+export function listShareColumns(view: WidgetView) {
   const [measure] = view.measures;
   if (!hasShares(view)) return [];
   const text = `Share of ${measure.name}`;
@@ -14,9 +14,9 @@ export function describeShares(view: WidgetView) {
   ];
 }
 
-export function writeShareOf(view: WidgetView, part: Row, whole: Row): GridRecord {
+export function describeShareCell(view: WidgetView, part: FigureRow, whole: FigureRow): GridRecord {
   const [measure] = view.measures;
-  const percent = (100 * valueIn(part, measure)) / valueIn(whole, measure);
+  const percent = (100 * calculateMeasure(part, measure)) / calculateMeasure(whole, measure);
   if (!hasShares(view) || !Number.isFinite(percent)) return {};
   return { [COLUMN]: `${percent.toFixed(1)}%` };
 }

@@ -1,12 +1,12 @@
-import { addRows } from "../../company/query.ts";
-import { describeSort, readSort, sortMembers } from "../listing.ts";
-import { type GridRecord, writeValue } from "../records.ts";
-import { listMembers, type MemberRow, type WidgetView } from "../view.ts";
-import { type Column, type ColumnGroup, makeColumns, standAlone } from "./columns.ts";
-import { readPinned } from "./grid.ts";
-import { describeGroups, toTrees } from "./headers.ts";
+import { sumRows } from "../../company/query.ts";
+import { describeCell, type GridRecord } from "../gridRecords.ts";
+import { describeSort, readSort, sortMembers } from "../sorting.ts";
+import { listMembersWithFigures, type MemberRow, type WidgetView } from "../WidgetView.ts";
+import { type Column, type ColumnGroup, makeColumns, makeSingleColumnGroup } from "./columns.ts";
+import { readPinnedHostCodes } from "./grid.ts";
+import { describeHeaders, toHeaderTrees } from "./headers.ts";
 
-const MOST_COLUMNS = 50;
+const MAX_COLUMNS = 50;
 
 /** Creates a grid with a column for each member. The measures are the headers of the rows. */
 export function makeSwappedGrid(view: WidgetView) {
@@ -14,11 +14,11 @@ export function makeSwappedGrid(view: WidgetView) {
   const measures = groupByMeasure(groups);
   const lines = measures.flatMap(({ columns }) => columns);
   const sort = readSort(view, lines);
-  const all = view.by ? sortMembers(listMembers(view, view.by, periods), sort) : [];
-  const pinned = readPinned(view);
+  const all = view.by ? sortMembers(listMembersWithFigures(view, view.by, periods), sort) : [];
+  const pinned = readPinnedHostCodes(view);
   const isWanted = ({ member }: MemberRow) => member.hostCode === view.parameter.goToHostcode;
-  const columns = all.slice(0, Math.max(MOST_COLUMNS, all.findIndex(isWanted) + 1));
-  const total = addRows(all.map(({ row }) => row));
+  const columns = all.slice(0, Math.max(MAX_COLUMNS, all.findIndex(isWanted) + 1));
+  const total = sumRows(all.map(({ row }) => row));
   const summaries = [
     { member: { hostCode: "total", name: "Total" }, row: total },
     {
@@ -28,14 +28,15 @@ export function makeSwappedGrid(view: WidgetView) {
   ];
   const isPinned = ({ member }: MemberRow) => pinned.has(member.hostCode);
   const pinnedColumns = columns.filter(isPinned);
-  const write = (members: readonly MemberRow[]) => lines.map((line) => writeLine(line, members));
+  const write = (members: readonly MemberRow[]) =>
+    lines.map((line) => makeLineRecord(line, members));
   const others = columns.filter((column) => !isPinned(column));
   return {
     columns: describeMembers(others, summaries),
     rows: {
       renderHeaders: true,
-      headerTrees: toTrees(measures),
-      headerMap: describeGroups(measures),
+      headerTrees: toHeaderTrees(measures),
+      headerMap: describeHeaders(measures),
     },
     records: write([...others, ...summaries]),
     ...(pinnedColumns.length > 0 && {
@@ -43,7 +44,7 @@ export function makeSwappedGrid(view: WidgetView) {
     }),
     byName: view.by?.name,
     sortInfo: describeSort(sort),
-    paging: { foundIndex: others.findIndex(isWanted), pageSize: MOST_COLUMNS },
+    paging: { foundIndex: others.findIndex(isWanted), pageSize: MAX_COLUMNS },
   };
 }
 
@@ -55,13 +56,13 @@ function groupByMeasure(groups: readonly ColumnGroup[]): ColumnGroup[] {
   return [...new Set(columns.map(({ measure }) => measure))].flatMap((measure) => {
     const own = columns.filter((column) => column.measure === measure);
     return groups.every(({ text }) => text === undefined)
-      ? own.map(standAlone)
+      ? own.map(makeSingleColumnGroup)
       : [{ id: `measure_${measure.id}`, text: measure.name, columns: own }];
   });
 }
 
-function writeLine(line: Column, members: readonly MemberRow[]): GridRecord {
-  const values = members.map(({ member, row }) => writeValue(member.hostCode, line, row));
+function makeLineRecord(line: Column, members: readonly MemberRow[]): GridRecord {
+  const values = members.map(({ member, row }) => describeCell(member.hostCode, line, row));
   return Object.assign({ rowId: line.dataIndex }, ...values);
 }
 

@@ -1,33 +1,33 @@
 import { isObject, type JsonObject, toList } from "../../../src/shared/core/json.ts";
-import type { Server } from "../../Server.ts";
+import type { ServerConnection } from "../../ServerConnection.ts";
 import { AnswerNotice } from "../AnswerNotice.tsx";
 import { useAnswer } from "../useAnswer.ts";
 import { type FilterItem, isFilterItem } from "./FilterItem.ts";
 
 type Props = {
-  server: Server;
-  chosen: readonly FilterItem[];
+  server: ServerConnection;
+  selected: readonly FilterItem[];
   onChange: (chosen: readonly FilterItem[]) => void;
   /** Whether the collection can be combined with the selected ones. */
-  fits?: (collection: FilterItem) => boolean;
+  isSelectable?: (collection: FilterItem) => boolean;
 };
 
 /** The saved collections of members, each with a check box. */
-export function CollectionChoice({ server, chosen, onChange, fits = () => true }: Props) {
+export function CollectionChoice({ server, selected, onChange, isSelectable = () => true }: Props) {
   const answer = useAnswer(server, "api/collections");
   const all = toList(answer.value).filter(isObject).filter(isFilterItem);
   const toggle = (collection: FilterItem) =>
     onChange(
-      chosen.includes(collection)
-        ? chosen.filter((other) => other !== collection)
-        : all.filter((other) => other === collection || chosen.includes(other)),
+      selected.includes(collection)
+        ? selected.filter((other) => other !== collection)
+        : all.filter((other) => other === collection || selected.includes(other)),
     );
   return (
     <>
       <NamedChoices
         all={all}
-        isChosen={(collection) => chosen.includes(collection)}
-        isDisabled={(collection) => !fits(collection)}
+        isSelected={(collection) => selected.includes(collection)}
+        isDisabled={(collection) => !isSelectable(collection)}
         onToggle={toggle}
       />
       <AnswerNotice answers={[answer]} />
@@ -37,14 +37,14 @@ export function CollectionChoice({ server, chosen, onChange, fits = () => true }
 
 type ChoicesProps<Choice> = {
   all: readonly Choice[];
-  isChosen: (choice: Choice) => boolean;
+  isSelected: (choice: Choice) => boolean;
   isDisabled?: (choice: Choice) => boolean;
   onToggle: (choice: Choice) => void;
 };
 
 /** A list of items, such as collections, with their dimensions. Each has a check box. */
 export function NamedChoices<Choice extends JsonObject>(props: ChoicesProps<Choice>) {
-  const { all, isChosen, isDisabled = () => false, onToggle } = props;
+  const { all, isSelected, isDisabled = () => false, onToggle } = props;
   return (
     <ul className="viewer-choices">
       {all.map((choice) => (
@@ -52,7 +52,7 @@ export function NamedChoices<Choice extends JsonObject>(props: ChoicesProps<Choi
           <label>
             <input
               type="checkbox"
-              checked={isChosen(choice)}
+              checked={isSelected(choice)}
               disabled={isDisabled(choice)}
               onChange={() => onToggle(choice)}
             />

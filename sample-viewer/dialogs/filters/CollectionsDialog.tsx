@@ -16,14 +16,15 @@ export function CollectionsDialog({ window, viewer, configuration }: HostDialogP
   const rules = useAnswer(viewer.server, "api/filters/dynamic");
   const all = useMemo(
     () => [
-      ...toList<unknown>(collections.value).filter(isObject).map(readCollection),
-      ...toList<unknown>(rules.value).filter(isObject).map(readRules),
+      ...toList<unknown>(collections.value).filter(isObject).map(collectionToItem),
+      ...toList<unknown>(rules.value).filter(isObject).map(rulesToItem),
     ],
     [collections.value, rules.value],
   );
   const [changed, setChanged] = useState<readonly JsonObject[]>([]);
-  const before = toList<unknown>(selectedNodes).map((node) => nameId(toObject(node)));
-  const isChosen = (item: JsonObject) => before.includes(nameId(item)) !== changed.includes(item);
+  const selectedKeys = toList<unknown>(selectedNodes).map((node) => makeUniqueKey(toObject(node)));
+  const isChosen = (item: JsonObject) =>
+    selectedKeys.includes(makeUniqueKey(item)) !== changed.includes(item);
   const toggle = (item: JsonObject) =>
     setChanged(
       changed.includes(item) ? changed.filter((other) => other !== item) : [...changed, item],
@@ -40,18 +41,18 @@ export function CollectionsDialog({ window, viewer, configuration }: HostDialogP
       isDisabled={changed.length === 0}
       onApply={apply}
     >
-      <NamedChoices all={all} isChosen={isChosen} onToggle={toggle} />
+      <NamedChoices all={all} isSelected={isChosen} onToggle={toggle} />
       <AnswerNotice answers={[collections, rules]} />
     </PlainWindow>
   );
 }
 
 /** Collections and rules may have the same ids. This returns different texts for them. */
-function nameId({ collection, filterTreeFilter }: JsonObject): string {
+function makeUniqueKey({ collection, filterTreeFilter }: JsonObject): string {
   return `${toObject(collection).id} ${toObject(filterTreeFilter).filterId}`;
 }
 
-function readCollection({ categoryId, category, ...item }: JsonObject): JsonObject {
+function collectionToItem({ categoryId, category, ...item }: JsonObject): JsonObject {
   const { id, name, dimName, keyName } = item;
   return {
     ...item,
@@ -67,7 +68,7 @@ function readCollection({ categoryId, category, ...item }: JsonObject): JsonObje
   };
 }
 
-function readRules(filter: JsonObject): JsonObject {
+function rulesToItem(filter: JsonObject): JsonObject {
   const { filterId, categoryId, dynamicFilterName: name } = filter;
   const { keyId, keyDescription, label } = toObject(filter.keyDimension ?? filter.accumulateBy);
   const keyName = keyDescription ?? label;

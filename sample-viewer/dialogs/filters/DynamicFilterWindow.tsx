@@ -1,7 +1,7 @@
 import type { FilterHost } from "../../../src/embedded/dynamic-filters/FilterHost.ts";
 import {
+  filterLabelOf,
   type FilterItem as IncludedItem,
-  nameItem,
 } from "../../../src/embedded/dynamic-filters/filterItems.ts";
 import { toList, toObject } from "../../../src/shared/core/json.ts";
 import { EmbeddedView } from "../../EmbeddedView.tsx";
@@ -9,14 +9,14 @@ import { AnswerNotice } from "../AnswerNotice.tsx";
 import type { HostDialogProps } from "../HostDialogProps.ts";
 import { PlainWindow } from "../PlainWindow.tsx";
 import { useAnswer } from "../useAnswer.ts";
-import { type FilterItem, findRules, listInForce } from "./FilterItem.ts";
-import { renewRules } from "./rules.ts";
+import { type FilterItem, findRuleFilter, listActiveFilters } from "./FilterItem.ts";
+import { reapplySavedRules } from "./rules.ts";
 
 /** The window in which users edit the rules of a new or saved dynamic filter. */
 export function DynamicFilterWindow({ window, viewer, configuration }: HostDialogProps) {
   const cubes = useAnswer(viewer.server, "api/querycontext/cubes");
   const { dashboard } = viewer;
-  const recipients = useAnswer(viewer.server, dashboard?.pathTo("recipient-filters") ?? "");
+  const recipients = useAnswer(viewer.server, dashboard?.getRequestPath("recipient-filters") ?? "");
   if (cubes.value === undefined || recipients.value === undefined) {
     return (
       <PlainWindow title="Dynamic Filter" window={window}>
@@ -25,22 +25,28 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
     );
   }
   const widget = dashboard?.findWidget(configuration.widgetId);
-  const ofAll = listInForce(dashboard?.record.get("filterList")).map(ofDashboard);
-  const ofWidget = listInForce(widget?.record.get("filters")).map(ofDashboard);
+  const dashboardFilters = listActiveFilters(dashboard?.record.get("filterList")).map(
+    markAsDashboardFilter,
+  );
+  const widgetFilters = listActiveFilters(widget?.record.get("filters")).map(markAsDashboardFilter);
   const host: FilterHost = {
-    ...reopen(widget ? findRules(ofWidget, "widget") : findRules(ofAll, "workspace")),
+    ...toUnsavedFilter(
+      widget
+        ? findRuleFilter(widgetFilters, "widget")
+        : findRuleFilter(dashboardFilters, "workspace"),
+    ),
     ...configuration,
     availableCubeOptions: toList(cubes.value),
     equivs: [{ value: "None", label: "None" }],
     dashboardId: dashboard?.id,
     useDashboardFilters: true,
-    existingDashboardFiltersList: ofAll,
+    existingDashboardFiltersList: dashboardFilters,
     existingWidgetFiltersList: [
-      ...ofWidget,
+      ...widgetFilters,
       // The filters of recipients apply to all widgets.
       ...toList<IncludedItem>(recipients.value).map((item) => ({
         ...item,
-        displayText: nameItem(item),
+        displayText: filterLabelOf(item),
         group: "widget",
         isRecipientFilter: true,
       })),
@@ -49,17 +55,17 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
     editDate: (dateSetups, filterUpdateProxy) =>
       window.addDialog({ type: "datesetupdialog", dateSetups, filterUpdateProxy }),
     openFilters(items, { setFilters }) {
-      const take = (kept: readonly IncludedItem[]) => {
-        const gone = items.filter((item) => !kept.includes(item));
+      const applyFilters = (kept: readonly IncludedItem[]) => {
+        const removed = items.filter((item) => !kept.includes(item));
         setFilters([
-          ...gone.map((item) => ({ ...item, selected: false })),
+          ...removed.map((item) => ({ ...item, selected: false })),
           ...kept.map((item) => ({ ...item, selected: true })),
         ]);
       };
       viewer.windows
         .createEmbeddedDialog(EmbeddedViews.dialogs.FiltersDialogView, {
           initialFilterItemsArray: items,
-          filterItemsCallback: take,
+          filterItemsCallback: applyFilters,
         })
         .showBy(window.element);
       return undefined;
@@ -73,9 +79,9 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
           (isSaved, _, saved) => {
             // If nothing was saved, the window itself shows the reason.
             if (!isSaved || toObject(saved).message) return;
-            viewer.messages.tell(`Saved under Saved Dynamic Filters: ${dynamicFilterName}`);
+            viewer.messages.showInfo(`Saved under Saved Dynamic Filters: ${dynamicFilterName}`);
             window.close();
-            void renewRules(viewer, saved);
+            void reapplySavedRules(viewer, saved);
           },
         );
       if (filter.dynamicFilterName) saveAs(filter.dynamicFilterName);
@@ -88,10 +94,10 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
 }
 
 /** Views need this field to distinguish the filter from those of recipients. */
-const ofDashboard = (item: FilterItem) => ({ ...item, isRecipientFilter: false });
+const markAsDashboardFilter = (item: FilterItem) => ({ ...item, isRecipientFilter: false });
 
 /** Returns the active rules as an unsaved filter, so that the user can change them and apply them again. */
-function reopen(item: FilterItem | undefined) {
+function toUnsavedFilter(item: FilterItem | undefined) {
   if (!item) return {};
   const unsaved = { filterId: null, dynamicFilterName: null };
   const existingDynamicFilter = { ...item.filterTreeFilter, ...unsaved };

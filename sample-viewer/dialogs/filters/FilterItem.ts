@@ -25,8 +25,8 @@ interface FilterMember {
 }
 
 /** Returns the filters whose members can be selected one by one. */
-export function readFilterItems(given: unknown): readonly FilterItem[] {
-  return toList(given)
+export function readFilterItems(data: unknown): readonly FilterItem[] {
+  return toList(data)
     .filter(isObject)
     .map((item): JsonObject => ({ members: [], ...withoutNulls(item) }))
     .filter(isFilterItem);
@@ -37,9 +37,9 @@ export function isFilterItem(item: JsonObject): item is FilterItem {
 }
 
 /** If there are at least two more names, the description of a filter contains only this many. */
-const MOST_NAMES = 5;
+const MAX_NAMES = 5;
 
-export function describeItem({
+export function describeMembers({
   members,
   isExclude,
   filterTreeFilter,
@@ -47,21 +47,23 @@ export function describeItem({
 }: FilterItem): string {
   if (members.length === 0) return "All";
   if (filterTreeFilter) return String(displayText);
-  const shown = members.length > MOST_NAMES + 1 ? members.slice(0, MOST_NAMES) : members;
+  const shown = members.length > MAX_NAMES + 1 ? members.slice(0, MAX_NAMES) : members;
   const more = members.length - shown.length;
   const names = shown.map(({ name }) => name).join(", ") + (more > 0 ? ` and ${more} more` : "");
   return isExclude ? `All but ${names}` : names;
 }
 
 /** Returns the filters that have members, each with a text that contains their names. */
-export function listInForce(filters: unknown): readonly (FilterItem & { displayText: string })[] {
+export function listActiveFilters(
+  filters: unknown,
+): readonly (FilterItem & { displayText: string })[] {
   return readFilterItems(filters)
     .filter(({ members }) => members.length > 0)
-    .map((item) => ({ ...item, displayText: `${item.name}: ${describeItem(item)}` }));
+    .map((item) => ({ ...item, displayText: `${item.name}: ${describeMembers(item)}` }));
 }
 
 /** Finds the filter that was made from rules, either of the widget itself or of the whole dashboard. */
-export function findRules<Item extends FilterItem>(
+export function findRuleFilter<Item extends FilterItem>(
   items: readonly Item[],
   group: "widget" | "workspace",
 ): Item | undefined {
@@ -69,7 +71,7 @@ export function findRules<Item extends FilterItem>(
 }
 
 /** Returns the filters in the format of requests. */
-export function writeSelections(items: readonly FilterItem[]) {
+export function toRequestFilters(items: readonly FilterItem[]) {
   const keyOf = ({ identifier, keyId, dimId = -1 }: FilterItem) =>
     identifier ?? `${keyId} ${dimId}`;
   return {

@@ -1,14 +1,19 @@
 import { useState } from "react";
-import { findSubject } from "../findSubject.ts";
+import { findDialogWidget } from "../findDialogWidget.ts";
 import type { HostDialogProps } from "../HostDialogProps.ts";
 import { PlainWindow } from "../PlainWindow.tsx";
 import { useSubmission } from "../useSubmission.ts";
-import { describeItem, type FilterItem, readFilterItems, writeSelections } from "./FilterItem.ts";
+import {
+  describeMembers,
+  type FilterItem,
+  readFilterItems,
+  toRequestFilters,
+} from "./FilterItem.ts";
 
 /** Changes the filters of a widget or, without a widget, of the whole dashboard. */
 export function FiltersDialog({ window, viewer, configuration }: HostDialogProps) {
   const { dashboard, server } = viewer;
-  const widget = findSubject(dashboard, configuration);
+  const widget = findDialogWidget(dashboard, configuration);
   const [items, setItems] = useState(() =>
     widget
       ? readFilterItems(widget.record.get("filters")).filter(({ group }) => group === "widget")
@@ -20,7 +25,9 @@ export function FiltersDialog({ window, viewer, configuration }: HostDialogProps
   const edit = (item: FilterItem) => {
     const setFilters = ([changed]: readonly FilterItem[]) =>
       setItems(
-        items.map((other) => (other === item && changed ? { ...other, ...pick(changed) } : other)),
+        items.map((other) =>
+          other === item && changed ? { ...other, ...pickMembers(changed) } : other,
+        ),
       );
     window.addDialog({
       type: "membersdialog",
@@ -31,8 +38,8 @@ export function FiltersDialog({ window, viewer, configuration }: HostDialogProps
   };
   const apply = async () => {
     const path = widget ? ["widgets", String(widget.id), "filters"] : ["filters"];
-    const body = writeSelections(items);
-    dashboard?.apply(await server.send(dashboard.pathTo(...path), { body }));
+    const body = toRequestFilters(items);
+    dashboard?.applyAnswer(await server.fetchData(dashboard.getRequestPath(...path), { body }));
     window.close();
     return undefined;
   };
@@ -52,7 +59,7 @@ export function FiltersDialog({ window, viewer, configuration }: HostDialogProps
           <li key={`${item.identifier} ${item.group}`}>
             <button type="button" onClick={() => edit(item)}>
               {item.name}
-              <small>{describeItem(item)}</small>
+              <small>{describeMembers(item)}</small>
             </button>
           </li>
         ))}
@@ -62,7 +69,7 @@ export function FiltersDialog({ window, viewer, configuration }: HostDialogProps
 }
 
 /** If the user selects the members, these no longer depend on rules. */
-const pick = ({ members, isExclude }: FilterItem) => ({
+const pickMembers = ({ members, isExclude }: FilterItem) => ({
   members,
   isExclude,
   filterTreeFilter: null,

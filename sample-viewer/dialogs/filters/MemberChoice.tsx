@@ -1,13 +1,13 @@
 import { useState } from "react";
 import { toList, toObject } from "../../../src/shared/core/json.ts";
-import type { Server } from "../../Server.ts";
+import type { ServerConnection } from "../../ServerConnection.ts";
 import { AnswerNotice } from "../AnswerNotice.tsx";
 import { useAnswer } from "../useAnswer.ts";
 import type { FilterItem } from "./FilterItem.ts";
 
 type Props = {
   item: FilterItem;
-  server: Server;
+  server: ServerConnection;
   onChange: (item: FilterItem) => void;
 };
 

@@ -5,7 +5,7 @@ import { AnswerNotice } from "../AnswerNotice.tsx";
 import type { HostDialogProps } from "../HostDialogProps.ts";
 import { PlainWindow } from "../PlainWindow.tsx";
 import { useAnswer } from "../useAnswer.ts";
-import { describeItem, type FilterItem, isFilterItem } from "./FilterItem.ts";
+import { describeMembers, type FilterItem, isFilterItem } from "./FilterItem.ts";
 import { MemberChoice } from "./MemberChoice.tsx";
 import { makeFilter } from "./makeFilter.ts";
 
@@ -16,15 +16,15 @@ interface Dimension {
   readonly dimensionDescription: string;
 }
 
-const NOTHING: FilterItem = { keyId: 1, members: [], isExclude: false };
+const EMPTY_FILTER: FilterItem = { keyId: 1, members: [], isExclude: false };
 
 /** Lets the user select members of a dimension. The view that has opened the dialog gets them as a filter. */
 export function MembersDialog({ window, viewer, configuration }: HostDialogProps) {
   const { filterItem, filterItems, filterUpdateProxy, applyButtonText, disableApply } =
     configuration;
   const { useFilterItemSelections } = configuration;
-  const given = isObject(filterItem) && isFilterItem(filterItem) ? filterItem : undefined;
-  const [item, setItem] = useState(given ?? NOTHING);
+  const existingFilter = isObject(filterItem) && isFilterItem(filterItem) ? filterItem : undefined;
+  const [item, setItem] = useState(existingFilter ?? EMPTY_FILTER);
   const [isWaiting, setWaiting] = useState(false);
   const [message, setMessage] = useState<string>();
   const isOpen = useRef(false);
@@ -35,24 +35,24 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
     };
   }, []);
   const dimensions = useAnswer(viewer.server, "api/keydimensions");
-  const choices = toList<Dimension>(dimensions.value);
-  const chosen = choices.findIndex(
+  const dimensionOptions = toList<Dimension>(dimensions.value);
+  const selectedIndex = dimensionOptions.findIndex(
     ({ keyId, dimId }) => isSameId(keyId, item.keyId) && isSameId(dimId ?? -1, item.dimId ?? -1),
   );
-  const chooseDimension = (index: number) => {
-    const { keyId = NOTHING.keyId, dimId } = choices[index] ?? {};
-    setItem({ ...NOTHING, keyId, ...(dimId != null && { dimId }) });
+  const selectDimension = (index: number) => {
+    const { keyId = EMPTY_FILTER.keyId, dimId } = dimensionOptions[index] ?? {};
+    setItem({ ...EMPTY_FILTER, keyId, ...(dimId != null && { dimId }) });
   };
   const apply = async () => {
     if (isWaiting) return;
-    const { displayText, dimensionDescription } = choices[chosen] ?? {};
-    const texts = { name: displayText, displayText: describeItem(item), dimensionDescription };
-    const report = (filters: readonly object[]) => {
+    const { displayText, dimensionDescription } = dimensionOptions[selectedIndex] ?? {};
+    const texts = { name: displayText, displayText: describeMembers(item), dimensionDescription };
+    const onCreated = (filters: readonly object[]) => {
       // If the previous filter was made from rules, it stays, and the selected members are in a new one after
       // it.
-      const made = filters.at(-1);
+      const newFilter = filters.at(-1);
       const { setFilters } = toObject(filterUpdateProxy);
-      const changed = { ...made, ...texts, selected: true };
+      const changed = { ...newFilter, ...texts, selected: true };
       // With the strict data set, also pass on the other filters of the view, as other pages may do.
       const reportsAll = viewer.session.get("isStrict") === true && useFilterItemSelections;
       const others = reportsAll ? toList(filterItems).filter((other) => other !== filterItem) : [];
@@ -62,11 +62,11 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
     setMessage(undefined);
     const failure = await makeFilter(viewer, {
       item,
-      before: given,
-      others: filterItems,
-      report,
+      previous: existingFilter,
+      otherFilters: filterItems,
+      onCreated,
       // If the user has closed the window, the filter is no longer needed.
-      isWanted: () => isOpen.current,
+      isStillNeeded: () => isOpen.current,
     });
     if (failure === undefined) return window.close();
     setMessage(failure);
@@ -74,21 +74,24 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
   };
   return (
     <PlainWindow
-      title={given?.name ? `Members: ${given.name}` : "Members"}
+      title={existingFilter?.name ? `Members: ${existingFilter.name}` : "Members"}
       window={window}
       draft={item}
       message={message}
       applyText={typeof applyButtonText === "string" ? applyButtonText : "Apply"}
       // A new filter needs at least one member. An existing one can be emptied.
-      isDisabled={disableApply === true || (!given && item.members.length === 0)}
+      isDisabled={disableApply === true || (!existingFilter && item.members.length === 0)}
       staysOpen
       onApply={() => void apply()}
     >
-      {!given && (
+      {!existingFilter && (
         <label className="viewer-field">
           Members of
-          <select value={chosen} onChange={({ target }) => chooseDimension(Number(target.value))}>
-            {choices.map(({ keyId, dimId, displayText }, index) => (
+          <select
+            value={selectedIndex}
+            onChange={({ target }) => selectDimension(Number(target.value))}
+          >
+            {dimensionOptions.map(({ keyId, dimId, displayText }, index) => (
               <option key={`${keyId} ${dimId}`} value={index}>
                 {displayText}
               </option>

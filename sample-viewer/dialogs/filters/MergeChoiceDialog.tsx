@@ -12,13 +12,13 @@ export function MergeChoiceDialog({ window, viewer }: HostDialogProps) {
     if (!first) return;
     const { keyId, dimId = -1 } = first;
     const { createView, states, dialogs } = EmbeddedViews;
-    const about = { collections, dashboardId: viewer.dashboard?.id ?? "" };
+    const properties = { collections, dashboardId: viewer.dashboard?.id ?? "" };
     viewer.windows
       .createWindow((hostContainer) =>
         createView(
           states.MergeCollectionState,
           { keyId, dimId, collections },
-          createView(dialogs.MergeCollectionsView, { ...about, hostContainer }),
+          createView(dialogs.MergeCollectionsView, { ...properties, hostContainer }),
         ),
       )
       .showBy(window.getEl(), "c-c?");
@@ -35,9 +35,11 @@ export function MergeChoiceDialog({ window, viewer }: HostDialogProps) {
     >
       <CollectionChoice
         server={viewer.server}
-        chosen={collections}
+        selected={collections}
         onChange={setCollections}
-        fits={({ keyId, dimId }) => !first || (keyId === first.keyId && dimId === first.dimId)}
+        isSelectable={({ keyId, dimId }) =>
+          !first || (keyId === first.keyId && dimId === first.dimId)
+        }
       />
     </PlainWindow>
   );

@@ -3,7 +3,7 @@ import { isObject, toObject } from "../../../src/shared/core/json.ts";
 import type { HostDialogProps } from "../HostDialogProps.ts";
 import { PlainWindow } from "../PlainWindow.tsx";
 import { useSubmission } from "../useSubmission.ts";
-import { describeItem, isFilterItem } from "./FilterItem.ts";
+import { describeMembers, isFilterItem } from "./FilterItem.ts";
 
 /** Saves a collection that the server has merged from others. */
 export function SaveCollectionDialog({ window, viewer, configuration }: HostDialogProps) {
@@ -24,17 +24,17 @@ export function SaveCollectionDialog({ window, viewer, configuration }: HostDial
     const keyDimension = { keyId, dimId };
     const body = { collectionName, keyDimension, selections: members, isExclude, isReplace };
     return submit(async () => {
-      finish(toObject(await viewer.server.send("api/collections", { body })));
+      finish(toObject(await viewer.server.fetchData("api/collections", { body })));
       return undefined;
     });
   };
   const finish = ({ alreadyExists, message }: Readonly<Record<string, unknown>>) => {
-    const { open } = viewer.windows;
-    const isOpen = open.includes(window);
+    const { openWindows } = viewer.windows;
+    const isOpen = openWindows.includes(window);
     if (alreadyExists !== true) {
-      viewer.messages.tell(`Saved: ${name}`);
+      viewer.messages.showInfo(`Saved: ${name}`);
       // Also closes the windows from which this one was opened.
-      if (isOpen) open[0]?.close();
+      if (isOpen) openWindows[0]?.close();
     } else if (isOpen) {
       window.addDialog({ type: "confirm", message, answer: () => void save(true) });
     }
@@ -54,7 +54,7 @@ export function SaveCollectionDialog({ window, viewer, configuration }: HostDial
         Name
         <input value={name} onChange={({ target }) => setName(target.value)} />
       </label>
-      <p>{describeItem(merged)}</p>
+      <p>{describeMembers(merged)}</p>
     </PlainWindow>
   );
 }

@@ -1,12 +1,12 @@
 import { useState } from "react";
 import { toList, toObject } from "../../../src/shared/core/json.ts";
 import { AnswerNotice } from "../AnswerNotice.tsx";
-import { findSubject } from "../findSubject.ts";
+import { findDialogWidget } from "../findDialogWidget.ts";
 import type { HostDialogProps } from "../HostDialogProps.ts";
 import { PlainWindow } from "../PlainWindow.tsx";
 import { useAnswer } from "../useAnswer.ts";
 import { useSubmission } from "../useSubmission.ts";
-import { findRules, listInForce } from "./FilterItem.ts";
+import { findRuleFilter, listActiveFilters } from "./FilterItem.ts";
 import { applyRules } from "./rules.ts";
 
 /**
@@ -15,25 +15,25 @@ import { applyRules } from "./rules.ts";
  */
 export function SavedFiltersDialog({ window, viewer, configuration }: HostDialogProps) {
   const { dashboard, server } = viewer;
-  const widget = findSubject(dashboard, configuration);
+  const widget = findDialogWidget(dashboard, configuration);
   const answer = useAnswer(server, "api/filters/dynamic");
   const filters = toList(answer.value).map(toObject);
-  const inForce = widget
-    ? findRules(listInForce(widget.record.get("filters")), "widget")
-    : findRules(listInForce(dashboard?.record.get("filterList")), "workspace");
-  const [chosenId, setChosenId] = useState(inForce?.filterTreeFilter?.filterId);
+  const activeFilter = widget
+    ? findRuleFilter(listActiveFilters(widget.record.get("filters")), "widget")
+    : findRuleFilter(listActiveFilters(dashboard?.record.get("filterList")), "workspace");
+  const [selectedId, setSelectedId] = useState(activeFilter?.filterTreeFilter?.filterId);
   const { isWaiting, message, submit } = useSubmission(server);
-  const chosen = filters.find(({ filterId }) => filterId === chosenId);
+  const selected = filters.find(({ filterId }) => filterId === selectedId);
 
   const apply = async () => {
-    const refusal = await applyRules(viewer, chosen, widget?.id);
+    const refusal = await applyRules(viewer, selected, widget?.id);
     if (!refusal) window.close();
     return refusal;
   };
   const edit = async () => {
-    const path = `api/filters/get/dynamic/${chosen?.categoryId}/${chosen?.filterId}/`;
-    const existingDynamicFilter = await server.send(path);
-    if (!viewer.windows.open.includes(window)) return undefined;
+    const path = `api/filters/get/dynamic/${selected?.categoryId}/${selected?.filterId}/`;
+    const existingDynamicFilter = await server.fetchData(path);
+    if (!viewer.windows.openWindows.includes(window)) return undefined;
     window.close();
     viewer.windows.openDialog({ type: "dynamicfilterbuilderdialog", existingDynamicFilter });
     return undefined;
@@ -43,11 +43,11 @@ export function SavedFiltersDialog({ window, viewer, configuration }: HostDialog
       title={`Saved Dynamic Filters: ${widget?.title ?? dashboard?.name}`}
       window={window}
       message={message}
-      isDisabled={!chosen || isWaiting}
+      isDisabled={!selected || isWaiting}
       staysOpen
       onApply={() => void submit(apply)}
-      otherWay={
-        <button type="button" disabled={!chosen || isWaiting} onClick={() => void submit(edit)}>
+      secondAction={
+        <button type="button" disabled={!selected || isWaiting} onClick={() => void submit(edit)}>
           Edit …
         </button>
       }
@@ -59,8 +59,8 @@ export function SavedFiltersDialog({ window, viewer, configuration }: HostDialog
               <input
                 type="radio"
                 name="saved-filter"
-                checked={filterId === chosenId}
-                onChange={() => setChosenId(filterId)}
+                checked={filterId === selectedId}
+                onChange={() => setSelectedId(filterId)}
               />
               {String(dynamicFilterName)}
             </label>

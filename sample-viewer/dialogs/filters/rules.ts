@@ -1,7 +1,7 @@
 import { isSameId, type WidgetId } from "../../../src/embedded/host/HostApi.ts";
 import { toObject } from "../../../src/shared/core/json.ts";
 import type { Viewer } from "../../Viewer.ts";
-import { findRules, listInForce } from "./FilterItem.ts";
+import { findRuleFilter, listActiveFilters } from "./FilterItem.ts";
 
 /** Filters the whole dashboard or one widget by rules. Returns a message if the server refuses them. */
 export async function applyRules(
@@ -11,31 +11,31 @@ export async function applyRules(
 ): Promise<string | undefined> {
   const body = { sid: dashboard?.sid, widgetId, dynamicFilterData: rules };
   const { message, responseWithFilters } = toObject(
-    await server.send("api/filters/apply", { body }),
+    await server.fetchData("api/filters/apply", { body }),
   );
   if (message) return String(message);
-  dashboard?.apply(responseWithFilters);
+  dashboard?.applyAnswer(responseWithFilters);
   return undefined;
 }
 
 /** After a change of saved rules, applies them again to the dashboard and all widgets that use them. */
-export async function renewRules(viewer: Viewer, saved: unknown): Promise<void> {
+export async function reapplySavedRules(viewer: Viewer, savedFilter: unknown): Promise<void> {
   const { dashboard, messages, server } = viewer;
-  const { filterId } = toObject(saved);
-  const isInForce = (filters: unknown, group: "widget" | "workspace") => {
-    const rules = findRules(listInForce(filters), group)?.filterTreeFilter;
+  const { filterId } = toObject(savedFilter);
+  const isActive = (filters: unknown, group: "widget" | "workspace") => {
+    const rules = findRuleFilter(listActiveFilters(filters), group)?.filterTreeFilter;
     return rules?.filterId != null && isSameId(rules.filterId, filterId);
   };
   const { record, widgets = [] } = dashboard ?? {};
-  const filtered = widgets.filter((widget) => isInForce(widget.record.get("filters"), "widget"));
-  const places = [
-    ...(isInForce(record?.get("filterList"), "workspace") ? [undefined] : []),
+  const filtered = widgets.filter((widget) => isActive(widget.record.get("filters"), "widget"));
+  const widgetIds = [
+    ...(isActive(record?.get("filterList"), "workspace") ? [undefined] : []),
     ...filtered.map(({ id }) => id),
   ];
-  for (const widgetId of places) {
-    const refusal = await applyRules(viewer, saved, widgetId).catch((failure: unknown) =>
-      server.explain(Object(failure)),
+  for (const widgetId of widgetIds) {
+    const refusal = await applyRules(viewer, savedFilter, widgetId).catch((failure: unknown) =>
+      server.handleFailure(Object(failure)),
     );
-    if (refusal) messages.fail(refusal);
+    if (refusal) messages.showError(refusal);
   }
 }

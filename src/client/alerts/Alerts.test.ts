@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
-import { openClient, SERVER, startClient } from "../../../tests/startClient.ts";
+import { openClient, SERVER_URL, startClient } from "../../../tests/startClient.ts";
 
 const COUNT = "api/notifications/demo/count";
 
@@ -52,7 +52,7 @@ test("requests the count once a minute, also after a second sign-in, and never a
   };
   entrance.session.logout({ isFromUser: false });
   login.password = "demo";
-  await login.loginButtonTapped();
+  await login.signIn();
   await client.appOpened;
   expect(await askedInAMinute()).toBe(1);
 
@@ -67,7 +67,7 @@ test("requests nothing from a server that doesn't support alerts", async () => {
   vi.advanceTimersByTime(3_600_000);
   const asked = server.requests.filter(({ path }) => path.startsWith("api/"));
   expect(asked).toEqual([]);
-  expect(app.alerts.badge).toBeUndefined();
+  expect(app.alerts.badgeText).toBeUndefined();
   server.runAlertJobs();
   expect(device.push.notices).toEqual([]);
 });
@@ -85,12 +85,12 @@ test("the badge shows the server's count, and ignores invalid answers", async ()
   });
   for (const body of ['"many"', "<p>Sign in</p>", "{}"]) {
     server.fail(COUNT, { status: 200, body });
-    await app.alerts.pollUnreadAlertCount();
+    await app.alerts.loadUnreadCount();
     expect(app.alerts.unreadCount).toBe(unreadCount);
   }
   server.fail(COUNT, { status: 200, body: "" });
-  await app.alerts.pollUnreadAlertCount();
-  expect(app.alerts.badge).toBeUndefined();
+  await app.alerts.loadUnreadCount();
+  expect(app.alerts.badgeText).toBeUndefined();
 });
 
 test("if the server can't send alerts to browsers, the badge and the open list are polled", async () => {
@@ -122,7 +122,7 @@ test("registers the device, and shows each alert once, also after a second sign-
   });
   client.entrance.session.logout({ isFromUser: true });
   client.login.password = "demo";
-  await client.login.loginButtonTapped();
+  await client.login.signIn();
   await client.appOpened;
   await expect.poll(listening).toBe(2);
   const app = client.app;
@@ -164,7 +164,7 @@ test("an alert that is tapped while no user is signed in opens after the sign-in
   const { client } = await openClient({ device, server });
   client.login.userName = "demo";
   client.login.password = "demo";
-  await client.login.loginButtonTapped();
+  await client.login.signIn();
   await client.appOpened;
   await expect.poll(() => client.app?.dashboards.current?.widgetAlert).toBeDefined();
 });
@@ -186,11 +186,11 @@ test("counts alerts that were sent while the connection was lost, even if the cl
   const { unreadCount } = app.alerts;
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"], shouldAdvanceTime: true });
   vi.setSystemTime(Date.now() - 3_600_000);
-  server.goDark();
+  server.disconnect();
   server.runAlertJobs();
   // The client must notice first that the connection is lost.
   await vi.advanceTimersByTimeAsync(10);
-  server.goLight();
+  server.reconnect();
   await vi.advanceTimersByTimeAsync(46_000);
   await vi.waitFor(() => expect(app.alerts.unreadCount).toBe(unreadCount + 2));
 });
@@ -206,9 +206,9 @@ test.each([503, 500, 200])(
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
     server.forgetRequests();
     server.fail("api/alerts/registration", { status, body: "<h1>Starting</h1>" });
-    server.goDark();
+    server.disconnect();
     await vi.advanceTimersByTimeAsync(10);
-    server.goLight();
+    server.reconnect();
     await vi.advanceTimersByTimeAsync(25_000);
     expect(count("registration")).toBe(1);
     await vi.advanceTimersByTimeAsync(60_000);
@@ -225,9 +225,9 @@ test.each(["online", "resume"] as const)(
     device.lifecycle.fireEvent("pause");
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
     vi.spyOn(Math, "random").mockReturnValue(0.9);
-    server.goDark();
+    server.disconnect();
     await vi.advanceTimersByTimeAsync(10 * 60_000);
-    server.goLight();
+    server.reconnect();
     device.lifecycle.fireEvent(event);
     await vi.advanceTimersByTimeAsync(1000);
     expect(listeners()).toBe(2);
@@ -239,8 +239,8 @@ test("resuming the client updates the badge if alerts were read on another devic
   const { app: other } = await startClient({ server });
   await expect.poll(() => app.alerts.unreadCount).toBeGreaterThan(0);
   const { history } = other.alerts;
-  await history.populate();
-  await history.markOpened(history.notifications[0] ?? { id: "" });
+  await history.loadOrShowError();
+  await history.markAsRead(history.notifications[0] ?? { id: "" });
   const { unreadCount } = app.alerts;
   device.lifecycle.fireEvent("resume");
   await expect.poll(() => app.alerts.unreadCount).toBe(unreadCount - 1);
@@ -251,7 +251,9 @@ test("an alert that isn't in the user's list opens with its subject and message"
   server.fail("api/jobs/history/*/*", {
     status: 200,
     body: {
-      auxiliaryJobHistoryDetail: { dashboardUrl: `${SERVER}/viewer?dashboard=Sales%20Overview` },
+      auxiliaryJobHistoryDetail: {
+        dashboardUrl: `${SERVER_URL}/viewer?dashboard=Sales%20Overview`,
+      },
       auxiliaryNotificationHistoryDetail: { subjectText: "Sales", message: "Below 10" },
     },
   });

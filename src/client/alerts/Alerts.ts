@@ -7,7 +7,7 @@ import { notificationSearchFields } from "./notificationSearchFields.ts";
 import { openAlert } from "./openAlert.ts";
 import { receivePushAlerts } from "./push/receivePushAlerts.ts";
 
-const MAX_SHOWN = 99;
+const MAX_BADGE_COUNT = 99;
 const DEFAULT_INTERVAL_MS = 30 * 60_000;
 const MIN_INTERVAL_MS = 60_000;
 /** A timer with a longer interval would fire continuously. */
@@ -16,8 +16,8 @@ const MAX_INTERVAL_MS = 2 ** 31 - 1;
 /** Receives the user's alerts and counts the unread ones. */
 export class Alerts {
   readonly #app: App;
-  readonly #running = new LatestRequest();
-  readonly #counting = new LatestRequest();
+  readonly #started = new LatestRequest();
+  readonly #countRequest = new LatestRequest();
   readonly history: NotificationHistory;
   unreadCount = 0;
 
@@ -28,15 +28,15 @@ export class Alerts {
   }
 
   /** For example, "5" or "99+". Undefined if there are no unread alerts. */
-  get badge(): string | undefined {
+  get badgeText(): string | undefined {
     if (this.unreadCount === 0) return undefined;
-    return this.unreadCount > MAX_SHOWN ? `${MAX_SHOWN}+` : String(this.unreadCount);
+    return this.unreadCount > MAX_BADGE_COUNT ? `${MAX_BADGE_COUNT}+` : String(this.unreadCount);
   }
 
   /** Call after each sign-in. Receives and counts alerts until the user logs out. */
   start(): void {
     const { device, features, session } = this.#app;
-    const signal = this.#running.next();
+    const signal = this.#started.nextSignal();
     if (!features.hasFeature("notify")) return;
     session.events.on("userlogout", this.stop, signal);
     // The user may have read some alerts on another device.
@@ -49,23 +49,23 @@ export class Alerts {
 
   /** Call when the client may have missed alerts. */
   refresh(): void {
-    void this.pollUnreadAlertCount();
-    void this.history.refresh();
+    void this.loadUnreadCount();
+    void this.history.refreshIfOpen();
   }
 
   stop(): void {
-    this.#running.abort();
-    this.#counting.abort();
+    this.#started.abort();
+    this.#countRequest.abort();
   }
 
   /** If the request fails, the badges keep the old number. */
-  async pollUnreadAlertCount(): Promise<void> {
+  async loadUnreadCount(): Promise<void> {
     const { connection, user } = this.#app;
     const path = `api/notifications/${encodeURIComponent(user.userName)}/count`;
     const answer = await connection.requestService(path, {
       json: { ...notificationSearchFields(this.#app), auxiliaryDataSearch: { isRead: false } },
       mask: false,
-      signal: this.#counting.next(),
+      signal: this.#countRequest.nextSignal(),
     });
     const count = answer.ok ? (answer.data ?? 0) : undefined;
     if (typeof count === "number") this.unreadCount = count;
@@ -73,24 +73,24 @@ export class Alerts {
 
   /** Aborts a running request for the number, because `count` is newer than its answer. */
   setUnreadCount(count: number): void {
-    this.#counting.abort();
+    this.#countRequest.abort();
     this.unreadCount = count;
   }
 
   /**
    * Opens the list of notifications. If the argument contains the run of an alert, opens that alert instead.
    */
-  openFromRoute(argument: string): void {
-    const [jobRunHistoryId, resultGroupId] = argument.split("/").map(decodeUri);
+  openFromRoute(routeArgument: string): void {
+    const [jobRunHistoryId, resultGroupId] = routeArgument.split("/").map(decodeUri);
     if (jobRunHistoryId) {
       void openAlert(this.#app, { jobRunHistoryId, resultGroupId });
       return;
     }
     // Browsers allow this only while they handle a tap, such as the one that has opened this page.
     this.#app.device.push.askPermission();
-    void this.pollUnreadAlertCount();
+    void this.loadUnreadCount();
     this.#app.pages.show("alertHistoryCard");
-    void this.history.populate();
+    void this.history.loadOrShowError();
   }
 
   get #intervalMs(): number {

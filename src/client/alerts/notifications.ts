@@ -54,7 +54,7 @@ export const readNotification: Reader<AlertNotification> = readObject<AlertNotif
  */
 export const readPartialNotification = readObject<Partial<AlertNotification>>(readers);
 
-export function newestFirst(
+export function sortNewestFirst(
   notifications: readonly AlertNotification[],
 ): readonly AlertNotification[] {
   const timeOf = ({ sentOn }: AlertNotification) => sentOn?.getTime() ?? 0;
@@ -62,12 +62,12 @@ export function newestFirst(
 }
 
 /** The notifications must be sorted by date. */
-export function splitIntoDays(
+export function groupByDay(
   notifications: readonly AlertNotification[],
 ): readonly NotificationDay[] {
   const days = new Map<string, AlertNotification[]>();
   for (const notification of notifications) {
-    const title = dayOf(notification);
+    const title = formatDay(notification);
     const ofDay = days.get(title);
     if (ofDay) ofDay.push(notification);
     else days.set(title, [notification]);
@@ -75,16 +75,16 @@ export function splitIntoDays(
   return [...days].map(([title, ofDay]) => ({ title, notifications: ofDay }));
 }
 
-function dayOf({ sentOn }: AlertNotification): string {
+function formatDay({ sentOn }: AlertNotification): string {
   return sentOn ? formatDate(sentOn, "D M d Y") : "";
 }
 
-export function timeOf({ sentOn }: AlertNotification): string {
+export function formatTime({ sentOn }: AlertNotification): string {
   return sentOn ? formatDate(sentOn, "g:i A") : "";
 }
 
 /** Returns the notifications that contain this text in their subject, message, date or time. */
-export function findNotifications(
+export function searchNotifications(
   notifications: readonly AlertNotification[],
   text: string,
 ): readonly AlertNotification[] {
@@ -92,6 +92,8 @@ export function findNotifications(
   const isFound = makeSearchFilter(text);
   return notifications.filter((notification) => {
     const { subjectText = "", message = "" } = notification;
-    return isFound([subjectText, message, timeOf(notification), dayOf(notification)].join(""));
+    return isFound(
+      [subjectText, message, formatTime(notification), formatDay(notification)].join(""),
+    );
   });
 }

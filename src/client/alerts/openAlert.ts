@@ -47,7 +47,7 @@ const readJobHistory: Reader<JobHistory> = readObject<JobHistory>({
 export async function openAlert(app: App, run: AlertRun): Promise<void> {
   const { alerts, messages, routes, texts } = app;
   const isNamedByAddress = routes.isLoading;
-  const answer = await askJobHistory(app, run);
+  const answer = await requestJobHistory(app, run);
   // After a lost session, the alert opens again, because the address still contains it.
   if (!answer.ok && answer.message === "") return;
   // Going back must lead to the list of notifications, and not open the alert again.
@@ -60,18 +60,18 @@ export async function openAlert(app: App, run: AlertRun): Promise<void> {
   const { id, ...notification } = history.auxiliaryNotificationHistoryDetail ?? {};
   // If the dashboard is at another server, the user is asked first.
   const opening = openDashboard(app, history);
-  if (id) void alerts.history.markOpened({ id, ...notification }, opening);
+  if (id) void alerts.history.markAsRead({ id, ...notification }, opening);
   await opening;
 }
 
-async function askJobHistory(
+async function requestJobHistory(
   { connection, pages, user }: App,
   { jobRunHistoryId, resultGroupId }: AlertRun,
 ): Promise<Answer<unknown>> {
   if (!jobRunHistoryId) return { ok: true, data: null };
   const names = [jobRunHistoryId, user.userName, ...(resultGroupId ? [resultGroupId] : [])];
   const path = `api/jobs/history/${names.map(encodeURIComponent).join("/")}/`;
-  return connection.requestService(path, pages.nextRequestOptions());
+  return connection.requestService(path, pages.createPageRequestOptions());
 }
 
 async function openDashboard(app: App, history: JobHistory): Promise<void> {
@@ -84,8 +84,8 @@ async function openDashboard(app: App, history: JobHistory): Promise<void> {
     allowsWebSchemes: true,
     // An alert is already limited to certain locations. It must not change the location that the user has
     // selected for all dashboards.
-    choosesPlace: false,
-    more: {
+    selectsLocation: false,
+    dashboardOptions: {
       ...(widgetId !== undefined && { showWidget: widgetId }),
       isWidgetMaximized: true,
       widgetAlert: { jobName, criteriaFormula, id: widgetId, subject: subjectText, message },

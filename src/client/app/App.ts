@@ -74,18 +74,18 @@ export class App {
     this.alerts = new Alerts(this);
     this.home = new Home(this);
     this.device.page.moved.on("moved", () => this.home.help.closeTopic(), this.closed);
-    this.pages.events.on("shown", this.#onShown, this.closed);
-    this.pages.events.on("left", this.#onLeft, this.closed);
+    this.pages.events.on("shown", this.#onPageShown, this.closed);
+    this.pages.events.on("left", this.#resetPage, this.closed);
     this.catalogue.userDashboards.events.on(
       "loaded",
-      this.home.onUserDashboardsLoaded,
+      this.home.showRecentIfNoFavorites,
       this.closed,
     );
-    this.session.events.on("renewed", this.#onReconnected, this.closed);
+    this.session.events.on("renewed", this.#reloadAfterReconnect, this.closed);
     this.device.lifecycle.on("pause", this.pages.saveToHistory, this.closed);
     this.device.lifecycle.on("unload", this.pages.saveToHistory, this.closed);
     this.device.lifecycle.on("resume", this.home.refreshOnResume, this.closed);
-    this.mainPage.events.on("login", this.#closeLayers, this.closed);
+    this.mainPage.events.on("login", this.#closePanelsAndHelp, this.closed);
   }
 
   /** Aborts when the app closes, which ends all its listeners, timers and requests. */
@@ -100,10 +100,11 @@ export class App {
   /** Opens the page in the address, or the user's start page. */
   openFirstPage(): void {
     const { alerts, home, session, mainPage } = this;
-    const isHere = this.#hasLoadedPages && mainPage.active === "home" && !mainPage.isOfflineMode;
+    const isStillOpen =
+      this.#hasLoadedPages && mainPage.active === "home" && !mainPage.isOfflineMode;
     // The user has signed in again after a lost connection. Everything stays open.
-    if (isHere && session.response) {
-      this.#onReconnected(session.response);
+    if (isStillOpen && session.response) {
+      this.#reloadAfterReconnect(session.response);
       return;
     }
     mainPage.show("home");
@@ -112,11 +113,11 @@ export class App {
     else this.#openStartPage();
     // Everything below needs a session. A signed-in user has one on offline pages, too.
     if (!session.isLoggedIn) return;
-    if (session.response) home.settings.onSignedIn(session.response);
+    if (session.response) home.settings.applyLoginResponse(session.response);
     void home.help.showTopicOnFirstVisit("home");
     if (this.#hasLoadedPages) return;
     this.#hasLoadedPages = true;
-    void home.loadAfterSignIn();
+    void home.loadDashboardsAndNews();
   }
 
   close(): void {
@@ -129,7 +130,7 @@ export class App {
   #goOffline(): void {
     const { pages, routes } = this;
     const go = () => {
-      this.#closeLayers();
+      this.#closePanelsAndHelp();
       if (routes.route.startsWith("offline")) routes.openCurrentRoute();
       else routes.go("offline");
     };
@@ -138,12 +139,12 @@ export class App {
 
   #openStartPage(): void {
     const path = this.session.response?.defaultDashboardPath?.trim();
-    if (!path || !this.routes.isAtStart) this.routes.openCurrentRoute();
+    if (!path || !this.routes.isRouteEmpty) this.routes.openCurrentRoute();
     else if (path.endsWith("/")) this.routes.redirect(`dashboards/${encodeURIComponent(path)}`);
     else this.routes.redirect(routeTo(path.endsWith(".dash") ? { dashboardFile: path } : { path }));
   }
 
-  readonly #onShown = (page: PageName): void => {
+  readonly #onPageShown = (page: PageName): void => {
     if (page !== "dashboardView") return;
     const { current } = this.dashboards;
     // The server can't list a copy on the device as a recent dashboard.
@@ -153,11 +154,11 @@ export class App {
     void this.home.help.showTopicOnFirstVisit("dashboard");
   };
 
-  readonly #onLeft = (page: PageName): void => {
+  readonly #resetPage = (page: PageName): void => {
     if (page === "dashboardView") this.dashboards.closeCurrent();
-    if (page === "settingsTab") this.home.settings.reset();
-    if (page === "homeTab") this.home.search.close();
-    if (page === "offlineTab") this.offline.saved.stopChoosing();
+    if (page === "settingsTab") this.home.settings.clearPasswordFields();
+    if (page === "homeTab") this.home.searchField.close();
+    if (page === "offlineTab") this.offline.copies.stopSelecting();
     if (page === "alertHistoryCard") this.alerts.history.clearSelection();
   };
 
@@ -168,23 +169,23 @@ export class App {
   get backAction(): (() => void) | undefined {
     // While another page is loading, the back button cancels it.
     if (this.routes.isLoading) return undefined;
-    const stay = () => undefined;
+    const doNothing = () => undefined;
     const { box, closeBox } = this.messages;
     // A message that must be answered blocks the back button.
-    if (box) return box.isFirm ? stay : closeBox;
+    if (box) return box.requiresAnswer ? doNothing : closeBox;
     const { current } = this.dashboards;
     // A dashboard with unfinished work stays open behind the sign-in page, so don't leave it.
     if (this.mainPage.active === "login") {
-      return current?.hasUnfinishedWork ? stay : undefined;
+      return current?.hasUnfinishedWork ? doNothing : undefined;
     }
     return (
-      this.layers.dismissUppermost ??
+      this.layers.dismissTopLayer ??
       this.locations.backAction ??
       current?.backAction ??
       this.alerts.history.backAction ??
-      this.offline.saved.backAction ??
+      this.offline.copies.backAction ??
       // Behind a loading mask, the page is about to change, so don't leave it.
-      (this.mask.isBlocking ? stay : undefined)
+      (this.mask.isBlocking ? doNothing : undefined)
     );
   }
 
@@ -198,15 +199,15 @@ export class App {
   };
 
   /** Loads everything that could not be loaded while the connection was lost. */
-  readonly #onReconnected = (response: LoginResponse, { isNew } = { isNew: true }): void => {
-    this.home.settings.onSignedIn(response);
+  readonly #reloadAfterReconnect = (response: LoginResponse, { isNew } = { isNew: true }): void => {
+    this.home.settings.applyLoginResponse(response);
     // A continued session still has the response to its first sign-in. Its filter sets may be outdated.
-    if (isNew) this.filters.saved.replaceList(response.userFilterSets);
+    if (isNew) this.filters.savedSets.replaceList(response.userFilterSets);
     this.alerts.start();
     if (this.pages.shown !== "dashboardView") this.home.loadOutdated();
     if (this.routes.isLoading) this.#openPendingPage(isNew);
     else if (this.pages.shown === "failedPage") this.routes.openCurrentRoute();
-    else this.dashboards.current?.onReconnected();
+    else this.dashboards.current?.refreshAfterReconnect();
   };
 
   /**
@@ -214,10 +215,10 @@ export class App {
    * first request may already have arrived, so let it open the page. In a new session, the request must be
    * replaced at once. Otherwise, it would be sent, too.
    */
-  #openPendingPage(isNew: boolean): void {
+  #openPendingPage(isNewSession: boolean): void {
     const { closed, routes } = this;
     const run = () => routes.isLoading && !closed.aborted && routes.openCurrentRoute();
-    if (isNew) run();
+    if (isNewSession) run();
     else setTimeout(run);
   }
 
@@ -226,16 +227,16 @@ export class App {
    * page opens another one, such as a notification.
    */
   readonly closeOverlays = (): void => {
-    this.#closeLayers();
+    this.#closePanelsAndHelp();
     const { box, closeBox } = this.messages;
-    if (!box?.isFirm) closeBox();
+    if (!box?.requiresAnswer) closeBox();
   };
 
   /**
    * Closes all panels, but no messages. Also called before the sign-in page appears, because an open dialog
    * would block that page.
    */
-  readonly #closeLayers = (): void => {
+  readonly #closePanelsAndHelp = (): void => {
     this.layers.closeAll();
     this.home.help.closeTopic();
   };

@@ -47,7 +47,7 @@ test("the focus moves to each new list, and to the results of a search", async (
   await expect.poll(focused).toBe("Private");
   expect(document.title).toBe("Private – Orvane");
 
-  app.catalogue.openSearch();
+  app.catalogue.openSearchField();
   await expect.poll(focused).toBe("Search");
   await hand.press("Escape");
   await expect.poll(focused).toBe("Search");
@@ -112,28 +112,28 @@ test("when an empty folder is deleted with the button in it, the focus moves to 
   app.layers.closeAll();
   await look("Train");
   await hand.tap(page.getByRole("button", { name: app.texts.TOUCH_TO_DELETE_FOLDER }));
-  await expect.poll(() => app.offline.saved.folders).toHaveLength(1);
+  await expect.poll(() => app.offline.copies.folders).toHaveLength(1);
   await expect.poll(focused).toBe("# Offline Dashboards");
 });
 
 test.each<[string, (app: App) => unknown]>([
-  ["for a search on the home page", ({ home }) => home.search.open()],
+  ["for a search on the home page", ({ home }) => home.searchField.open()],
   [
     "for a search in all dashboards",
     async ({ catalogue, routes }) => {
       routes.go("dashboards");
       await expect.poll(focused).toBe("Dashboards");
-      catalogue.openSearch();
+      catalogue.openSearchField();
     },
   ],
   [
     "for a new name",
     ({ catalogue, messages }) => {
       const wording = { kind: "dashboard", title: "Rename", submitText: "Rename" } as const;
-      const present = "Sales Overview";
-      catalogue.options.prompt = new NamePrompt(
+      const currentName = "Sales Overview";
+      catalogue.entryActions.renamePrompt = new NamePrompt(
         messages,
-        { ...wording, present },
+        { ...wording, currentName },
         async () => true,
       );
     },
@@ -161,7 +161,7 @@ test.each<[string, (app: App) => unknown]>([
 
 test("when the sign-in page appears, all open dialogs close, because they would block it", async () => {
   const { app } = await show();
-  app.home.settings.onSignedIn({ instanceId: "1", passwordResetMsg: "Expired" });
+  app.home.settings.applyLoginResponse({ instanceId: "1", passwordResetMsg: "Expired" });
   app.pages.isMenuOpen = true;
   await expect.poll(() => document.querySelectorAll("dialog:modal")).toHaveLength(2);
   app.mainPage.show("login");
@@ -174,13 +174,13 @@ test("when the sign-in page appears, panels that wait behind their help topic cl
   await expect.poll(() => app.pages.shown).toBe("dashboardView");
   app.home.help.closeTopic();
   app.dashboards.current?.interaction.openFilters();
-  app.locations.open();
+  app.locations.openPanelForAllDashboards();
   await expect.poll(() => app.home.help.topic).toBeDefined();
   app.mainPage.show("login");
   expect(app.home.help.topic).toBeUndefined();
   await expect.poll(() => document.querySelector("dialog:modal")).toBeNull();
-  expect(app.dashboards.current?.interaction.openCard).toBeUndefined();
-  expect(app.locations.openPanel).toBeUndefined();
+  expect(app.dashboards.current?.interaction.currentCard).toBeUndefined();
+  expect(app.locations.visiblePanel).toBeUndefined();
 });
 
 test.each<[string, (app: App, device: FakeDevice) => unknown]>([
@@ -198,7 +198,7 @@ test.each<[string, (app: App, device: FakeDevice) => unknown]>([
     const { app, device } = await show();
     await expect.poll(() => app.pages.shown).toBe("homeTab");
     app.pages.isMenuOpen = true;
-    const answer = app.messages.askToDiscard();
+    const answer = app.messages.confirmDiscard();
     await expect.poll(() => document.querySelectorAll("dialog:modal")).toHaveLength(2);
     await tap(app, device);
     await expect.poll(() => app.pages.shown).not.toBe("homeTab");
@@ -350,7 +350,7 @@ test("a dashboard opened with the back button shows the same rows and columns of
   const place = () => [grid().element().scrollLeft, grid().element().scrollTop];
   await expect.element(grid().getByText("Rotterdam")).toBeVisible();
   grid().element().scrollTo(80, 44);
-  const places = () => [...(app.dashboards.current?.gridPlaces.values() ?? [])];
+  const places = () => [...(app.dashboards.current?.gridScrollPositions.values() ?? [])];
   await expect.poll(places).toContainEqual(expect.objectContaining({ scrollLeft: 80 }));
   app.routes.go("settings");
   await expect.poll(() => app.dashboards.current).toBeUndefined();

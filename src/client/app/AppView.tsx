@@ -4,11 +4,11 @@ import { classNames } from "../../shared/ui/classNames.ts";
 import { FloatingLayersProvider } from "../../shared/ui/floating/FloatingLayer.tsx";
 import { PageStack, StackedPage } from "../../shared/ui/PageStack.tsx";
 import { AlertsPage } from "../alerts/history/AlertsPage.tsx";
-import { EntryOptionsView } from "../catalogue/changes/EntryOptionsView.tsx";
+import { EntryActionsView } from "../catalogue/changes/EntryActionsView.tsx";
 import { DashboardsPage } from "../home/DashboardsPage.tsx";
 import { FavoritesPage } from "../home/FavoritesPage.tsx";
 import { HelpPage } from "../home/help/HelpPage.tsx";
-import { PasswordExpirationView } from "../home/settings/PasswordExpirationView.tsx";
+import { PasswordExpirationDialogView } from "../home/settings/PasswordExpirationDialogView.tsx";
 import { SettingsPage } from "../home/settings/SettingsPage.tsx";
 import { HomePage } from "../home/start/HomePage.tsx";
 import { LocationPanelView } from "../location/panel/LocationPanelView.tsx";
@@ -44,7 +44,7 @@ const AppView = observer(function AppView({ app }: { app: App }) {
   return (
     <FloatingLayersProvider value={app.layers}>
       <PageStack
-        shown={home.shownTab}
+        shownPage={home.shownTab}
         className={classNames("home", pages.isMenuOpen && "menu-opened")}
       >
         {Object.entries(pageViews).map(([name, PageView]) => (
@@ -56,9 +56,9 @@ const AppView = observer(function AppView({ app }: { app: App }) {
         ))}
       </PageStack>
       <MainMenu app={app} />
-      {locations.openPanel && <LocationPanelView locationPanel={locations.openPanel} />}
-      <EntryOptionsView options={app.catalogue.options} />
-      {expiration && <PasswordExpirationView expiration={expiration} />}
+      {locations.visiblePanel && <LocationPanelView locationPanel={locations.visiblePanel} />}
+      <EntryActionsView actions={app.catalogue.entryActions} />
+      {expiration && <PasswordExpirationDialogView expiration={expiration} />}
     </FloatingLayersProvider>
   );
 });

@@ -4,11 +4,11 @@ import { Entrance } from "../connection/Entrance.ts";
 import type { Visit } from "../connection/session/Visit.ts";
 import type { Device } from "../device/Device.ts";
 import { Logging } from "../logging/Logging.ts";
+import { applyManagedSettings } from "../login/applyManagedSettings.ts";
 import { Login } from "../login/Login.ts";
-import { applyManagedSettings } from "../login/managedSettings.ts";
 import type { App } from "./App.ts";
 import { Links } from "./links/Links.ts";
-import { findLink } from "./links/parseLink.ts";
+import { findLinkInAddress } from "./links/parseLink.ts";
 
 // Fields may change outside of MobX actions, because React redraws a view only once per tick anyway.
 configure({ enforceActions: "never" });
@@ -26,9 +26,9 @@ export class Client {
   /** Resolves when `App` has loaded after a sign-in, and has opened its first page. */
   appOpened = Promise.resolve();
   readonly #logging: Logging;
-  #loading: Promise<typeof import("./App.ts")> | undefined;
+  #appModule: Promise<typeof import("./App.ts")> | undefined;
   /** The visit for which `app` was created. Undefined if the user works offline without a sign-in. */
-  #visit: Visit | undefined;
+  #appVisit: Visit | undefined;
 
   private constructor(entrance: Entrance) {
     this.entrance = entrance;
@@ -41,32 +41,35 @@ export class Client {
     session.events.on("renewed", this.links.applyPendingLocation);
     session.events.on("login", this.#openApp);
     session.events.on("userlogout", ({ isFromUser }) => isFromUser && this.#returnToLogin());
-    session.events.on("loggedoutelsewhere", this.#onLogoutElsewhere);
+    session.events.on("loggedoutelsewhere", this.#endOrLockVisit);
     mainPage.events.on("offline", this.#openApp);
     mainPage.events.on("login", this.#removeOfflineRoute);
-    entrance.device.page.moved.on("moved", () => void this.#openLink(this.#takeLink()));
+    entrance.device.page.moved.on(
+      "moved",
+      () => void this.#openLink(this.#removeLinkFromAddress()),
+    );
   }
 
   /** Prepares everything that the first page needs, but opens no page yet. */
-  static async open(device: Device): Promise<Client> {
+  static async create(device: Device): Promise<Client> {
     return new Client(await Entrance.open(device));
   }
 
   /** Opens the first page: the sign-in page, or a page of `App`. */
   async start(signal?: AbortSignal): Promise<void> {
     this.#logging.start(signal);
-    this.entrance.guard.start(signal);
+    this.entrance.guard.startChecks(signal);
     // A theme that belongs to the build can be applied before the server answers.
     void this.entrance.server.theme.apply(undefined);
     // This may reload the page. The link must still be in the address then, so remove it afterwards.
     if (await applyManagedSettings(this.entrance)) return;
-    const link = this.#takeLink();
+    const link = this.#removeLinkFromAddress();
     await this.login.start();
     await this.#openLink(link);
   }
 
   /** Whether there is a page, a message or a mask to show. */
-  get hasPage(): boolean {
+  get isReadyToShow(): boolean {
     const { mask, messages, mainPage } = this.entrance;
     return mainPage.active !== "starting" || mask.isBlocking || messages.box !== undefined;
   }
@@ -85,9 +88,9 @@ export class Client {
     if (link) await this.links.openUrl(link);
   }
 
-  #takeLink(): string | undefined {
+  #removeLinkFromAddress(): string | undefined {
     const { page } = this.entrance.device;
-    const link = findLink(page);
+    const link = findLinkInAddress(page);
     // If `App` is open, `UserHistory` restores the address of the current page.
     if (link !== undefined && !this.app) page.replace({ page: 0 }, "");
     return link;
@@ -96,19 +99,19 @@ export class Client {
   readonly #openApp = (): void => {
     const { visit } = this.entrance.session;
     // Hide the sign-in page, because loading `App` may take a while.
-    if (!this.#loading) this.entrance.mainPage.show("starting");
-    this.#loading ??= import("./App.ts");
-    this.appOpened = this.#loading.then(({ App }) => {
+    if (!this.#appModule) this.entrance.mainPage.show("starting");
+    this.#appModule ??= import("./App.ts");
+    this.appOpened = this.#appModule.then(({ App }) => {
       if (visit?.ended.aborted) return;
-      if (visit !== this.#visit) this.#closeApp();
-      this.app ??= this.#makeApp(new App(this.entrance), visit);
+      if (visit !== this.#appVisit) this.#closeApp();
+      this.app ??= this.#registerApp(new App(this.entrance), visit);
       this.app.openFirstPage();
     }, this.reportLoadingFailure);
   };
 
   /** Closes the app when the visit ends, so that the next user sees nothing of it. */
-  #makeApp(app: App, visit: Visit | undefined): App {
-    this.#visit = visit;
+  #registerApp(app: App, visit: Visit | undefined): App {
+    this.#appVisit = visit;
     this.appNumber += 1;
     visit?.ended.addEventListener("abort", () => this.#closeApp(), { once: true });
     return app;
@@ -117,7 +120,7 @@ export class Client {
   #closeApp(): void {
     this.app?.close();
     this.app = undefined;
-    this.#visit = undefined;
+    this.#appVisit = undefined;
     this.entrance.messages.closeBox();
   }
 
@@ -127,7 +130,7 @@ export class Client {
     if (page.hash.startsWith("#offline")) page.replace({ page: 0 }, "");
   };
 
-  readonly #onLogoutElsewhere = (): void => {
+  readonly #endOrLockVisit = (): void => {
     const { messages, session, mainPage } = this.entrance;
     if (!this.#hasUnfinishedWork) {
       session.endVisit();
@@ -135,7 +138,7 @@ export class Client {
     }
     // Unfinished work stays behind the sign-in page until the same user returns. Close messages, because
     // another user could answer them.
-    session.lock();
+    session.lockForOtherUsers();
     messages.closeBox();
     mainPage.show("login");
   };

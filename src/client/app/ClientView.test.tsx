@@ -24,7 +24,7 @@ test("the message that the client hasn't loaded doesn't appear while a question 
   const { messages, texts, mainPage } = client.entrance;
   mainPage.show("starting");
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-  void messages.ask("", texts.APPLY_GLOBAL_FILTERS_MESSAGE, messages.noAndYes);
+  void messages.ask("", texts.APPLY_GLOBAL_FILTERS_MESSAGE, messages.noAndYesButtons);
   await render(<ClientView client={client} />);
   const apology = page.getByText(texts.APP_NOT_LOADED);
   const pass = async () => {

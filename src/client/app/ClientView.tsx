@@ -11,7 +11,7 @@ import { saveText } from "../device/saveText.ts";
 import { LoginView } from "../login/LoginView.tsx";
 import type { App } from "./App.ts";
 import type { Client } from "./Client.ts";
-import { applyServerStyles, describeStartColours } from "./serverColours.ts";
+import { applyServerStyles, getStartColorStyle } from "./serverColors.ts";
 import "../../shared/ui/design.css";
 import "./client.css";
 
@@ -56,7 +56,7 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
   const { css } = server.theme;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the colours depend on `css` and the theme.
   useEffect(() => {
-    if (!isStarting) saveText(device.textStorage, "startColours", describeStartColours());
+    if (!isStarting) saveText(device.textStorage, "startColours", getStartColorStyle());
   }, [device, isStarting, css, user.theme]);
 
   if (client.login.signInRules.isDeviceRefused) {
@@ -72,9 +72,9 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
         </div>
       )}
       {isStarting && (
-        <Starting
+        <StartingPage
           hasFailed={client.hasLoadingFailed}
-          isHeld={mask.isBlocking || messages.box !== undefined}
+          isBlocked={mask.isBlocking || messages.box !== undefined}
           reload={client.entrance.device.page.reload}
         />
       )}
@@ -88,24 +88,24 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
 /** If there is no page after this time, the user can try again. */
 const START_TIMEOUT_MS = 15_000;
 
-type StartingProps = { hasFailed: boolean; isHeld: boolean; reload: () => void };
+type StartingPageProps = { hasFailed: boolean; isBlocked: boolean; reload: () => void };
 
 /**
  * Shows loading dots until the first page is ready. They look like those of the HTML page, so the user
  * notices no change.
  */
-function Starting({ hasFailed, isHeld, reload }: StartingProps) {
+function StartingPage({ hasFailed, isBlocked, reload }: StartingPageProps) {
   const texts = useTexts();
   const [isLate, setLate] = useState(false);
-  const [isLeaving, setLeaving] = useState(false);
+  const [isReloading, setLeaving] = useState(false);
   useEffect(() => {
     // Don't offer a reload while a mask or message is shown, because the user may be signing in on another
     // page.
-    if (isHeld) return setLate(false);
+    if (isBlocked) return setLate(false);
     const timer = setTimeout(setLate, START_TIMEOUT_MS, true);
     return () => clearTimeout(timer);
-  }, [isHeld]);
-  const isStuck = (hasFailed || isLate) && !isHeld && !isLeaving;
+  }, [isBlocked]);
+  const isStuck = (hasFailed || isLate) && !isBlocked && !isReloading;
   const tryAgain = () => {
     setLeaving(true);
     reload();

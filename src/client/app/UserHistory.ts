@@ -24,11 +24,11 @@ export class UserHistory implements BrowserPage {
    */
   constructor(
     { device: { page }, server, session }: Entrance,
-    findInner: () => (() => void) | undefined,
+    findBackAction: () => (() => void) | undefined,
     signal: AbortSignal,
   ) {
     this.#page = page;
-    this.#findBackAction = findInner;
+    this.#findBackAction = findBackAction;
     this.#server = server;
     this.#visit = session.visit;
     this.#currentEntry = { state: page.state, hash: page.hash };

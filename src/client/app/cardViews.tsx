@@ -4,7 +4,7 @@ import { FilterPanel } from "../filters/FilterPanel.ts";
 import { FilterPanelView } from "../filters/FilterPanelView.tsx";
 import { HeaderCard } from "../interaction/header/HeaderCard.ts";
 import { HeaderCardView } from "../interaction/header/HeaderCardView.tsx";
-import { type CardViews, cardView } from "../interaction/InteractionView.tsx";
+import { type CardViews, createCardView } from "../interaction/InteractionView.tsx";
 import { MapSelectionPrompt } from "../interaction/map/MapSelectionPrompt.ts";
 import { MapSelectionPromptView } from "../interaction/map/MapSelectionPromptView.tsx";
 import { MemberCard } from "../interaction/member/MemberCard.ts";
@@ -15,22 +15,22 @@ import { WidgetCard } from "../interaction/widget/WidgetCard.ts";
 import { WidgetCardView } from "../interaction/widget/WidgetCardView.tsx";
 import { KnowledgePanel } from "../knowledge/KnowledgePanel.ts";
 import { KnowledgePanelView } from "../knowledge/KnowledgePanelView.tsx";
-import { PlacesInFiltersView } from "../location/filters/PlacesInFiltersView.tsx";
+import { FilterPanelLocationsView } from "../location/filters/FilterPanelLocationsView.tsx";
 import { DialogCard } from "../widget-dialogs/DialogCard.ts";
 import { DialogCardView } from "../widget-dialogs/DialogCardView.tsx";
 
 export const cardViews: CardViews = [
-  cardView(DialogCard, (card) => <DialogCardView card={card} />),
-  cardView(FilterPanel, (panel) => (
+  createCardView(DialogCard, (card) => <DialogCardView card={card} />),
+  createCardView(FilterPanel, (panel) => (
     <FilterPanelView filterPanel={panel}>
-      {panel.places && <PlacesInFiltersView chosen={panel.places} />}
+      {panel.locations && <FilterPanelLocationsView chosen={panel.locations} />}
     </FilterPanelView>
   )),
-  cardView(HeaderCard, (card) => <HeaderCardView card={card} />),
-  cardView(KnowledgePanel, (panel) => <KnowledgePanelView knowledgePanel={panel} />),
-  cardView(MemberCard, (card) => <MemberCardView card={card} />),
-  cardView(MemberSearch, (search) => <MemberSearchCard search={search} />),
-  cardView(MapSelectionPrompt, (prompt) => <MapSelectionPromptView prompt={prompt} />),
-  cardView(Sharing, (sharing) => <SharingView sharing={sharing} />),
-  cardView(WidgetCard, (card) => <WidgetCardView card={card} />),
+  createCardView(HeaderCard, (card) => <HeaderCardView card={card} />),
+  createCardView(KnowledgePanel, (panel) => <KnowledgePanelView knowledgePanel={panel} />),
+  createCardView(MemberCard, (card) => <MemberCardView card={card} />),
+  createCardView(MemberSearch, (search) => <MemberSearchCard search={search} />),
+  createCardView(MapSelectionPrompt, (prompt) => <MapSelectionPromptView prompt={prompt} />),
+  createCardView(Sharing, (sharing) => <SharingView sharing={sharing} />),
+  createCardView(WidgetCard, (card) => <WidgetCardView card={card} />),
 ];

@@ -63,10 +63,10 @@ async function chooseOffline(app: App) {
   await place.addFolder("Filialen");
   await place.save("Umsatzentwicklung der Filialen in Belgien und den Niederlanden");
   await open(app, "offline");
-  const { saved } = app.offline;
-  await expect.poll(() => saved.entries).toHaveLength(1);
-  saved.setLook("list");
-  saved.startChoosing("sync");
+  const { copies } = app.offline;
+  await expect.poll(() => copies.entries).toHaveLength(1);
+  copies.setViewMode("list");
+  copies.startSelecting("sync");
 }
 
 /** The order matters, because some screens depend on the previous one. */
@@ -81,10 +81,10 @@ const SCREENS: readonly [name: string, show: (app: App) => unknown][] = [
   ["folders", (app) => open(app, "dashboards")],
   ["settings", (app) => open(app, "settings")],
   ["notifications", (app) => open(app, "alerts")],
-  ["question", (app) => void app.messages.askToDiscard()],
-  ["places", (app) => app.locations.open()],
+  ["question", (app) => void app.messages.confirmDiscard()],
+  ["places", (app) => app.locations.openPanelForAllDashboards()],
   ["dashboard", (app) => open(app, routeTo({ path: "/Published/Sales+Overview" }))],
-  ["saving", (app) => app.dashboards.current && app.catalogue.saveAs(app.dashboards.current)],
+  ["saving", (app) => app.dashboards.current && app.catalogue.openSaveAs(app.dashboards.current)],
   ["offline", chooseOffline],
   ["dashboard again", (app) => open(app, routeTo({ path: "/Published/Sales+Overview" }))],
   ["filters", (app) => app.dashboards.current?.interaction.openFilters()],
@@ -159,7 +159,7 @@ test("at a zoom of 400 %, lists in dialogs still have room for a whole row", asy
     const isHit = (y: number) => row?.contains(document.elementFromPoint(left + 20, y));
     return [top + 4, bottom - 4].every(isHit);
   };
-  app.catalogue.saveAs(current);
+  app.catalogue.openSaveAs(current);
   await expect.poll(() => isSeen(".entry > button")).toBe(true);
   app.layers.closeAll();
   current.interaction.openFilters();

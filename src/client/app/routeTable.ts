@@ -1,8 +1,8 @@
-import { readReference } from "../dashboard/references.ts";
+import { readReference } from "../dashboard/DashboardReference.ts";
 import type { RouteHandler } from "../shell/Routes.ts";
 import type { App } from "./App.ts";
 
-type Show = (argument: string) => void;
+type OpenPage = (argument: string) => void;
 
 /** Returns the function that opens each page, by the first part of its route. `argument` is the rest. */
 export function routeTable(app: App): { readonly [name: string]: RouteHandler } {
@@ -10,42 +10,42 @@ export function routeTable(app: App): { readonly [name: string]: RouteHandler } 
    * Wraps a page that needs a session. Without one, the sign-in page opens, and the route stays in the
    * address until the user has signed in.
    */
-  const online =
-    (show: Show): RouteHandler =>
-    (argument, hasTurnedBack) => {
+  const inOnlineMode =
+    (openPage: OpenPage): RouteHandler =>
+    (argument, isBackAfterCancel) => {
       const { guard } = app.entrance;
       if (!app.session.isLoggedIn) {
         app.pages.cancelLoading();
         return guard.isAskingUser ? undefined : app.mainPage.show("login");
       }
       app.mainPage.isOfflineMode = false;
-      if (!hasTurnedBack || !app.dashboards.tryReturnToCurrent()) show(argument);
+      if (!isBackAfterCancel || !app.dashboards.tryReturnToCurrent()) openPage(argument);
     };
-  const offline =
-    (show: Show): RouteHandler =>
+  const inOfflineMode =
+    (openPage: OpenPage): RouteHandler =>
     (argument) => {
       if (app.session.isLocked) return app.mainPage.show("login");
       app.mainPage.isOfflineMode = true;
       // The browser's back button may lead here from the sign-in page.
       app.mainPage.show("home");
-      show(argument);
+      openPage(argument);
     };
   return {
-    home: online(() => app.home.viewHome()),
-    favorites: online(() => app.home.viewFavorites()),
-    settings: online(() => app.pages.show("settingsTab")),
-    help: online(() => app.home.help.open()),
-    offline: offline(() => {
+    home: inOnlineMode(() => app.home.showHomePage()),
+    favorites: inOnlineMode(() => app.home.showFavoritesPage()),
+    settings: inOnlineMode(() => app.pages.show("settingsTab")),
+    help: inOnlineMode(() => app.home.help.openSite()),
+    offline: inOfflineMode(() => {
       app.pages.show("offlineTab");
-      void app.offline.saved.load();
+      void app.offline.copies.load();
     }),
-    "offline-dashboard": offline((internalId) => void app.offline.openCopy(internalId)),
-    alerts: online((run) => app.alerts.openFromRoute(run)),
-    dashboards: online((reference) => {
+    "offline-dashboard": inOfflineMode((internalId) => void app.offline.openCopy(internalId)),
+    alerts: inOnlineMode((run) => app.alerts.openFromRoute(run)),
+    dashboards: inOnlineMode((reference) => {
       if (readReference(reference)) void app.dashboards.showDashboard(reference);
       else void app.catalogue.showFolder(reference);
     }),
-    spawndashboard: online((route) => void app.dashboards.openExploreRoute(route)),
-    search: online((text) => void app.catalogue.viewSearchResults(text)),
+    spawndashboard: inOnlineMode((route) => void app.dashboards.openExploreRoute(route)),
+    search: inOnlineMode((text) => void app.catalogue.showSearchResults(text)),
   };
 }

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { waitForAnswers } from "../dashboard/dashboardFixture.ts";
-import { startFilled } from "./catalogueFixture.ts";
-import { changeTree } from "./changes/changeTree.ts";
+import { startWithHomePage } from "./catalogueFixture.ts";
+import { changeFolderTree } from "./changes/changeFolderTree.ts";
 
 const dashboard = (name: string, more: object = {}) => ({
   id: name,
@@ -14,7 +14,7 @@ const dashboard = (name: string, more: object = {}) => ({
 const folder = (path: string, more: object = {}) => ({ status: 200, body: { path, ...more } });
 
 test("encodes the path of a folder for the server, and shows the name from the answer", async () => {
-  const { app, server } = await startFilled();
+  const { app, server } = await startWithHomePage();
   server.fail("dashboard/list", folder("/Published/Sales+R&D/", { folderName: "Sales R&D" }));
   app.catalogue.openFolder("/Published/Sales R&D/");
   expect(app.catalogue.path).toBe("/Published/Sales+R&D/");
@@ -56,16 +56,20 @@ test.each([
 ])(
   "lists the parent folders of $path with the features $features",
   async ({ features, path, rows }) => {
-    const { app } = await startFilled();
+    const { app } = await startWithHomePage();
     app.features.setFeatureMap(features, undefined);
     app.catalogue.path = path ?? "";
-    const shown = app.catalogue.pathMenu.map((row) => [row.name, row.path, row.isType]);
+    const shown = app.catalogue.parentFolders.map((row) => [
+      row.name,
+      row.path,
+      row.isDashboardType,
+    ]);
     expect(shown).toEqual(rows);
   },
 );
 
 test("ignores a slow answer about a folder after a newer folder has loaded", async () => {
-  const { app, server } = await startFilled();
+  const { app, server } = await startWithHomePage();
   server.delay("dashboard/list", 30, 1);
   server.fail("dashboard/list", folder("/Slow/"));
   const slow = app.catalogue.showFolder("/Slow/");
@@ -75,7 +79,7 @@ test("ignores a slow answer about a folder after a newer folder has loaded", asy
 });
 
 test("leaving the search results returns to the folder where the search was started", async () => {
-  const { app, device, server } = await startFilled();
+  const { app, device, server } = await startWithHomePage();
   const { catalogue } = app;
   server.fail("dashboard/list", folder("/Published/Sales/", { folderName: "Sales" }));
   catalogue.openFolder("/Published/Sales/");
@@ -87,39 +91,39 @@ test("leaving the search results returns to the folder where the search was star
   await expect.poll(() => catalogue.title).toBe("Search Results For sales q1");
   expect(server.requestsFor("dashboard/search")[0]?.rawFields.criteria).toBe("sales%20q1");
   expect(catalogue.emptyText).toBe("No results found for the search specified.");
-  expect(catalogue.pathMenu).toEqual([]);
+  expect(catalogue.parentFolders).toEqual([]);
 
   server.fail("dashboard/list", folder("/Published/Sales/", { folderName: "Sales" }));
-  catalogue.clearSearch();
+  catalogue.leaveSearchResults();
   await expect.poll(() => catalogue.title).toBe("Sales");
   expect(catalogue.emptyText).toBe("There are no dashboards in this folder");
 });
 
 test("leaving the results of a search on the home page returns to the home page", async () => {
-  const { app, server } = await startFilled();
+  const { app, server } = await startWithHomePage();
   app.routes.go("home");
-  app.home.search.open("stock");
+  app.home.searchField.open("stock");
   server.fail("dashboard/search", { status: 200, body: { dashboards: [dashboard("Stock")] } });
-  app.home.search.submit();
+  app.home.searchField.submit();
   await expect.poll(() => app.pages.tab).toBe("dashboardsTab");
-  app.catalogue.clearSearch();
+  app.catalogue.leaveSearchResults();
   expect(app.pages.tab).toBe("homeTab");
-  expect(app.home.search.text).toBe("");
+  expect(app.home.searchField.text).toBe("");
 });
 
 test("a dictated search finds the dashboard although the dictation added a full stop", async () => {
-  const { app } = await startFilled();
-  app.home.search.open("Returns desk.");
-  app.home.search.submit();
+  const { app } = await startWithHomePage();
+  app.home.searchField.open("Returns desk.");
+  app.home.searchField.submit();
   await expect
     .poll(() => app.catalogue.listing.entries.map(({ name }) => name))
     .toEqual(["Returns Desk"]);
 });
 
 test("leaving the results of several searches returns to the last folder and its scroll position", async () => {
-  const { app, device, server } = await startFilled();
-  app.home.search.open("stock");
-  app.home.search.submit();
+  const { app, device, server } = await startWithHomePage();
+  app.home.searchField.open("stock");
+  app.home.searchField.submit();
   await expect.poll(() => app.pages.tab).toBe("dashboardsTab");
   server.fail("dashboard/list", folder("/Published/"));
   app.catalogue.openFolder("/Published/");
@@ -127,15 +131,15 @@ test("leaving the results of several searches returns to the last folder and its
   app.catalogue.setScrollTop(400);
   for (const text of ["sales", "returns"]) {
     app.catalogue.search(text);
-    await expect.poll(() => app.catalogue.listing.searched).toBe(text);
+    await expect.poll(() => app.catalogue.listing.searchText).toBe(text);
   }
-  app.catalogue.clearSearch();
+  app.catalogue.leaveSearchResults();
   expect(device.page.hash).toBe(`#dashboards/${encodeURIComponent("/Published/")}`);
   await expect.poll(() => app.catalogue.scrollTop).toBe(400);
 });
 
 test("going back restores the scroll position of a folder", async () => {
-  const { app, device, server } = await startFilled();
+  const { app, device, server } = await startWithHomePage();
   // Servers don't set `isFolder` on all folders.
   const entries = [dashboard("Area")];
   server.fail("dashboard/list", folder("/", { folders: entries }));
@@ -155,12 +159,12 @@ test("going back restores the scroll position of a folder", async () => {
 });
 
 test("stores the scroll position when the user opens another page, leaves the client or reloads it", async () => {
-  const { app, device } = await startFilled();
+  const { app, device } = await startWithHomePage();
   const { catalogue, pages, routes } = app;
   routes.go("dashboards/%2FPublished%2FCustomer%2BCards%2F");
   await expect.poll(() => pages.shown).toBe("dashboardList");
   device.lifecycle.fireEvent("pause");
-  expect(routes.isRemembered).toBe(false);
+  expect(routes.hasPageState).toBe(false);
   for (const [place, event] of [[300, "pause"] as const, [500, "unload"] as const]) {
     catalogue.setScrollTop(place);
     device.lifecycle.fireEvent(event);
@@ -179,14 +183,14 @@ test("stores the scroll position when the user opens another page, leaves the cl
 test.each(["dashboards/%2FPublished%2F", "search/sales"])(
   "a dashboard that another user has deleted leaves the list after the first tap: %s",
   async (route) => {
-    const { app, server } = await startFilled();
-    const { app: others } = await startFilled({ server });
+    const { app, server } = await startWithHomePage();
+    const { app: others } = await startWithHomePage({ server });
     app.routes.go(route);
     const names = () => app.catalogue.listing.entries.map(({ name }) => name);
     await expect.poll(names).toContain("Sales Overview");
     const entry = app.catalogue.listing.entries.find(({ name }) => name === "Sales Overview");
     const { path = "", id = "" } = entry ?? {};
-    await changeTree(others, { treeAction: "removedashboard", path, id });
+    await changeFolderTree(others, { treeAction: "removedashboard", path, id });
     if (entry) app.catalogue.open(entry);
     await expect.poll(() => app.messages.box?.message).toBe("This dashboard no longer exists.");
     await expect.poll(names).not.toContain("Sales Overview");
@@ -195,7 +199,7 @@ test.each(["dashboards/%2FPublished%2F", "search/sales"])(
 );
 
 test("resuming the client adds new entries to the open folder, and keeps an unchanged list", async () => {
-  const { app, device, server } = await startFilled();
+  const { app, device, server } = await startWithHomePage();
   const { catalogue } = app;
   const comeBack = async () => {
     const { length } = server.requestsFor("dashboard/list");
@@ -210,14 +214,18 @@ test("resuming the client adds new entries to the open folder, and keeps an unch
   await comeBack();
   expect(catalogue.listing.entries).toBe(entries);
 
-  const other = await startFilled({ server });
-  await changeTree(other.app, { treeAction: "addfolder", path: "/Published/Spring", id: null });
+  const other = await startWithHomePage({ server });
+  await changeFolderTree(other.app, {
+    treeAction: "addfolder",
+    path: "/Published/Spring",
+    id: null,
+  });
   await comeBack();
   expect(catalogue.listing.entries.map(({ name }) => name)).toContain("Spring");
 });
 
 test("if a folder can't be loaded, the old list stays and the server's message is shown", async () => {
-  const { app, server } = await startFilled();
+  const { app, server } = await startWithHomePage();
   server.fail("dashboard/list", folder("/", { dashboards: [dashboard("Stock")] }));
   await app.catalogue.showFolder("");
   server.fail("dashboard/list", { status: 500, body: { errorMessage: "The folder is gone." } });
@@ -237,7 +245,7 @@ test.each([
 ])(
   "a page that could not be loaded has a title and can be loaded again: %s",
   async (route, title) => {
-    const { app, server } = await startFilled();
+    const { app, server } = await startWithHomePage();
     await expect.poll(() => app.pages.shown).toBe("homeTab");
     server.fail("dashboard", { status: 500, body: { errorMessage: "Not now." } });
     app.routes.go(route);
@@ -251,7 +259,7 @@ test.each([
 );
 
 test("an invalid folder in the address shows a message and opens the root folder", async () => {
-  const { app, device } = await startFilled({ hash: "#dashboards/%" });
+  const { app, device } = await startWithHomePage({ hash: "#dashboards/%" });
   expect(app.messages.box?.message).toBe("Dashboard not found");
   expect(device.page.hash).toBe("#dashboards");
 });

@@ -8,7 +8,7 @@ import type { App } from "../app/App.ts";
 import type { RequestFields, RequestOptions } from "../connection/Connection.ts";
 import type { Failure } from "../connection/Failure.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
-import { EntryOptions } from "./changes/EntryOptions.ts";
+import { EntryActions } from "./changes/EntryActions.ts";
 import { type Entry, readListing } from "./entries/entries.ts";
 import { UserDashboards } from "./own/UserDashboards.ts";
 import {
@@ -16,7 +16,7 @@ import {
   isRoot,
   listParentFolders,
   normalizePath,
-  type PathRow,
+  type ParentFolder,
   parentOf,
 } from "./paths.ts";
 import { routeTitle } from "./routeTitle.ts";
@@ -24,17 +24,17 @@ import { SearchField } from "./SearchField.ts";
 import { SaveAs } from "./saving/SaveAs.ts";
 
 /** `"grid"` shows images side by side, `"list"` shows one entry per row. */
-export type Look = "grid" | "list";
+export type ViewMode = "grid" | "list";
 
 /** The contents of a folder, or the results of a search. */
 interface Listing {
   /** Increases with each listing. 0 until the first one has loaded. */
   readonly number: number;
   /** The request that returned `entries`. It is repeated to reload them. */
-  readonly question: RequestFields;
+  readonly requestFields: RequestFields;
   readonly entries: readonly Entry[];
   /** Undefined if this is a folder. */
-  readonly searched?: string;
+  readonly searchText?: string;
   readonly name: string;
 }
 
@@ -57,15 +57,15 @@ export class Catalogue {
    * What the user has renamed, deleted or added. Also applied to answers that the server wrote before the
    * change.
    */
-  readonly changes = new LocalChanges<readonly Entry[]>();
+  readonly localChanges = new LocalChanges<readonly Entry[]>();
   readonly userDashboards: UserDashboards;
-  readonly options: EntryOptions;
+  readonly entryActions: EntryActions;
   /** The panel in which the user saves a dashboard. It may be closed already. */
-  saving: SaveAs | undefined = undefined;
-  listing: Listing = { number: 0, question: {}, entries: [], name: "" };
+  saveAs: SaveAs | undefined = undefined;
+  listing: Listing = { number: 0, requestFields: {}, entries: [], name: "" };
   /** The current folder. Empty if the user is not in a folder, for example in search results. */
   path = "";
-  look: Look = "grid";
+  viewMode: ViewMode = "grid";
   /** In pixels. After going back, the list starts where the user left it. */
   scrollTop = 0;
   readonly searchField = new SearchField((text) => this.search(text));
@@ -73,15 +73,15 @@ export class Catalogue {
   constructor(app: App) {
     this.#app = app;
     this.userDashboards = new UserDashboards(app);
-    this.options = new EntryOptions(app);
+    this.entryActions = new EntryActions(app);
     // Not observable, because each scroll event would redraw the views.
     observeFields(this, { scrollTop: false });
   }
 
   get title(): string {
     const { texts } = this.#app;
-    const { searched, name } = this.listing;
-    if (searched !== undefined) return format(texts.SEARCH_RESULTS_FOR, searched);
+    const { searchText, name } = this.listing;
+    if (searchText !== undefined) return format(texts.SEARCH_RESULTS_FOR, searchText);
     return name || texts.DASHBOARDS;
   }
 
@@ -91,32 +91,38 @@ export class Catalogue {
 
   get emptyText(): string {
     const { texts } = this.#app;
-    return this.listing.searched === undefined
+    return this.listing.searchText === undefined
       ? texts.NO_DASHBOARDS
       : texts.MEMBER_SEARCH_NO_RESULTS;
   }
 
   /** From the top folder down to the one that contains the current folder or dashboard. */
-  get pathMenu(): readonly PathRow[] {
+  get parentFolders(): readonly ParentFolder[] {
     const { dashboards, features, texts } = this.#app;
     const { current } = dashboards;
     const opened = current?.description;
     const path = opened ? (opened.path ?? "") : this.path;
     // A copy on this device is in none of the server's folders.
     if (isRoot(path) || current?.isOffline) return [];
-    const isInPaths = features.hasFeature("supportsPrivateDashboards");
+    const isTypeInFolderPaths = features.hasFeature("supportsPrivateDashboards");
     const isInDashboards = features.hasFeature("pathContainsType") && opened !== undefined;
-    const home = { name: texts.DASHBOARDS_HOME, path: "/", isType: false };
-    return [home, ...listParentFolders(path, { isInPaths, isType: isInPaths || isInDashboards })];
+    const home = { name: texts.DASHBOARDS_HOME, path: "/", isDashboardType: false };
+    return [
+      home,
+      ...listParentFolders(path, {
+        isTypeInFolderPaths,
+        startsWithType: isTypeInFolderPaths || isInDashboards,
+      }),
+    ];
   }
 
-  setLook(look: Look): void {
-    this.look = look;
+  setViewMode(viewMode: ViewMode): void {
+    this.viewMode = viewMode;
   }
 
   /** Opens the root folder if the path is empty. */
-  async showFolder(reference: string): Promise<void> {
-    const path = decodeUri(reference || "/");
+  async showFolder(encodedPath: string): Promise<void> {
+    const path = decodeUri(encodedPath || "/");
     if (path !== undefined) return this.#loadFolder(path);
     void this.#app.messages.alert("", this.#app.texts.DASHBOARD_NOT_FOUND);
     this.#app.routes.redirect("dashboards");
@@ -127,7 +133,7 @@ export class Catalogue {
   }
 
   /** Writes the scroll position to the history entry, so that going back restores it. */
-  saveToHistory(): void {
+  saveScrollPosition(): void {
     const { pages, routes } = this.#app;
     // While the next page is loading, the current history entry belongs to that page.
     if (pages.shown !== "dashboardList" || routes.isLoading) return;
@@ -140,17 +146,17 @@ export class Catalogue {
 
   open(entry: Entry): void {
     const { dashboards } = this.#app;
-    this.saveToHistory();
+    this.saveScrollPosition();
     if (entry.isFolder) this.openFolder(entry.path);
     else void dashboards.showDashboard(entry.id, { addsHistoryEntry: true });
   }
 
   /** Call when the server has changed folders or dashboards. Updates all lists that may contain them. */
   changeEntries(change: (entries: readonly Entry[]) => readonly Entry[]): void {
-    this.changes.add(change);
+    this.localChanges.add(change);
     this.listing = { ...this.listing, entries: change(this.listing.entries) };
     this.userDashboards.entries = change(this.userDashboards.entries);
-    this.saving?.online.changeEntries(change);
+    this.saveAs?.serverPicker.changeEntries(change);
   }
 
   /**
@@ -160,10 +166,10 @@ export class Catalogue {
     // An open dashboard covers this list. The home page reloads it when it opens.
     if (this.#app.pages.shown === "dashboardView") this.userDashboards.isOutdated = true;
     else void this.userDashboards.refresh();
-    if (this.saving?.panel.isOpen) return this.saving.online.reload();
+    if (this.saveAs?.panel.isOpen) return this.saveAs.serverPicker.reload();
     if (this.#app.pages.shown !== "dashboardList") return;
-    const { number, question } = this.listing;
-    const answer = await this.requestEntries(question, { mask: false, isRepeatable: true });
+    const { number, requestFields } = this.listing;
+    const answer = await this.requestEntries(requestFields, { mask: false, isRepeatable: true });
     if (!answer.ok || number !== this.listing.number) return;
     // Keep the same array if nothing has changed. After a new one, the list ignores the tap that the user has
     // just begun.
@@ -174,19 +180,19 @@ export class Catalogue {
   /**
    * Loads a list of folders and dashboards, and applies the changes that the user has made since the request.
    */
-  async requestEntries(question: RequestFields, options: RequestOptions) {
-    const renew = this.changes.trackFromNow();
+  async requestEntries(fields: RequestFields, options: RequestOptions) {
+    const applyNewerChanges = this.localChanges.createAnswerUpdater();
     const answer = await this.#app.connection.requestData<FolderAnswer>(
-      { resource: "dashboard", ...question },
+      { resource: "dashboard", ...fields },
       { sendInQuery: "GET", ...options },
     );
     if (!answer.ok) return answer;
-    return { ...answer, entries: renew(readListing(answer.data ?? {}, this.#app)) };
+    return { ...answer, entries: applyNewerChanges(readListing(answer.data ?? {}, this.#app)) };
   }
 
-  saveAs(dashboard: Dashboard): void {
-    this.saving = new SaveAs(this.#app, dashboard);
-    dashboard.interaction.show(this.saving);
+  openSaveAs(dashboard: Dashboard): void {
+    this.saveAs = new SaveAs(this.#app, dashboard);
+    dashboard.interaction.show(this.saveAs);
   }
 
   openFolder(path: string): void {
@@ -204,28 +210,31 @@ export class Catalogue {
   }
 
   /** Opens the search field with the last search text, so that the user can change it. */
-  openSearch(): void {
-    this.searchField.open(this.listing.searched ?? "");
+  openSearchField(): void {
+    this.searchField.open(this.listing.searchText ?? "");
   }
 
-  async viewSearchResults(reference: string): Promise<void> {
-    const text = decodeUri(reference) ?? reference;
+  async showSearchResults(encodedText: string): Promise<void> {
+    const text = decodeUri(encodedText) ?? encodedText;
     const criteria = encodeURIComponent(text);
-    const question = { action: "search", criteria, shortResponse: true };
-    const answer = await this.requestEntries(question, this.#app.pages.nextRequestOptions());
+    const requestFields = { action: "search", criteria, shortResponse: true };
+    const answer = await this.requestEntries(
+      requestFields,
+      this.#app.pages.createPageRequestOptions(),
+    );
     if (!answer.ok) return this.#showFailure(answer);
     this.path = "";
-    this.#showListing({ question, entries: answer.entries, searched: text, name: "" });
+    this.#showListing({ requestFields, entries: answer.entries, searchText: text, name: "" });
   }
 
   /**
    * Returns to the page where the search was started. If the page shows a folder, opens its parent folder
    * instead.
    */
-  clearSearch(): void {
+  leaveSearchResults(): void {
     const { routes } = this.#app;
     const { searchedFrom = "dashboards", searchedAt: scrollTop = 0 } = routes.state;
-    const wasSearching = this.listing.searched !== undefined;
+    const wasSearching = this.listing.searchText !== undefined;
     this.searchField.close();
     if (wasSearching) routes.go(searchedFrom, scrollTop > 0 ? { scrollTop } : {});
     else this.openFolder(parentOf(this.path));
@@ -233,22 +242,25 @@ export class Catalogue {
 
   async #loadFolder(path: string): Promise<void> {
     this.path = normalizePath(path);
-    const question = folderRequestFields(path);
-    const answer = await this.requestEntries(question, this.#app.pages.nextRequestOptions());
+    const requestFields = folderRequestFields(path);
+    const answer = await this.requestEntries(
+      requestFields,
+      this.#app.pages.createPageRequestOptions(),
+    );
     if (!answer.ok) return this.#showFailure(answer);
     const { path: listed, folderName } = answer.data ?? {};
     this.path = readTextOrNumber(listed) ?? "";
     this.#showListing({
-      question,
+      requestFields,
       entries: answer.entries,
       name: readTextOrNumber(folderName) ?? "",
     });
   }
 
-  #showListing(found: Omit<Listing, "number">): void {
+  #showListing(listing: Omit<Listing, "number">): void {
     const { pages, routes } = this.#app;
     this.scrollTop = routes.state.scrollTop ?? 0;
-    this.listing = { ...found, number: this.listing.number + 1 };
+    this.listing = { ...listing, number: this.listing.number + 1 };
     this.searchField.close();
     pages.show("dashboardList");
   }

@@ -19,11 +19,11 @@ type Props = {
 
 /** The title of a page. If there are parent folders, a tap on the title opens a menu with them. */
 export const PathTitle = observer(function PathTitle({ catalogue, title, detail }: Props) {
-  const { pathMenu } = catalogue;
+  const { parentFolders } = catalogue;
   const [corner, setCorner] = useState<Element | null>(null);
   const [isOpen, setOpen] = useState(false);
   const close = () => setOpen(false);
-  if (pathMenu.length === 0) {
+  if (parentFolders.length === 0) {
     return (
       <h1 key={title} className="path-title">
         <span
@@ -68,11 +68,11 @@ export const PathTitle = observer(function PathTitle({ catalogue, title, detail 
           className="path-menu"
           onClose={close}
         >
-          {pathMenu.map(({ name, path, isType }, depth) => (
+          {parentFolders.map(({ name, path, isDashboardType }, depth) => (
             <ListRow
               key={`${name} ${path}`}
               text={name}
-              disabled={isType}
+              disabled={isDashboardType}
               style={{ paddingInlineStart: depth * INDENT_PX + FIRST_INDENT_PX }}
               onPress={() => {
                 close();

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useRef } from "react";
-import { focusPage, keepFocusVisibility } from "../../shared/ui/focus.ts";
+import { focusPage, preserveFocusVisibility } from "../../shared/ui/focus.ts";
 import { Icon, IconButton } from "../../shared/ui/Icon.tsx";
 import { useTexts } from "../../shared/ui/TextsContext.tsx";
 import type { SearchField } from "./SearchField.ts";
@@ -18,8 +18,8 @@ export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }:
   const { isOpen, text, open, close, setText, submit, closeIfEmpty } = field;
   const texts = useTexts();
   const input = useRef<HTMLInputElement>(null);
-  const opener = useRef<HTMLButtonElement>(null);
-  const wasLeft = useRef(false);
+  const openButton = useRef<HTMLButtonElement>(null);
+  const shouldFocusButton = useRef(false);
   /**
    * Turning a phone mounts this component again, perhaps while the user is typing. Then, focus the field
    * without selecting its text.
@@ -28,25 +28,25 @@ export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }:
   useEffect(() => {
     if (wasOpen.current) input.current?.focus();
     else if (isOpen) input.current?.select();
-    else if (wasLeft.current) opener.current?.focus();
+    else if (shouldFocusButton.current) openButton.current?.focus();
     wasOpen.current = false;
-    wasLeft.current = false;
+    shouldFocusButton.current = false;
   }, [isOpen]);
   // When the user closes the field, the focus returns to the button that has opened it.
-  const closeBy = (action: () => void) => {
-    wasLeft.current = true;
+  const closeAndFocusButton = (action: () => void) => {
+    shouldFocusButton.current = true;
     action();
   };
   const search = () => {
-    if (text === "") return closeBy(close);
+    if (text === "") return closeAndFocusButton(close);
     // Move the focus out of the field. Otherwise, the phone's keyboard stays open and covers the results.
-    keepFocusVisibility(() => focusPage(input.current));
+    preserveFocusVisibility(() => focusPage(input.current));
     submit();
   };
   if (!isOpen) {
     return (
       <button
-        ref={opener}
+        ref={openButton}
         type="button"
         className="search-box"
         data-item-id="searchDashboardButton"
@@ -67,11 +67,11 @@ export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }:
         if (currentTarget.contains(relatedTarget)) return;
         // Closing the field moves everything below it up. Wait until the mouse button is released, so that
         // the click hits its target. If the whole window has lost the focus, the field stays open.
-        const leaveSoon = () =>
+        const closeUnlessFocused = () =>
           setTimeout(() => currentTarget.contains(document.activeElement) || closeIfEmpty());
         const isPressed = document.querySelector(":active") !== null;
-        if (isPressed) addEventListener("mouseup", leaveSoon, { once: true });
-        else leaveSoon();
+        if (isPressed) addEventListener("mouseup", closeUnlessFocused, { once: true });
+        else closeUnlessFocused();
       }}
     >
       <input
@@ -92,14 +92,14 @@ export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }:
             event.preventDefault();
             search();
           }
-          if (event.key === "Escape") closeBy(close);
+          if (event.key === "Escape") closeAndFocusButton(close);
         }}
       />
       <IconButton
         src="x.svg"
         label={texts.CLEAR}
         onPointerDown={keepFocus}
-        onPress={() => closeBy(onClear ?? close)}
+        onPress={() => closeAndFocusButton(onClear ?? close)}
       />
       <IconButton
         data-item-id="searchDashboardButton"

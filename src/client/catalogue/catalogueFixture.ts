@@ -5,7 +5,7 @@ import { startClient } from "../../../tests/startClient.ts";
  * Starts the client and waits until the home page has loaded. `server.fail` then applies to the test's own
  * requests.
  */
-export async function startFilled(options: Parameters<typeof startClient>[0] = {}) {
+export async function startWithHomePage(options: Parameters<typeof startClient>[0] = {}) {
   const started = await startClient(options);
   const { userDashboards } = started.app.catalogue;
   await vi.waitUntil(() => userDashboards.status !== "loading", { interval: 1 });

@@ -1,8 +1,8 @@
 import { decodeUri } from "../../shared/core/links.ts";
 import { format } from "../../shared/text/texts.ts";
 import type { App } from "../app/App.ts";
-import { NEW_DASHBOARD_ID, readReference } from "../dashboard/references.ts";
-import { lastNameIn } from "./paths.ts";
+import { NEW_DASHBOARD_ID, readReference } from "../dashboard/DashboardReference.ts";
+import { nameFromPath } from "./paths.ts";
 
 /** Returns the title of a page that hasn't loaded yet. If its name is unknown, this is "Dashboards". */
 export function routeTitle(route: string, app: App): string {
@@ -11,7 +11,7 @@ export function routeTitle(route: string, app: App): string {
   const reference = name === "spawndashboard" ? (rest[0] ?? "") : rest.join("/");
   if (name === "search") return format(texts.SEARCH_RESULTS_FOR, decodeUri(reference) ?? reference);
   const wanted = readReference(reference);
-  if (!wanted) return lastNameIn(decodeUri(reference) ?? "") || texts.DASHBOARDS;
+  if (!wanted) return nameFromPath(decodeUri(reference) ?? "") || texts.DASHBOARDS;
   if (wanted.id === NEW_DASHBOARD_ID) return texts.EXPLORE;
   if (typeof wanted.dashboard === "string") return wanted.dashboard;
   const known = [...catalogue.userDashboards.entries, ...catalogue.listing.entries];

@@ -1,11 +1,11 @@
 import { describe, expect, test } from "vitest";
 import { defaultColors } from "../../shared/charts/colors.ts";
 import { composeChart } from "../../shared/charts/composeChart.ts";
-import { readSeries } from "../../shared/charts/plot/read.ts";
+import { readSeries } from "../../shared/charts/plot/readSeries.ts";
 import type { MapOf } from "../../shared/core/readers.ts";
 import { loadTexts } from "../../shared/text/texts.ts";
 import { readLoginResponse } from "../connection/session/LoginResponse.ts";
-import { sampleHost } from "../widgets/sampleHost.ts";
+import { createSampleHost } from "../widgets/createSampleHost.ts";
 import type { MemberReference } from "../widgets/TappedMember.ts";
 import { Widget } from "../widgets/Widget.ts";
 import type { WidgetHost } from "../widgets/WidgetHost.ts";
@@ -14,13 +14,13 @@ import { ChartContent } from "./ChartContent.ts";
 const texts = await loadTexts("english");
 
 function open(widget: object, features = {}, more: Partial<WidgetHost> = {}) {
-  const host = sampleHost(texts, features, more);
+  const host = createSampleHost(texts, features, more);
   const content = new ChartContent(new Widget({ id: 7, ...widget }), host);
   content.resize(400, 300);
   const taps: MemberReference[] = [];
   host.events.on("membertap", (_, member) => taps.push(member));
   const tap = (series: number, index: number) =>
-    content.tap({ kind: "point", series, index, x: 0, y: 0 }, { x: 0, y: 0 });
+    content.handleTap({ kind: "point", series, index, x: 0, y: 0 }, { x: 0, y: 0 });
   return { host, content, taps, tap };
 }
 
@@ -189,7 +189,8 @@ describe("a tap on a name on the axis", () => {
 
   test("reports the member, unless the name stands for several", () => {
     const { content, taps } = open({ type: "comparative", chart });
-    for (const index of [0, 1]) content.tap({ kind: "member", index, x: 0, y: 0 }, { x: 0, y: 0 });
+    for (const index of [0, 1])
+      content.handleTap({ kind: "member", index, x: 0, y: 0 }, { x: 0, y: 0 });
     expect(taps).toMatchObject([
       { name: "North", hostCode: "N", dataFields: [], drillActions: [{ hostCode: "N" }] },
     ]);
@@ -207,7 +208,7 @@ describe("a drag over dates", () => {
     const { host, content } = open({ type: "trend", chart });
     let reports = 0;
     host.events.on("dateselection", () => reports++);
-    content.select({ min: 3.4, max: 9.2 });
+    content.applySelection({ min: 3.4, max: 9.2 });
     expect(host.dateRanges.of(7)).toMatchObject([{ xMinDate: "day 4", xMaxDate: "day 9" }]);
     expect(bandsOf(content)).toMatchObject([{ from: 3.4, to: 9.2, isTappable: true }]);
     const hostCodes = () => host.parameters.getWidgetParameter(7, "selectedMembersForDateRange");
@@ -215,7 +216,7 @@ describe("a drag over dates", () => {
 
     const [band] = bandsOf(content);
     if (!band) throw new Error("Nothing was marked.");
-    content.tap({ kind: "band", band }, { x: 0, y: 0 });
+    content.handleTap({ kind: "band", band }, { x: 0, y: 0 });
     expect(host.messages.box).toMatchObject({
       title: "day 4-day 9",
       message: "Remove selected plot band?",
@@ -242,8 +243,8 @@ describe("a drag over dates", () => {
   ] as const)("marks nothing %s", (_, type, features, range, more) => {
     const { host, content } = open({ type, chart }, features, more);
     // If dates can't be selected, a drag must not draw a band.
-    if (type !== "trend" || range.min === 1) expect(content.options.chart?.zoomType).toBe("");
-    content.select(range);
+    if (type !== "trend" || range.min === 1) expect(content.preparedChart.chart?.zoomType).toBe("");
+    content.applySelection(range);
     expect(host.dateRanges.all).toEqual([]);
   });
 });
@@ -262,7 +263,7 @@ describe("the legend", () => {
       { name: "A", color: "#5179D6", isHidden: false },
     ]);
     content.widget.chart = { ...chart };
-    expect(content.hidden.size).toBe(0);
+    expect(content.hiddenPoints.size).toBe(0);
   });
 
   test("shows a series that the server has hidden at the first tap", () => {
@@ -312,7 +313,7 @@ describe("the legend", () => {
       type: "trend",
       chart: { series: [{ useHighlightColors: true, coloredRanges }] },
     });
-    expect(content.legend[0]?.highlight).toEqual({ red: "#800000", green: "#07BC19" });
+    expect(content.legend[0]?.highlightColors).toEqual({ red: "#800000", green: "#07BC19" });
   });
 
   test.each([
@@ -335,7 +336,7 @@ test.each([
 ])("finds out whether there is data: %s", (_, type, series, isEmpty) => {
   const { content } = open({ type, title: "Sales", chart: { series: [series] } });
   expect(content.isEmpty).toBe(isEmpty);
-  expect(content.label === "Sales: No Data Available").toBe(isEmpty);
+  expect(content.accessibleName === "Sales: No Data Available").toBe(isEmpty);
   // A hidden series still counts as data.
   content.toggleSeriesVisibility(0);
   expect(content.isEmpty).toBe(isEmpty);
@@ -395,7 +396,7 @@ test.each([
       },
     });
     content.resize(room.width, room.height);
-    expect(content.enlargement > 1.1).toBe(grows);
+    expect(content.enlargementFactor > 1.1).toBe(grows);
     const measure = (text: string) => text.length * 6;
     const input = { options: {}, ...content.drawing, measure };
     const countIn = (size: Size) => {
@@ -412,18 +413,18 @@ test("the colours come from the palette that the widget names, or from the first
     colors: [`#${paletteId}`],
   }));
   const answer = readLoginResponse({ instanceId: "i", chartColorPalettes });
-  const host = { ...sampleHost(texts), colorPalettes: answer?.chartColorPalettes ?? [] };
+  const host = { ...createSampleHost(texts), colorPalettes: answer?.chartColorPalettes ?? [] };
   const colorsOf = (selectedChartPalette: string | number) => {
     const properties = { selectedChartPalette };
     const widget = new Widget({ id: 1, type: "trend", chart: {}, properties });
-    return new ChartContent(widget, host).options.colors;
+    return new ChartContent(widget, host).preparedChart.colors;
   };
   expect([2, "2", "A"].map(colorsOf)).toEqual([["#2"], ["#2"], ["#a"]]);
 });
 
 test("without palettes, the colours come from the server's style settings, or are the default ones", () => {
   const colorsWith = (seriesColors: readonly string[]) =>
-    open({ type: "trend", chart: {} }, {}, { seriesColors }).content.options.colors;
+    open({ type: "trend", chart: {} }, {}, { seriesColors }).content.preparedChart.colors;
   expect(colorsWith(["#123456"])).toEqual(["#123456"]);
   expect(colorsWith([])).toBe(defaultColors);
 });

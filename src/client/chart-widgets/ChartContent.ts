@@ -1,10 +1,10 @@
 import { computed } from "mobx";
-import type { Drawing } from "../../shared/charts/Chart.ts";
-import { colorScaleOf } from "../../shared/charts/colorScale.ts";
+import type { DrawingInput } from "../../shared/charts/Chart.ts";
+import { createColorScale } from "../../shared/charts/colorScale.ts";
 import { defaultColors } from "../../shared/charts/colors.ts";
 import type { PlotBand } from "../../shared/charts/options.ts";
 import type { Range } from "../../shared/charts/range.ts";
-import type { HiddenPoints, Scene, Selection, Target } from "../../shared/charts/scene.ts";
+import type { ChartSelection, HiddenPoints, Scene, TapTarget } from "../../shared/charts/scene.ts";
 import { theme } from "../../shared/charts/theme.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
 import { OwnedValue } from "../../shared/core/OwnedValue.ts";
@@ -17,30 +17,30 @@ import type { TappedMember } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
 import { type MemberTarget, withBands, withHighlightBand } from "./bands.ts";
-import { memberLegendOf, toggleMember } from "./cross-tab/members.ts";
-import { findDateSelection } from "./dateSelection.ts";
 import {
   type AvailableSpace,
   CHART_NEEDS,
   calculateEnlargement,
   GAUGE_NEEDS,
-} from "./enlargement.ts";
-import { formatGaugeValue, gaugePointOf, readColoredRanges } from "./gauge/prepareGauge.ts";
-import { hasValues } from "./hasValues.ts";
-import { type LegendEntry, legendOf } from "./legend.ts";
+} from "./calculateEnlargement.ts";
+import { createMemberLegend, toggleMemberVisibility } from "./cross-tab/memberLegend.ts";
+import { findDateSelection } from "./dateSelection.ts";
+import { type ChartMember, describeMember } from "./describeMember.ts";
+import { formatGaugeValue, getGaugePoint, readColoredRanges } from "./gauge/prepareGauge.ts";
+import { hasVisibleValues } from "./hasVisibleValues.ts";
+import { getInitiallyHiddenSeries, toggleVisibility } from "./hiddenPoints.ts";
+import { createLegend, type LegendEntry } from "./legend.ts";
 import { type Figure, listFigures } from "./listFigures.ts";
-import { type ChartMember, describeMember } from "./memberInfo.ts";
-import { type ChartKind, mergeConfigs, settingOf } from "./preparation/ChartKind.ts";
-import { chartKindOf, chartKinds } from "./preparation/chartKinds.ts";
-import { explodedSliceOf, explodeSlice, focusedHostCodeOf } from "./preparation/pie.ts";
+import { addKindDefaults, type ChartKind, getKindSetting } from "./preparation/ChartKind.ts";
+import { chartKinds, findChartKind } from "./preparation/chartKinds.ts";
 import { prepareChart } from "./preparation/prepareChart.ts";
+import { explodeSlice, findExplodedSlice, getFocusedHostCode } from "./preparation/preparePie.ts";
 import { readFocusIndex, readWidgetChart } from "./readWidgetChart.ts";
 import { withCrosshair } from "./scattergram/withCrosshair.ts";
-import { initiallyHiddenSeries, toggleSeries } from "./switchedOff.ts";
 import type { WidgetChart } from "./WidgetChart.ts";
 
 /** The features that the server must have for each kind of selection. */
-const selectFeatures = {
+const REQUIRED_FEATURES = {
   chartSelect: ["rangeSelectionAllowed"],
   areaSelect: ["rangeSelectionAllowed", "allowScattergramRubberband"],
 } as const;
@@ -50,7 +50,7 @@ export class ChartContent {
   readonly widget: Widget;
   readonly #host: WidgetHost;
   availableSpace: AvailableSpace = { width: 0, height: 0, textScale: 1 };
-  readonly #hidden = new OwnedValue<HiddenPoints>(() => this.widget.chart);
+  readonly #hiddenPoints = new OwnedValue<HiddenPoints>(() => this.widget.chart);
   /** The index of the slice that the user has pulled out of the pie. Null if the user has pushed it back. */
   readonly #explodedSlice = new OwnedValue<number | null>(() => this.widget.chart);
   /** The point or name that was tapped last, and its member. */
@@ -60,42 +60,46 @@ export class ChartContent {
    * next view restores the scroll position from it.
    */
   savedScene: Scene | undefined;
-  openedMember: TappedMember | undefined;
+  memberWithOpenPanel: TappedMember | undefined;
 
   constructor(widget: Widget, host: WidgetHost) {
     this.widget = widget;
     this.#host = host;
     // Keep this object while no view is mounted. Otherwise, the next view would treat the same members as new
     // ones, and lose its scroll position.
-    observeFields(this, { given: computed({ keepAlive: true }) });
+    observeFields(this, { serverChart: computed({ keepAlive: true }) });
   }
 
   get kind(): ChartKind {
-    return chartKindOf(this.widget.type) ?? chartKinds.comparative;
+    return findChartKind(this.widget.type) ?? chartKinds.comparative;
   }
 
   /** The server's chart, after its fields have been checked. */
-  get given(): WidgetChart {
+  get serverChart(): WidgetChart {
     return readWidgetChart(this.widget.chart ?? {});
   }
 
   /** The `widgetInfo` in the server's chart or, without one, the widget's properties. */
-  get info(): JsonObject {
-    return this.widget.getWidgetInfo() ?? { ...this.widget.properties };
+  get widgetInfo(): JsonObject {
+    return this.widget.copyChartSettings() ?? { ...this.widget.properties };
   }
 
   /** The scale at which the chart is drawn. 1 is the usual size. */
-  get enlargement(): number {
+  get enlargementFactor(): number {
     const needs = this.kind === chartKinds.gauge ? GAUGE_NEEDS : CHART_NEEDS;
-    return calculateEnlargement(this.availableSpace, needs, mergeConfigs(this.kind, this.given));
+    return calculateEnlargement(
+      this.availableSpace,
+      needs,
+      addKindDefaults(this.kind, this.serverChart),
+    );
   }
 
   /** The size of the drawing before it is enlarged. */
   get size(): { readonly width: number; readonly height: number } {
-    const { enlargement, availableSpace } = this;
+    const { enlargementFactor, availableSpace } = this;
     return {
-      width: availableSpace.width / enlargement,
-      height: availableSpace.height / enlargement,
+      width: availableSpace.width / enlargementFactor,
+      height: availableSpace.height / enlargementFactor,
     };
   }
 
@@ -104,18 +108,18 @@ export class ChartContent {
   }
 
   get isLegendHidden(): boolean {
-    return this.widget.properties?.hideLegend === true || this.info.hideLegend === true;
+    return this.widget.properties?.hideLegend === true || this.widgetInfo.hideLegend === true;
   }
 
   /** The server's chart, prepared for drawing. */
-  get options(): WidgetChart {
+  get preparedChart(): WidgetChart {
     const { properties = {} } = this.widget;
-    return prepareChart(this.given, {
+    return prepareChart(this.serverChart, {
       kind: this.kind,
       properties,
-      info: this.info,
+      widgetInfo: this.widgetInfo,
       isLegendHidden: this.isLegendHidden,
-      canSelect: this.canSelect,
+      canSelect: this.canSelectByDrag,
       ...this.size,
       colors: this.#paletteColors(properties.selectedChartPalette),
       seriesColors: this.#host.seriesColors,
@@ -124,40 +128,42 @@ export class ChartContent {
     });
   }
 
-  get hidden(): HiddenPoints {
-    return this.#hidden.value ?? initiallyHiddenSeries(this.given);
+  get hiddenPoints(): HiddenPoints {
+    return this.#hiddenPoints.value ?? getInitiallyHiddenSeries(this.serverChart);
   }
 
   /** Undefined while the widget has no size or no chart. */
-  get drawing(): Drawing | undefined {
+  get drawing(): DrawingInput | undefined {
     const { width, height } = this.size;
     if (width <= 0 || height <= 0 || !this.widget.chart) return undefined;
     return {
       options: this.#withOpenedMember(
-        this.#withPinnedMembers(this.#withSelectedRanges(this.#withExplodedSlice(this.options))),
+        this.#withPinnedMembers(
+          this.#withSelectedRanges(this.#withExplodedSlice(this.preparedChart)),
+        ),
       ),
       width,
       height,
-      hidden: this.hidden,
+      hidden: this.hiddenPoints,
       locale: this.#host.locale,
-      focus: readFocusIndex(this.info.paging),
+      focus: readFocusIndex(this.widgetInfo.paging),
     };
   }
 
   get legend(): readonly LegendEntry[] {
-    if (!settingOf(this.kind, "hasLegend") || this.isLegendHidden) return [];
-    const { options, hidden } = this;
+    if (!getKindSetting(this.kind, "hasLegend") || this.isLegendHidden) return [];
+    const { preparedChart, hiddenPoints } = this;
     // The scale below the chart already explains the colours.
-    if (colorScaleOf(options)) return [];
+    if (createColorScale(preparedChart)) return [];
     return this.kind === chartKinds.crosstab
-      ? memberLegendOf(options, hidden)
-      : legendOf(options, hidden, focusedHostCodeOf(this.widget));
+      ? createMemberLegend(preparedChart, hiddenPoints)
+      : createLegend(preparedChart, hiddenPoints, getFocusedHostCode(this.widget));
   }
 
   /** Whether the legend can be beside the chart. A pie leaves room there, unless its slices have labels. */
-  get hasLegendBeside(): boolean {
+  get hasRoomForLegendBeside(): boolean {
     if (this.kind !== chartKinds.mix) return false;
-    const [labels] = [this.options.series?.[0]?.dataLabels].flat();
+    const [labels] = [this.preparedChart.series?.[0]?.dataLabels].flat();
     return !labels?.enabled && !labels?.nameLabelsEnabled;
   }
 
@@ -166,8 +172,8 @@ export class ChartContent {
     if (!this.widget.chart) return false;
     // A gauge may have a text instead of a number. If there is a title, it is shown instead of the value.
     if (this.kind === chartKinds.gauge)
-      return !this.#hasTitle && gaugePointOf(this.given) !== undefined;
-    return hasValues(this.options);
+      return !this.#hasTitle && getGaugePoint(this.serverChart) !== undefined;
+    return hasVisibleValues(this.preparedChart);
   }
 
   /**
@@ -179,47 +185,49 @@ export class ChartContent {
   }
 
   get #hasTitle(): boolean {
-    return Boolean(this.options.title?.text);
+    return Boolean(this.preparedChart.title?.text);
   }
 
   /** The values of the chart as texts for screen readers, grouped by their position on the axis. */
   get figures(): readonly (readonly Figure[])[] {
     return listFigures(
-      this.options,
-      this.hidden,
+      this.preparedChart,
+      this.hiddenPoints,
       (target) => this.#memberAt(target),
       this.#host.texts,
     );
   }
 
-  get label(): string {
+  get accessibleName(): string {
     const { title } = this.widget;
     if (this.isEmpty) return `${title}: ${this.#host.texts.NO_DATA_AVAILABLE}`;
     if (this.kind !== chartKinds.gauge) return title;
-    const point = gaugePointOf(this.given);
+    const point = getGaugePoint(this.serverChart);
     return point ? `${title}: ${formatGaugeValue(point, this.#host.locale)}` : title;
   }
 
   /** Whether the chart always shows all members, so that a search can't scroll to one of them. */
   get alwaysShowsAllMembers(): boolean {
-    const isTreeMap = this.options.series?.some(({ type }) => type === "treemap") === true;
+    const isTreeMap = this.preparedChart.series?.some(({ type }) => type === "treemap") === true;
     return this.kind === chartKinds.scattergram || isTreeMap;
   }
 
-  get hasPointTaps(): boolean {
-    return settingOf(this.kind, "hasPointTaps") === true;
+  get canTapPoints(): boolean {
+    return getKindSetting(this.kind, "hasPointTaps") === true;
   }
 
-  get hasLegendTaps(): boolean {
-    return settingOf(this.kind, "hasLegendTaps") === true;
+  get canTapLegend(): boolean {
+    return getKindSetting(this.kind, "hasLegendTaps") === true;
   }
 
   /** Whether a drag selects dates or an area. */
-  get canSelect(): boolean {
+  get canSelectByDrag(): boolean {
     const { disabled, features, isReadOnly } = this.#host;
     if (isReadOnly || disabled.chartSelection) return false;
-    const action = settingOf(this.kind, "selectAction") ?? "none";
-    return action !== "none" && selectFeatures[action].every((name) => features.hasFeature(name));
+    const action = getKindSetting(this.kind, "selectAction") ?? "none";
+    return (
+      action !== "none" && REQUIRED_FEATURES[action].every((name) => features.hasFeature(name))
+    );
   }
 
   resize(width: number, height: number, textScale = 1): void {
@@ -238,20 +246,20 @@ export class ChartContent {
    * follow.
    */
   toggleSeriesVisibility(series: number, point?: number): void {
-    const { hidden, options } = this;
-    const isOfMember = this.kind === chartKinds.crosstab && point !== undefined;
-    this.#hidden.value = isOfMember
-      ? toggleMember(options, hidden, { series, point })
-      : toggleSeries(options, hidden, series, point);
+    const { hiddenPoints, preparedChart } = this;
+    const hidesWholeMember = this.kind === chartKinds.crosstab && point !== undefined;
+    this.#hiddenPoints.value = hidesWholeMember
+      ? toggleMemberVisibility(preparedChart, hiddenPoints, { series, point })
+      : toggleVisibility(preparedChart, hiddenPoints, series, point);
   }
 
   /** Handles a tap on the chart. A panel about the tapped member opens at `anchor`. */
-  tap(target: Target, anchor: Anchor): void {
+  handleTap(target: TapTarget, anchor: Anchor): void {
     if (target.kind === "band") {
-      void this.#confirmRemoval(target.band);
+      void this.#confirmBandRemoval(target.band);
       return;
     }
-    const member = this.hasPointTaps ? this.#memberAt(target) : undefined;
+    const member = this.canTapPoints ? this.#memberAt(target) : undefined;
     if (member) {
       this.#tapped = { target, member };
       this.#host.events.fireEvent("membertap", this.widget, member, anchor);
@@ -266,28 +274,31 @@ export class ChartContent {
   tapMember(hostCode: string | undefined, anchor: Anchor): boolean {
     const points = this.figures.flat().map(({ target }) => target);
     const group = keyDimensionIdOf(this.widget.firstBy ?? {});
-    const target = points.find((one) => {
-      const member = this.#memberAt(one);
+    const target = points.find((candidate) => {
+      const member = this.#memberAt(candidate);
       // In a cross tab, a member of the other group-by can have the same code.
       return member?.hostCode === hostCode && keyDimensionIdOf(member ?? {}) === group;
     });
-    if (target) this.tap(target, anchor);
+    if (target) this.handleTap(target, anchor);
     return target !== undefined;
   }
 
   #memberAt(target: MemberTarget): ChartMember | undefined {
-    const tapped = { chart: this.options, widget: this.widget, index: target.index };
-    if (target.kind === "member") return settingOf(this.kind, "describeName")?.(tapped);
+    const tapped = { chart: this.preparedChart, widget: this.widget, index: target.index };
+    if (target.kind === "member") return getKindSetting(this.kind, "describeName")?.(tapped);
     const { locale, texts } = this.#host;
     const { series } = target;
-    const member = settingOf(this.kind, "describePoint")?.({ ...tapped, locale, texts, series });
+    const member = getKindSetting(
+      this.kind,
+      "describePoint",
+    )?.({ ...tapped, locale, texts, series });
     // A total is not a member, so a tap on it does nothing.
     return !member?.hostCode && isTranslationOf("TOTAL", member?.name) ? undefined : member;
   }
 
   /** Applies what the user has selected with a drag: dates or, with `across`, an area. */
-  select({ min, max, across }: Selection): void {
-    if (!this.canSelect) return;
+  applySelection({ min, max, across }: ChartSelection): void {
+    if (!this.canSelectByDrag) return;
     if (!across) {
       this.#selectDates({ min, max });
       return;
@@ -298,7 +309,7 @@ export class ChartContent {
 
   /** Marks the selected dates, so that the user can compare them with others. */
   #selectDates(range: Range): void {
-    const selection = findDateSelection(this.options, range);
+    const selection = findDateSelection(this.preparedChart, range);
     if (!selection) return;
     const { id } = this.widget;
     this.#host.dateRanges.add(id, selection);
@@ -307,9 +318,9 @@ export class ChartContent {
     events.fireEvent("dateselection", this.widget);
   }
 
-  async #confirmRemoval({ id }: PlotBand): Promise<void> {
+  async #confirmBandRemoval({ id }: PlotBand): Promise<void> {
     const range = this.#host.dateRanges.of(this.widget.id).find((one) => one.id === id);
-    if (!range || !this.canSelect) return;
+    if (!range || !this.canSelectByDrag) return;
     const { messages, texts, events } = this.#host;
     const title = `${range.xMinDate}-${range.xMaxDate}`;
     if (!(await messages.confirm(title, texts.REMOVE_SELECTED_PLOT_BAND))) return;
@@ -323,7 +334,7 @@ export class ChartContent {
 
   /** Pulls out this slice and pushes back any other. If it was already pulled out, it is pushed back. */
   #toggleSlice(slice: number): void {
-    const isOut = explodedSliceOf(this.#withExplodedSlice(this.options)) === slice;
+    const isOut = findExplodedSlice(this.#withExplodedSlice(this.preparedChart)) === slice;
     this.#explodedSlice.value = isOut ? null : slice;
   }
 
@@ -351,7 +362,8 @@ export class ChartContent {
    * as the chart.
    */
   #withOpenedMember(chart: WidgetChart): WidgetChart {
-    if (!this.openedMember || this.#tapped?.member !== this.openedMember) return chart;
+    if (!this.memberWithOpenPanel || this.#tapped?.member !== this.memberWithOpenPanel)
+      return chart;
     // A band could contain several points of a scattergram. Two crossing lines mark exactly one.
     const mark = this.kind === chartKinds.scattergram ? withCrosshair : withHighlightBand;
     return mark(chart, this.#tapped.target);
@@ -359,12 +371,12 @@ export class ChartContent {
 
   /** Highlights the names of pinned members, and of the member that a search has found. */
   #withPinnedMembers(chart: WidgetChart): WidgetChart {
-    const { info, widget } = this;
+    const { widgetInfo, widget } = this;
     const hostCodes = pinnedMembersOf(widget, this.#host.parameters);
     const [first, ...others] = chart.xAxis ?? [];
     // If a search has found a group, the server's index is that of its first member, which must not be
     // highlighted.
-    const focus = first?.groupedCategories ? undefined : readFocusIndex(info.paging);
+    const focus = first?.groupedCategories ? undefined : readFocusIndex(widgetInfo.paging);
     if ((hostCodes.length === 0 && focus === undefined) || !first?.categories) return chart;
     const pinnedMembers = [...first.categories.keys()].filter(
       (index) =>

@@ -4,7 +4,7 @@ import { render } from "vitest-browser-react";
 import { hand } from "../../../tests/hand.ts";
 import { loadTexts } from "../../shared/text/texts.ts";
 import { MessageBox } from "../../shared/ui/MessageBox.tsx";
-import { sampleHost } from "../widgets/sampleHost.ts";
+import { createSampleHost } from "../widgets/createSampleHost.ts";
 import { Widget } from "../widgets/Widget.ts";
 import type { SelectedArea } from "../widgets/WidgetHost.ts";
 import { ChartContentView } from "./ChartContentView.tsx";
@@ -15,7 +15,7 @@ const texts = await loadTexts("english");
 await document.fonts.load('11px "Open Sans Variable"');
 
 async function show(widget: object, features = {}) {
-  const host = sampleHost(texts, features);
+  const host = createSampleHost(texts, features);
   const record = new Widget({ id: 7, title: "Regions", ...widget });
   const draw = (isInGrid = false) => (
     <div style={{ width: 360, height: 300 }}>

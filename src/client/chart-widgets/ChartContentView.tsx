@@ -1,9 +1,9 @@
 import { observer } from "mobx-react-lite";
 import { useLayoutEffect, useRef, useState } from "react";
-import { Chart, type Drawing } from "../../shared/charts/Chart.ts";
-import type { Target } from "../../shared/charts/scene.ts";
+import { Chart, type DrawingInput } from "../../shared/charts/Chart.ts";
+import type { TapTarget } from "../../shared/charts/scene.ts";
 import type { Texts } from "../../shared/text/texts.ts";
-import { readTextScale } from "../../shared/ui/textScale.ts";
+import { getTextScale } from "../../shared/ui/textScale.ts";
 import type { WidgetContentProps } from "../widgets/widgetViews.ts";
 import { ChartContent } from "./ChartContent.ts";
 import { ChartFiguresView } from "./ChartFiguresView.tsx";
@@ -21,7 +21,10 @@ function describeFailure(error: unknown, texts: Texts): string {
 }
 
 /** Returns an error if the server's data can't be drawn. */
-function drawingOf(content: ChartContent): { drawing?: Drawing | undefined; error?: unknown } {
+function tryToGetDrawing(content: ChartContent): {
+  drawing?: DrawingInput | undefined;
+  error?: unknown;
+} {
   try {
     return { drawing: content.drawing };
   } catch (error) {
@@ -37,15 +40,16 @@ export const ChartContentView = observer(function ChartContentView({
   const area = useRef<HTMLDivElement>(null);
   const chart = useRef<Chart>(undefined);
   const [drawError, setDrawError] = useState<unknown>();
-  const { drawing, error = drawError } = drawingOf(content);
+  const { drawing, error = drawError } = tryToGetDrawing(content);
 
   useLayoutEffect(() => {
     const element = area.current;
     if (!element) return;
-    const place = (target: Target) => {
+    const place = (target: TapTarget) => {
       const { left, top } = element.getBoundingClientRect();
-      const { enlargement } = content;
-      const [x, y] = "x" in target ? [target.x * enlargement, target.y * enlargement] : [0, 0];
+      const { enlargementFactor } = content;
+      const [x, y] =
+        "x" in target ? [target.x * enlargementFactor, target.y * enlargementFactor] : [0, 0];
       const { aside, above, below } = POINT_IN_VIEW;
       return {
         x: left + x - aside,
@@ -55,15 +59,15 @@ export const ChartContentView = observer(function ChartContentView({
       };
     };
     const handlers = {
-      tap: (target: Target) => content.tap(target, place(target)),
-      select: content.select,
+      tap: (target: TapTarget) => content.handleTap(target, place(target)),
+      select: content.applySelection,
     };
     const made = new Chart(element, handlers, content.savedScene);
     // Screen readers use the label of the surrounding element instead.
     made.element.ariaHidden = "true";
     chart.current = made;
     const measure = () => {
-      content.resize(element.clientWidth, element.clientHeight, readTextScale());
+      content.resize(element.clientWidth, element.clientHeight, getTextScale());
     };
     measure();
     const observer = new ResizeObserver(measure);
@@ -78,8 +82,11 @@ export const ChartContentView = observer(function ChartContentView({
   useLayoutEffect(() => {
     const made = chart.current;
     if (!drawing || !made) return;
-    const { enlargement } = content;
-    made.element.style.setProperty("--enlargement", enlargement === 1 ? "none" : `${enlargement}`);
+    const { enlargementFactor } = content;
+    made.element.style.setProperty(
+      "--enlargement",
+      enlargementFactor === 1 ? "none" : `${enlargementFactor}`,
+    );
     try {
       made.draw(drawing);
       setDrawError(undefined);
@@ -90,13 +97,17 @@ export const ChartContentView = observer(function ChartContentView({
 
   return (
     <div className="chart-content">
-      <div className={content.hasLegendBeside ? "chart-with-legend beside" : "chart-with-legend"}>
+      <div
+        className={
+          content.hasRoomForLegendBeside ? "chart-with-legend beside" : "chart-with-legend"
+        }
+      >
         <div
           ref={area}
           className="orvane-chart"
           data-item-id="chart"
           role="img"
-          aria-label={content.label}
+          aria-label={content.accessibleName}
           // After a failure, the element is hidden, not removed, because the next drawing needs its size.
           style={{ visibility: error === undefined ? "inherit" : "hidden" }}
         >

@@ -54,8 +54,8 @@ const Figures = observer(function Figures({ content, drawing, list }: FiguresPro
           key={index}
           type="button"
           className="chart-figure unseen"
-          aria-disabled={!content.hasPointTaps}
-          onClick={() => drawing.current && content.tap(target, drawing.current)}
+          aria-disabled={!content.canTapPoints}
+          onClick={() => drawing.current && content.handleTap(target, drawing.current)}
         >
           {text}
         </button>

@@ -8,14 +8,14 @@ import "./chart-legend.css";
 
 const HIDDEN_COLOR = "#ccc";
 
-function swatchOf({ color, highlight, isHidden }: LegendEntry, hiddenColor: string): string {
+function getSwatch({ color, highlightColors, isHidden }: LegendEntry, hiddenColor: string): string {
   if (isHidden) return hiddenColor;
-  if (!highlight) return color;
-  return `linear-gradient(135deg, ${highlight.red} 50%, ${highlight.green} 51%)`;
+  if (!highlightColors) return color;
+  return `linear-gradient(135deg, ${highlightColors.red} 50%, ${highlightColors.green} 51%)`;
 }
 
 /** Converts the server's text size from pixels to `rem`, so that it grows with the user's text size. */
-function textStyleOf({ color, fontFamily, fontSize, fontWeight }: TextStyle = {}): CSSProperties {
+function getTextStyle({ color, fontFamily, fontSize, fontWeight }: TextStyle = {}): CSSProperties {
   const size = Number.parseFloat(String(fontSize));
   return {
     color,
@@ -31,9 +31,9 @@ export const ChartLegendView = observer(function ChartLegendView({
 }: {
   content: ChartContent;
 }) {
-  const { legend, hasLegendTaps } = content;
+  const { legend, canTapLegend } = content;
   if (legend.length === 0) return null;
-  const { itemStyle, itemHiddenStyle } = content.options.legend ?? {};
+  const { itemStyle, itemHiddenStyle } = content.preparedChart.legend ?? {};
   return (
     <div className="chart-legend-container" data-item-id="chartLegend">
       <div className="legendBox">
@@ -44,16 +44,16 @@ export const ChartLegendView = observer(function ChartLegendView({
             className="legendItem"
             aria-label={entry.name}
             aria-pressed={!entry.isHidden}
-            disabled={!hasLegendTaps}
+            disabled={!canTapLegend}
             style={{
-              ...textStyleOf(entry.isHidden ? itemHiddenStyle : itemStyle),
+              ...getTextStyle(entry.isHidden ? itemHiddenStyle : itemStyle),
               ...(entry.isFocused && { fontWeight: "bold" }),
             }}
             onClick={() => content.toggleSeriesVisibility(entry.series, entry.point)}
           >
             <span
               className="legendSymbol"
-              style={{ background: swatchOf(entry, itemHiddenStyle?.color ?? HIDDEN_COLOR) }}
+              style={{ background: getSwatch(entry, itemHiddenStyle?.color ?? HIDDEN_COLOR) }}
             />
             <TruncatedName name={entry.name} className="legendName" />
           </button>

@@ -1,7 +1,7 @@
 import type {
   ChartOptions,
   LegendOptions,
-  MemberAxisOptions,
+  MainAxisOptions,
   PointRecord,
   SeriesDefaults,
   SeriesOptions,
@@ -82,7 +82,7 @@ export interface MemberStep {
   readonly description?: string;
 }
 
-export interface WidgetMemberAxis extends MemberAxisOptions {
+export interface WidgetMemberAxis extends MainAxisOptions {
   readonly categoryOffSets?: readonly number[];
 }
 

@@ -1,7 +1,7 @@
 import type { PlotBand } from "../../shared/charts/options.ts";
-import type { Target } from "../../shared/charts/scene.ts";
+import type { TapTarget } from "../../shared/charts/scene.ts";
 import { theme } from "../../shared/charts/theme.ts";
-import { xOf } from "./dateSelection.ts";
+import { getX } from "./dateSelection.ts";
 import type { WidgetChart } from "./WidgetChart.ts";
 
 /**
@@ -11,7 +11,7 @@ import type { WidgetChart } from "./WidgetChart.ts";
 const MIN_SHARE = 0.01;
 
 /** A point, or the name of a member on the axis. */
-export type MemberTarget = Exclude<Target, { kind: "band" }>;
+export type MemberTarget = Exclude<TapTarget, { kind: "band" }>;
 
 export function withBands(chart: WidgetChart, bands: readonly PlotBand[]): WidgetChart {
   const [first, ...others] = chart.xAxis ?? [];
@@ -22,16 +22,17 @@ export function withBands(chart: WidgetChart, bands: readonly PlotBand[]): Widge
 
 /** Marks a member or a date with a band that reaches halfway to its neighbours. */
 export function withHighlightBand(chart: WidgetChart, target: MemberTarget): WidgetChart {
-  return withBands(chart, [highlightBandOf(chart, target)]);
+  return withBands(chart, [createHighlightBand(chart, target)]);
 }
 
-function highlightBandOf({ series = [], xAxis }: WidgetChart, target: MemberTarget): PlotBand {
+function createHighlightBand({ series = [], xAxis }: WidgetChart, target: MemberTarget): PlotBand {
   const { index } = target;
-  const places = (series[target.kind === "point" ? target.series : 0]?.data ?? []).map(xOf);
-  const at = target.kind === "member" ? index : (places[index] ?? index);
-  if (xAxis?.[0]?.categories) return { from: at - 0.5, to: at + 0.5, color: theme.opened };
-  const next = places[index + 1] ?? places[index - 1] ?? at + 1;
-  const span = Math.abs((places.at(-1) ?? at) - (places[0] ?? at));
-  const half = Math.max(Math.abs(next - at), span * MIN_SHARE) / 2;
-  return { from: at - half, to: at + half, color: theme.opened };
+  const positions = (series[target.kind === "point" ? target.series : 0]?.data ?? []).map(getX);
+  const position = target.kind === "member" ? index : (positions[index] ?? index);
+  if (xAxis?.[0]?.categories)
+    return { from: position - 0.5, to: position + 0.5, color: theme.openedMember };
+  const next = positions[index + 1] ?? positions[index - 1] ?? position + 1;
+  const span = Math.abs((positions.at(-1) ?? position) - (positions[0] ?? position));
+  const half = Math.max(Math.abs(next - position), span * MIN_SHARE) / 2;
+  return { from: position - half, to: position + half, color: theme.openedMember };
 }

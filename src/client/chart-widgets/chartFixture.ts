@@ -44,7 +44,7 @@ const widgetInfo = {
   paging: { selectedIndex: 1, pageSize: 10 },
 };
 
-function draw(name: string, data: readonly object[], more: object = {}) {
+function createSeries(name: string, data: readonly object[], more: object = {}) {
   return {
     seriesId: `id ${name}`,
     column: `column ${name}`,
@@ -59,7 +59,7 @@ function draw(name: string, data: readonly object[], more: object = {}) {
   };
 }
 
-function byMember(...values: readonly number[]) {
+function createMemberPoints(...values: readonly number[]) {
   return values.map((y, index) => ({
     y,
     name: names[index],
@@ -70,7 +70,7 @@ function byMember(...values: readonly number[]) {
   }));
 }
 
-function byMonth(first: number) {
+function createMonthPoints(first: number) {
   return months.map((month) => ({
     x: Date.UTC(2026, month, 1),
     y: first + month * 10,
@@ -80,7 +80,7 @@ function byMonth(first: number) {
   }));
 }
 
-function overMembers(type: string, series: readonly object[], more: object = {}) {
+function createMemberChart(type: string, series: readonly object[], more: object = {}) {
   return {
     type,
     context,
@@ -88,7 +88,7 @@ function overMembers(type: string, series: readonly object[], more: object = {})
   };
 }
 
-function overTime(type: string, series: readonly object[], more: object = {}) {
+function createTimeChart(type: string, series: readonly object[], more: object = {}) {
   return {
     type,
     context,
@@ -96,7 +96,7 @@ function overTime(type: string, series: readonly object[], more: object = {}) {
   };
 }
 
-function onScale(chartSeriesType: string, graphOrientation: string) {
+function createGauge(chartSeriesType: string, graphOrientation: string) {
   const data = [
     {
       y: 60,
@@ -116,7 +116,7 @@ function onScale(chartSeriesType: string, graphOrientation: string) {
       yellow: { display: false, min: 30, max: 80 },
       green: { display: true, min: 80, max: 150 },
     },
-    chart: { yAxis: [scale], series: [draw("Sales", data, { pointPadding: 150 })] },
+    chart: { yAxis: [scale], series: [createSeries("Sales", data, { pointPadding: 150 })] },
   };
 }
 
@@ -135,18 +135,18 @@ const cells = [
 
 /** A widget for each kind of chart. Together, they contain all fields that servers can send. */
 export const chartWidgets = {
-  comparative: overMembers("comparative", [
-    draw("Sales", byMember(10, 20, 30), { type: "column", color: "#123456" }),
-    draw("Plan", byMember(11, 21, 31), {
+  comparative: createMemberChart("comparative", [
+    createSeries("Sales", createMemberPoints(10, 20, 30), { type: "column", color: "#123456" }),
+    createSeries("Plan", createMemberPoints(11, 21, 31), {
       type: "marker",
       markerType: "Triangle",
       markerRadius: 5,
     }),
   ]),
-  "members with all options": overMembers(
+  "members with all options": createMemberChart(
     "comparative",
     [
-      draw("Sales", byMember(10, 20, 30), {
+      createSeries("Sales", createMemberPoints(10, 20, 30), {
         type: "column",
         stacking: "normal",
         borderWidth: 1,
@@ -171,7 +171,7 @@ export const chartWidgets = {
           },
         ],
       }),
-      draw("Plan", byMember(11, 21, 31), {
+      createSeries("Plan", createMemberPoints(11, 21, 31), {
         type: "line",
         dashStyle: "Dash",
         lineColor: "#654321",
@@ -232,34 +232,41 @@ export const chartWidgets = {
       ],
     },
   ),
-  exceptions: overMembers(
+  exceptions: createMemberChart(
     "dimensionException",
     [
-      draw("Passed", byMember(1, 2, 3), { color: "#66cc66" }),
-      draw("Failed", byMember(4, 5, 6), { color: "#ef2f41" }),
+      createSeries("Passed", createMemberPoints(1, 2, 3), { color: "#66cc66" }),
+      createSeries("Failed", createMemberPoints(4, 5, 6), { color: "#ef2f41" }),
     ],
     { chart: { inverted: true } },
   ),
-  trend: overTime("trend", [draw("Sales", byMonth(5), { type: "area", hostCode: "N1" })]),
-  "two measures over time": overTime("mmTrend", [
-    draw("Sales", byMonth(5), { type: "line" }),
-    draw("Units", byMonth(7), { type: "area" }),
+  trend: createTimeChart("trend", [
+    createSeries("Sales", createMonthPoints(5), { type: "area", hostCode: "N1" }),
   ]),
-  "members over time": overTime(
+  "two measures over time": createTimeChart("mmTrend", [
+    createSeries("Sales", createMonthPoints(5), { type: "line" }),
+    createSeries("Units", createMonthPoints(7), { type: "area" }),
+  ]),
+  "members over time": createTimeChart(
     "comparativeTimeSeries",
-    names.map((name, index) => draw(name, byMonth(index), { hostCode: hostCodes[index] })),
-  ),
-  "shares over time": overTime(
-    "shareTrend",
     names.map((name, index) =>
-      draw(name, byMonth(index), { stacking: "percent", hostCode: hostCodes[index] }),
+      createSeries(name, createMonthPoints(index), { hostCode: hostCodes[index] }),
     ),
   ),
-  "exceptions over time": overTime(
+  "shares over time": createTimeChart(
+    "shareTrend",
+    names.map((name, index) =>
+      createSeries(name, createMonthPoints(index), {
+        stacking: "percent",
+        hostCode: hostCodes[index],
+      }),
+    ),
+  ),
+  "exceptions over time": createTimeChart(
     "exceptionTimeSeries",
     [
-      draw("Passed", byMonth(5), { type: "area", color: "#66cc66" }),
-      draw("Failed", byMonth(3), { type: "area", color: "#ef2f41" }),
+      createSeries("Passed", createMonthPoints(5), { type: "area", color: "#66cc66" }),
+      createSeries("Failed", createMonthPoints(3), { type: "area", color: "#ef2f41" }),
     ],
     {
       tooltipDataMap: {
@@ -267,21 +274,26 @@ export const chartWidgets = {
       },
     },
   ),
-  pie: overMembers("mix", [
-    draw("Sales", byMember(10, 20, 30), {
+  pie: createMemberChart("mix", [
+    createSeries("Sales", createMemberPoints(10, 20, 30), {
       type: "pie",
       dataLabels: { enabled: true, nameLabelsEnabled: true },
     }),
   ]),
-  waterfall: overMembers("waterfall", [draw("Sales", byMember(10, 20, 30))]),
-  "cross tab of columns": overMembers(
+  waterfall: createMemberChart("waterfall", [
+    createSeries("Sales", createMemberPoints(10, 20, 30)),
+  ]),
+  "cross tab of columns": createMemberChart(
     "crossTab",
     ["Tables", "Chairs"].map((name, index) =>
-      draw(name, byMember(10 + index, 20, 30), { hostCode: name, stacking: "normal" }),
+      createSeries(name, createMemberPoints(10 + index, 20, 30), {
+        hostCode: name,
+        stacking: "normal",
+      }),
     ),
     { chart: { type: "column" }, widgetInfo: { ...widgetInfo, chartSeriesType: "column" } },
   ),
-  "cross tab of cells": overMembers("crossTab", [draw("Sales", cells)], {
+  "cross tab of cells": createMemberChart("crossTab", [createSeries("Sales", cells)], {
     chart: { type: "treemap" },
     widgetInfo: { ...widgetInfo, chartSeriesType: "treemap" },
     xAxis: [{ names: cells.map(({ name }) => name) }],
@@ -296,7 +308,7 @@ export const chartWidgets = {
       xAxis: [{ title: { text: "Cost" }, visible: true }],
       yAxis: [valueAxis],
       series: [
-        draw(
+        createSeries(
           "Members",
           names.map((name, index) => ({
             x: index * 5,
@@ -310,7 +322,7 @@ export const chartWidgets = {
       ],
     },
   },
-  bar: onScale("linear", "vertical"),
-  dial: onScale("gauge", "semicircle"),
-  ring: onScale("solidgauge", "circle"),
+  bar: createGauge("linear", "vertical"),
+  dial: createGauge("gauge", "semicircle"),
+  ring: createGauge("solidgauge", "circle"),
 };

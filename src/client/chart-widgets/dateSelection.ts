@@ -3,16 +3,16 @@ import type { Range } from "../../shared/charts/range.ts";
 import type { DateSelection } from "../widgets/DateRanges.ts";
 import type { WidgetChart, WidgetPoint, WidgetSeries } from "./WidgetChart.ts";
 
-export function xOf(point: WidgetPoint, index: number): number {
+export function getX(point: WidgetPoint, index: number): number {
   if (isPointRecord(point)) return point.x ?? index;
   return typeof point === "object" && point !== null ? (point[0] ?? index) : index;
 }
 
-function dateOf(point: WidgetPoint | undefined): string {
+function getDate(point: WidgetPoint | undefined): string {
   return isPointRecord(point) && "dateString" in point ? point.dateString : "";
 }
 
-function hostCodesOf(series: readonly WidgetSeries[]) {
+function listHostCodes(series: readonly WidgetSeries[]) {
   return series.flatMap(({ hostCode }) => (typeof hostCode === "string" ? { hostCode } : []));
 }
 
@@ -23,16 +23,16 @@ export function findDateSelection(
   { series = [] }: WidgetChart,
   { min, max }: Range,
 ): DateSelection | undefined {
-  const covered = (series[0]?.data ?? [])
-    .map((point, index) => ({ point, x: xOf(point, index) }))
+  const pointsInRange = (series[0]?.data ?? [])
+    .map((point, index) => ({ point, x: getX(point, index) }))
     .filter(({ x }) => x >= min && x <= max)
     .sort((one, other) => one.x - other.x);
-  if (covered.length === 0) return undefined;
+  if (pointsInRange.length === 0) return undefined;
   return {
     min,
     max,
-    xMinDate: dateOf(covered[0]?.point),
-    xMaxDate: dateOf(covered.at(-1)?.point),
-    hostCodes: hostCodesOf(series),
+    xMinDate: getDate(pointsInRange[0]?.point),
+    xMaxDate: getDate(pointsInRange.at(-1)?.point),
+    hostCodes: listHostCodes(series),
   };
 }

@@ -11,16 +11,16 @@ export interface LegendEntry {
   readonly name: string;
   readonly color: string;
   /** The colours for bad and good values, if the series has these instead of one colour. */
-  readonly highlight: { readonly red: string; readonly green: string } | undefined;
+  readonly highlightColors: { readonly red: string; readonly green: string } | undefined;
   readonly isHidden: boolean;
   /** The entry of the member that the user has searched for. */
   readonly isFocused?: boolean;
 }
 
-function highlightOf({
+function getHighlightColors({
   useHighlightColors,
   coloredRanges,
-}: WidgetSeries): LegendEntry["highlight"] {
+}: WidgetSeries): LegendEntry["highlightColors"] {
   if (!useHighlightColors) return undefined;
   return {
     red: coloredRanges?.red?.customColor ?? "#9B211C",
@@ -29,7 +29,7 @@ function highlightOf({
 }
 
 /** Returns an entry for each series or, with the `legendType` "point", for each point. */
-export function legendOf(
+export function createLegend(
   chart: WidgetChart,
   hidden: HiddenPoints,
   focusHostCode?: unknown,
@@ -38,11 +38,16 @@ export function legendOf(
   const names = xAxis?.[0]?.categories ?? [];
   const entriesOf = (one: WidgetSeries, index: number): LegendEntry[] => {
     const color: Color = one.color ?? colors[index % colors.length] ?? defaultColors[0];
-    const off = hidden.get(index);
-    const entry = { series: index, highlight: highlightOf(one) };
+    const hiddenPoints = hidden.get(index);
+    const entry = { series: index, highlightColors: getHighlightColors(one) };
     if (plotOptions?.series?.legendType !== "point")
       return [
-        { ...entry, name: one.name ?? "", color: toSolidColor(color), isHidden: off === "all" },
+        {
+          ...entry,
+          name: one.name ?? "",
+          color: toSolidColor(color),
+          isHidden: hiddenPoints === "all",
+        },
       ];
     return (one.data ?? []).map((given, point) => {
       const own: WidgetPointRecord = isPointRecord(given) ? given : {};
@@ -51,7 +56,7 @@ export function legendOf(
         point,
         name: own.name ?? names[own.x ?? point] ?? "",
         color: toSolidColor(own.color ?? color),
-        isHidden: off === "all" || off?.has(point) === true,
+        isHidden: hiddenPoints === "all" || hiddenPoints?.has(point) === true,
         isFocused: own.hostCode !== undefined && own.hostCode === focusHostCode,
       };
     });

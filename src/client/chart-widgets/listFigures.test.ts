@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { loadTexts } from "../../shared/text/texts.ts";
-import { sampleHost } from "../widgets/sampleHost.ts";
+import { createSampleHost } from "../widgets/createSampleHost.ts";
 import { Widget } from "../widgets/Widget.ts";
 import { ChartContent } from "./ChartContent.ts";
 import { chartWidgets } from "./chartFixture.ts";
@@ -9,7 +9,7 @@ const texts = await loadTexts("english");
 
 function open(name: keyof typeof chartWidgets) {
   const widget = new Widget({ id: 7, title: "Sales", ...chartWidgets[name] });
-  const content = new ChartContent(widget, sampleHost(texts));
+  const content = new ChartContent(widget, createSampleHost(texts));
   return { content, places: () => content.figures.map((place) => place.map(({ text }) => text)) };
 }
 
@@ -29,9 +29,12 @@ test.each([
 
 test("lists two members that have the same name and figure", () => {
   const { content, places } = open("members over time");
-  const { series = [] } = content.given;
+  const { series = [] } = content.serverChart;
   const [first] = series;
-  content.widget.chart = { ...content.given, series: [first, { ...first, hostCode: "other" }] };
+  content.widget.chart = {
+    ...content.serverChart,
+    series: [first, { ...first, hostCode: "other" }],
+  };
   expect(places()[1]).toHaveLength(2);
 });
 

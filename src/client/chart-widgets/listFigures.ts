@@ -1,11 +1,11 @@
-import type { HiddenPoints, Target } from "../../shared/charts/scene.ts";
+import type { HiddenPoints, TapTarget } from "../../shared/charts/scene.ts";
 import type { Texts } from "../../shared/text/texts.ts";
-import { xOf } from "./dateSelection.ts";
-import { hasValue } from "./hasValues.ts";
-import { type ChartMember, toPointRecord } from "./memberInfo.ts";
+import { getX } from "./dateSelection.ts";
+import { type ChartMember, toPointRecord } from "./describeMember.ts";
+import { hasNumericValue } from "./hasVisibleValues.ts";
 import type { WidgetChart } from "./WidgetChart.ts";
 
-type PointTarget = Extract<Target, { kind: "point" }>;
+type PointTarget = Extract<TapTarget, { kind: "point" }>;
 
 /** A point as a text, and the target of a tap on it. */
 export interface Figure {
@@ -30,16 +30,16 @@ function toSingleLine({ name, dataFields, drillActions }: ChartMember, texts: Te
 function listPoints({ series = [] }: WidgetChart, hidden: HiddenPoints) {
   // The points of a single series keep their order. For example, the inner cells of a tree map follow their
   // outer cell.
-  const isAlone = series.length === 1;
+  const isSingleSeries = series.length === 1;
   return series.flatMap(({ data = [] }, number) => {
-    const off = hidden.get(number);
-    if (off === "all") return [];
+    const hiddenIndexes = hidden.get(number);
+    if (hiddenIndexes === "all") return [];
     return data.flatMap((point, index) => {
       // A gauge may have a text instead of a number.
-      const isThere = hasValue(point) || toPointRecord(point).dataLabelString;
-      if (!isThere || off?.has(index)) return [];
+      const hasFigure = hasNumericValue(point) || toPointRecord(point).dataLabelString;
+      if (!hasFigure || hiddenIndexes?.has(index)) return [];
       const target: PointTarget = { kind: "point", series: number, index, x: 0, y: 0 };
-      return { place: isAlone ? index : xOf(point, index), target };
+      return { place: isSingleSeries ? index : getX(point, index), target };
     });
   });
 }
@@ -54,18 +54,18 @@ export function listFigures(
   describe: (target: PointTarget) => ChartMember | undefined,
   texts: Texts,
 ): readonly (readonly Figure[])[] {
-  const places = new Map<number, Map<string, Figure>>();
+  const figuresByPosition = new Map<number, Map<string, Figure>>();
   for (const { place, target } of listPoints(chart, hidden)) {
     const member = describe(target);
     if (!member) continue;
     const text = toSingleLine(member, texts);
-    const figures = places.get(place) ?? new Map<string, Figure>();
+    const figures = figuresByPosition.get(place) ?? new Map<string, Figure>();
     // Two members can have the same name and figure.
     const key = `${member.hostCode} ${text}`;
     if (!figures.has(key)) figures.set(key, { text, target });
-    places.set(place, figures);
+    figuresByPosition.set(place, figures);
   }
-  return [...places]
+  return [...figuresByPosition]
     .toSorted(([one], [other]) => one - other)
     .map(([, figures]) => [...figures.values()]);
 }

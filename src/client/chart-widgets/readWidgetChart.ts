@@ -1,15 +1,15 @@
 import type { ColorAxisOptions, GradientStops } from "../../shared/charts/options.ts";
 import {
-  memberAxisReaders,
+  createMainAxisReaders,
+  createValueAxisReaders,
   plotLabelReaders,
-  valueAxisReaders,
 } from "../../shared/charts/readAxisOptions.ts";
 import {
   pointReaders,
-  readFrame,
+  readGeneralOptions,
+  readGradientStop,
   readPixels,
   readPlainColor,
-  readStop,
   readStyle,
   readTitle,
   seriesDefaultsReaders,
@@ -29,7 +29,7 @@ import {
   readText,
   readTextOrNumber,
 } from "../../shared/core/readers.ts";
-import type { SavedLabel } from "./preparation/markings.ts";
+import type { SavedLabel } from "./preparation/preparePlotBandsAndLines.ts";
 import type {
   ColoredRanges,
   KeyMember,
@@ -96,12 +96,12 @@ const readSeries = readLooseObject<WidgetSeries>({
 });
 
 const readMemberAxis = readLooseObject<WidgetMemberAxis>({
-  ...memberAxisReaders(readLabel),
+  ...createMainAxisReaders(readLabel),
   categoryOffSets: readList(readNumber),
 });
 
 const readValueAxis = readLooseObject<WidgetValueAxis>({
-  ...valueAxisReaders(readLabel),
+  ...createValueAxisReaders(readLabel),
   plotOriginLine: readBoolean,
 });
 
@@ -122,7 +122,7 @@ const readNamedAxis: Reader<WidgetMemberAxis> = (given) => {
 
 /** Colours without a position get theirs later, in `prepareColorAxis`. */
 const readStops = readList(
-  readEither<unknown, unknown>(readStop, readPlainColor),
+  readEither<unknown, unknown>(readGradientStop, readPlainColor),
 ) as Reader<GradientStops>;
 
 const readColorAxis = readLooseObject<ColorAxisOptions>({
@@ -135,7 +135,7 @@ const readColorAxis = readLooseObject<ColorAxisOptions>({
 });
 
 const readChart = readLooseObject<WidgetChart>({
-  chart: readFrame,
+  chart: readGeneralOptions,
   title: readTitle,
   colors: readList(readPlainColor),
   plotOptions: readMap(
@@ -167,8 +167,8 @@ const readChart = readLooseObject<WidgetChart>({
 });
 
 /** Reads the server's chart. Leaves out all fields of an unexpected type. */
-export function readWidgetChart(json: object): WidgetChart {
-  return readChart(json) ?? {};
+export function readWidgetChart(data: object): WidgetChart {
+  return readChart(data) ?? {};
 }
 
 const readPaging = readObject<{ readonly selectedIndex?: number; readonly pageSize?: number }>({
@@ -187,7 +187,7 @@ export function readFocusIndex(paging: unknown): number | undefined {
 }
 
 /** Whether the chart shows a later page than the first, because the user has searched for a member on it. */
-export function isLaterPage(paging: unknown): boolean {
+export function isAfterFirstPage(paging: unknown): boolean {
   const { selectedIndex = 0, pageSize = 0 } = readPaging(paging) ?? {};
   return pageSize > 0 && selectedIndex >= pageSize;
 }

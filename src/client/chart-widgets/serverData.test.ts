@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { composeChart } from "../../shared/charts/composeChart.ts";
 import { isObject } from "../../shared/core/json.ts";
 import { loadTexts } from "../../shared/text/texts.ts";
-import { sampleHost } from "../widgets/sampleHost.ts";
+import { createSampleHost } from "../widgets/createSampleHost.ts";
 import { Widget } from "../widgets/Widget.ts";
 import { ChartContent } from "./ChartContent.ts";
 import { chartWidgets } from "./chartFixture.ts";
@@ -15,13 +15,13 @@ const kinds = Object.entries(chartWidgets);
  * Returns everything that users see and hear of a chart, and what taps on its second member or date report.
  */
 function look(widget: object) {
-  const host = sampleHost(texts);
+  const host = createSampleHost(texts);
   const content = new ChartContent(new Widget({ id: 7, ...widget }), host);
   content.resize(500, 300);
   const taps: unknown[] = [];
   host.events.on("membertap", (_, member) => taps.push(member));
   for (const target of [{ kind: "point", series: 0 }, { kind: "member" }] as const)
-    content.tap({ ...target, index: 1, x: 0, y: 0 }, { x: 0, y: 0 });
+    content.handleTap({ ...target, index: 1, x: 0, y: 0 }, { x: 0, y: 0 });
   const { drawing, figures, legend } = content;
   const shapes = drawing && composeChart({ ...drawing, measure: (text) => text.length * 6 }).shapes;
   const words = (shapes ?? []).flatMap((shape) =>

@@ -38,9 +38,9 @@ export class BackgroundMonitor {
    * Call when sending a request. The returned function tells whether the answer may have been lost in the
    * background.
    */
-  trackSuspension(): () => boolean {
-    const wakings = this.#resumeCount;
-    return () => this.#state !== "awake" || wakings !== this.#resumeCount;
+  createSuspensionCheck(): () => boolean {
+    const resumeCount = this.#resumeCount;
+    return () => this.#state !== "awake" || resumeCount !== this.#resumeCount;
   }
 
   /** Settles when it makes sense to send a request again. */

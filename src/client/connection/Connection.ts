@@ -5,8 +5,8 @@ import type { Texts } from "../../shared/text/texts.ts";
 import type { LoadMask } from "../../shared/ui/LoadMask.ts";
 import type { Messages } from "../../shared/ui/Messages.ts";
 import { normalizeBaseUrl, originOf, type Scheme, schemeOf } from "./addresses.ts";
-import { readEvents } from "./eventStream.ts";
-import { type Failure, isTemporary, toRefusal } from "./Failure.ts";
+import { parseEventStream } from "./eventStream.ts";
+import { createRefusal, type Failure, isTemporary } from "./Failure.ts";
 import type { HttpClient, HttpExchange } from "./HttpClient.ts";
 import { ServerRequest } from "./ServerRequest.ts";
 
@@ -48,7 +48,7 @@ export interface RequestOptions {
    * For requests that need no session, such as the sign-in. They neither wait for a running check of the
    * session nor renew an expired one.
    */
-  readonly disallowReconnect?: boolean;
+  readonly skipsSessionCheck?: boolean;
   /**
    * The request can safely be sent twice. It is repeated if its answer was lost because the client was in the
    * background or the session had expired.
@@ -60,7 +60,7 @@ export interface RequestOptions {
    */
   readonly undo?: RequestFields | undefined;
   /** If the user cancels, the request continues, and the caller still gets its result. */
-  readonly isFinal?: boolean;
+  readonly isIrreversible?: boolean;
   /**
    * The server may need minutes for this, and answer no other request meanwhile. The connection then seems
    * lost, but this request continues. If it were aborted and repeated, it would never finish.
@@ -74,7 +74,7 @@ export interface RequestOptions {
    * Called right before the request is sent. Returns the final fields, or a failure instead of sending it.
    * Called again if the request is repeated in a new session.
    */
-  readonly prepare?: (fields: RequestFields) => Promise<Answer<RequestFields>>;
+  readonly prepareFields?: (fields: RequestFields) => Promise<Answer<RequestFields>>;
 }
 
 /** The result of a request. `data` is null if the answer was empty. */
@@ -86,7 +86,7 @@ export interface RefusedRequest {
    * The request can't be repeated automatically. Once there is a new session, a message asks the user to try
    * again.
    */
-  readonly owesNotice: boolean;
+  readonly shouldNotifyUser: boolean;
 }
 
 /** Sends all requests to the dashboard server. */
@@ -98,11 +98,11 @@ export class Connection {
   readonly #lostSignals = new LatestRequest();
   readonly #restoredSignals = new LatestRequest();
   /** Aborts when the client gives up the session, for example after a logout, or when the server changes. */
-  sessionEnded = this.#sessionSignals.next();
+  sessionEnded = this.#sessionSignals.nextSignal();
   /** Aborts when the server seems unreachable. */
-  lost = this.#lostSignals.next();
+  lostSignal = this.#lostSignals.nextSignal();
   /** Aborts when the server is reachable again. */
-  restored = this.#restoredSignals.next();
+  restoredSignal = this.#restoredSignals.nextSignal();
   /** Requests wait for this. It settles when a running check or renewal of the session has finished. */
   waitForSessionCheck: () => Promise<void> = async () => undefined;
   /**
@@ -142,7 +142,7 @@ export class Connection {
   }
 
   set baseUrl(address: string) {
-    const baseUrl = this.baseUrlOf(address);
+    const baseUrl = this.toBaseUrl(address);
     if (baseUrl === this.#baseUrl) return;
     this.#baseUrl = baseUrl;
     // The session id must not be sent to another server.
@@ -155,13 +155,13 @@ export class Connection {
     return { instanceId: this.instanceId };
   }
 
-  baseUrlOf(address: string): string {
+  toBaseUrl(address: string): string {
     return normalizeBaseUrl(address, this.scheme);
   }
 
   /** Aborts all requests and removes their masks. */
   abortRequests(): void {
-    this.sessionEnded = this.#sessionSignals.next();
+    this.sessionEnded = this.#sessionSignals.nextSignal();
   }
 
   /**
@@ -169,7 +169,7 @@ export class Connection {
    * `isLongRunning`.
    */
   suspendRequests(): void {
-    this.lost = this.#lostSignals.next();
+    this.lostSignal = this.#lostSignals.nextSignal();
   }
 
   /**
@@ -177,7 +177,7 @@ export class Connection {
    * without an answer fail, because their connection is lost.
    */
   resumeRequests(): void {
-    this.restored = this.#restoredSignals.next();
+    this.restoredSignal = this.#restoredSignals.nextSignal();
   }
 
   /** Never rejects. */
@@ -189,9 +189,13 @@ export class Connection {
     // The undo runs without the caller's signal, which may be aborted by now.
     const { undo, signal, ...others } = options;
     if (undo && !answer.ok && isTemporary(answer)) {
-      const waiting = { mask: false, isRepeatable: true, timeoutMs: UNDO_TIMEOUT_MS } as const;
-      const undoing = new ServerRequest(this, { ...fields, ...undo }, { ...others, ...waiting });
-      this.undoFinished = undoing.send();
+      const undoOptions = { mask: false, isRepeatable: true, timeoutMs: UNDO_TIMEOUT_MS } as const;
+      const undoRequest = new ServerRequest(
+        this,
+        { ...fields, ...undo },
+        { ...others, ...undoOptions },
+      );
+      this.undoFinished = undoRequest.send();
     }
     return answer;
   }
@@ -205,10 +209,10 @@ export class Connection {
   }
 
   /** Yields the messages of an event stream until the server or the signal ends it. */
-  async *followEvents(apiPath: string, signal: AbortSignal): AsyncGenerator<unknown, void> {
+  async *streamEvents(apiPath: string, signal: AbortSignal): AsyncGenerator<unknown, void> {
     const { baseUrl, headers } = this;
     const request = { address: `${baseUrl}/${apiPath}`, headers, timeoutMs: STREAM_TIMEOUT_MS };
-    yield* readEvents(this.http.listen(request, signal));
+    yield* parseEventStream(this.http.streamText(request, signal));
   }
 
   /** Shows the message of a failure to the user, unless it is empty. */
@@ -226,7 +230,7 @@ export class Connection {
   }
 
   /** Returns the failure for an answer that doesn't come from a dashboard server, such as a web page. */
-  invalidResponseFailure(): Failure {
-    return toRefusal(this.texts.SERVER_CONNECTION_FAILURE);
+  createInvalidResponseFailure(): Failure {
+    return createRefusal(this.texts.SERVER_CONNECTION_FAILURE);
   }
 }

@@ -13,15 +13,15 @@ export interface DataSetSettings {
 
 const readSettings = readObject<DataSetSettings>({
   // This rule protects the company's data, so any truthy value turns it on.
-  preventRootedDevices: (given) => (given === undefined ? undefined : Boolean(given)),
+  preventRootedDevices: (value) => (value === undefined ? undefined : Boolean(value)),
   cssPath: readText,
   loginFederationSupport: readText,
   biometricLogin: readText,
-  logging: (given) => (given === "allowed" || given === "disallowed" ? given : undefined),
+  logging: (setting) => (setting === "allowed" || setting === "disallowed" ? setting : undefined),
   features: readFeatureFlags,
   chart: readObject({ seriesColors: readList(readText) }),
 });
 
-export function readDataSetSettings(given: unknown): DataSetSettings {
-  return readSettings(given) ?? {};
+export function readDataSetSettings(data: unknown): DataSetSettings {
+  return readSettings(data) ?? {};
 }

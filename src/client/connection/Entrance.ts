@@ -1,4 +1,9 @@
-import { type Language, languageOf, loadTexts, type Texts } from "../../shared/text/texts.ts";
+import {
+  type Language,
+  loadTexts,
+  type Texts,
+  toSupportedLanguage,
+} from "../../shared/text/texts.ts";
 import { LoadMask } from "../../shared/ui/LoadMask.ts";
 import { Messages } from "../../shared/ui/Messages.ts";
 import type { Device } from "../device/Device.ts";
@@ -11,7 +16,7 @@ import { MainPageState } from "./MainPageState.ts";
 import { Server } from "./Server.ts";
 import { ServerTheme } from "./ServerTheme.ts";
 import { AutomaticSignIn } from "./session/AutomaticSignIn.ts";
-import { BiometricGate } from "./session/BiometricGate.ts";
+import { BiometricCheck } from "./session/BiometricCheck.ts";
 import { CredentialStore } from "./session/Credentials.ts";
 import { Session } from "./session/Session.ts";
 import { SessionGuard } from "./session/SessionGuard.ts";
@@ -34,7 +39,7 @@ export class Entrance {
   readonly connection: Connection;
   readonly server: Server;
   readonly credentials: CredentialStore;
-  readonly biometrics: BiometricGate;
+  readonly biometrics: BiometricCheck;
   readonly session: Session;
   readonly automaticSignIn: AutomaticSignIn;
   readonly guard: SessionGuard;
@@ -55,14 +60,14 @@ export class Entrance {
     const help = new HelpSite(this.connection, device.app.mobileHelpUrl);
     this.server = new Server(this.connection, this.userStore, this.features, theme, help);
     this.credentials = new CredentialStore(device.secrets);
-    this.biometrics = new BiometricGate(device.biometrics, texts, this.messages, this.userStore);
+    this.biometrics = new BiometricCheck(device.biometrics, texts, this.messages, this.userStore);
     this.session = new Session(this);
     this.automaticSignIn = new AutomaticSignIn(this);
     this.guard = new SessionGuard(this);
   }
 
   static async open(device: Device): Promise<Entrance> {
-    const language = languageOf(device.textStorage.getItem("appLanguage") ?? "");
+    const language = toSupportedLanguage(device.textStorage.getItem("appLanguage") ?? "");
     const entrance = new Entrance(device, language, await loadTexts(language));
     await entrance.#migrateOlderPassword();
     return entrance;

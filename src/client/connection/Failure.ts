@@ -24,7 +24,7 @@ export interface Failure {
 }
 
 /** Creates a failure for an error that the server reported with a success status. */
-export function toRefusal(message: string, data: unknown = null): Failure {
+export function createRefusal(message: string, data: unknown = null): Failure {
   return { ok: false, reason: "server", status: 200, message, data };
 }
 
@@ -37,7 +37,7 @@ export function isServerBusy({ reason, status }: Failure): boolean {
 }
 
 /** The server is overloaded and has not processed the request. It may accept the request in a moment. */
-export function isDeferred(failure: Failure): boolean {
+export function isRejectedByBusyServer(failure: Failure): boolean {
   return isServerBusy(failure) && failure.status !== GATEWAY_TIMEOUT;
 }
 
@@ -46,7 +46,7 @@ export function isDeferred(failure: Failure): boolean {
  * has answered.
  */
 export function isUnprocessed(failure: Failure): boolean {
-  return [0, 200].includes(failure.status) || isDeferred(failure);
+  return [0, 200].includes(failure.status) || isRejectedByBusyServer(failure);
 }
 
 /** The server may have done the work, but there was no answer that says so. */

@@ -4,8 +4,8 @@ import type { Reader } from "../../shared/core/readers.ts";
 
 export type FeatureFlags = { readonly [name: string]: unknown };
 
-export const readFeatureFlags: Reader<FeatureFlags> = (given) =>
-  isObject(given) ? withoutNulls(given) : undefined;
+export const readFeatureFlags: Reader<FeatureFlags> = (data) =>
+  isObject(data) ? withoutNulls(data) : undefined;
 
 /** The features and permissions that the server reported at sign-in. */
 export class Features {
@@ -23,9 +23,9 @@ export class Features {
     this.flags = {
       emailScreenshots: true,
       saveScreenshots: true,
-      supportsLocationBoundingBox: versionCompare(apiVersion, "7.00.00") >= 0,
+      supportsLocationBoundingBox: compareVersions(apiVersion, "7.00.00") >= 0,
       ...flags,
-      canShareDashboardAsFile: versionCompare(apiVersion, "6.20.00") >= 0,
+      canShareDashboardAsFile: compareVersions(apiVersion, "6.20.00") >= 0,
       ...this.overrides,
     };
   }
@@ -61,7 +61,7 @@ export class Features {
  * Returns 1, 0 or -1 if the first version is later, equal or earlier. "7.0" is earlier than "7.0.0". Returns
  * NaN for an invalid version.
  */
-function versionCompare(first: string | undefined, second: string): number {
+function compareVersions(first: string | undefined, second: string): number {
   const [one, other] = [first ?? "", second].map((version) => version.split("."));
   if (!one || !other || ![...one, ...other].every((part) => /^\d+$/.test(part))) return Number.NaN;
   for (const [index, part] of one.entries()) {

@@ -10,9 +10,9 @@ export class HelpSite {
   isAvailable = false;
 
   /** `customAddress` is empty if the organisation has no help site of its own. */
-  constructor(connection: Connection, own: string) {
+  constructor(connection: Connection, customAddress: string) {
     this.#connection = connection;
-    this.#customAddress = own;
+    this.#customAddress = customAddress;
   }
 
   get address(): string {
@@ -22,11 +22,11 @@ export class HelpSite {
 
   async checkAvailability(signal: AbortSignal): Promise<void> {
     this.isAvailable = false;
-    const isReachable = await this.answers(signal);
+    const isReachable = await this.isReachable(signal);
     if (!signal.aborted) this.isAvailable = isReachable;
   }
 
-  async answers(signal: AbortSignal): Promise<boolean> {
+  async isReachable(signal: AbortSignal): Promise<boolean> {
     const address = `${this.address}index.html`;
     const request = { address, timeoutMs: TIMEOUT_MS, signals: [signal] };
     const { isOk, redirectedTo = address } = await this.#connection.http.send(request);

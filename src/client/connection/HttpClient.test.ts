@@ -27,7 +27,7 @@ test.each([
 ])("a file or an answer %s", async (_, pausesMs, content) => {
   const address = "https://dashboards.example.com/photo.png";
   const file = content && `data:image/png;base64,${btoa(content)}`;
-  expect(await clientOn(pausesMs).fetchFile(address, TIMEOUT_MS)).toBe(file);
+  expect(await clientOn(pausesMs).fetchAsDataUrl(address, TIMEOUT_MS)).toBe(file);
   const { isOk, text } = await clientOn(pausesMs).send({ address, timeoutMs: TIMEOUT_MS });
   expect(isOk ? text : undefined).toBe(content);
 });
@@ -52,7 +52,7 @@ test("only the dashboard server gets cookies", async () => {
     "dashboards.example.com:8443",
   ]) {
     await client.send({ address: `https://${host}/` });
-    await client.fetchFile(`https://${host}/photo.png`, TIMEOUT_MS);
+    await client.fetchAsDataUrl(`https://${host}/photo.png`, TIMEOUT_MS);
   }
   const others = Array(4).fill("same-origin");
   expect(sent).toEqual(["include", "include", ...others]);
@@ -64,13 +64,13 @@ test("a file whose signal is already aborted isn't loaded", async () => {
     return new Response("a");
   });
   const address = "https://dashboards.example.com/photo.png";
-  expect(await client.fetchFile(address, TIMEOUT_MS, AbortSignal.abort())).toBeUndefined();
+  expect(await client.fetchAsDataUrl(address, TIMEOUT_MS, AbortSignal.abort())).toBeUndefined();
 });
 
 test("the current version of a file is loaded, not the copy in the browser's cache", async () => {
   const client = new HttpClient(
     async ({ cache }) => new Response(cache === "default" ? "old" : "new"),
   );
-  const file = await client.fetchFile("https://dashboards.example.com/plan.png", TIMEOUT_MS);
+  const file = await client.fetchAsDataUrl("https://dashboards.example.com/plan.png", TIMEOUT_MS);
   expect(file).toContain(btoa("new"));
 });

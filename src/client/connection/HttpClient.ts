@@ -83,66 +83,71 @@ export class HttpClient {
   /** Responses that are still arriving, with the time of their last data. */
   readonly #incomingResponses = new Map<Promise<unknown>, number>();
 
-  constructor(fetch: (request: Request) => Promise<Response>, sleep = new BackgroundMonitor()) {
+  constructor(
+    fetch: (request: Request) => Promise<Response>,
+    background = new BackgroundMonitor(),
+  ) {
     this.#fetch = fetch;
-    this.#background = sleep;
+    this.#background = background;
   }
 
   /** Repeats the request if the answer may have been lost because the client was in the background. */
   async send(request: HttpRequest): Promise<HttpAnswer> {
     const { method = "GET", signals = [], isRepeatable = method === "GET" } = request;
     for (;;) {
-      const isLostInSleep = this.#background.trackSuspension();
+      const wasSuspended = this.#background.createSuspensionCheck();
       const answer = await this.#sendOnce(request);
-      const isGivenUp = signals.some((signal) => signal?.aborted);
-      if (answer.status !== 0 || !isRepeatable || isGivenUp || !isLostInSleep()) return answer;
+      const isAborted = signals.some((signal) => signal?.aborted);
+      if (answer.status !== 0 || !isRepeatable || isAborted || !wasSuspended()) return answer;
       await untilAborted(signals, this.#background.waitUntilAwake());
     }
   }
 
   async #sendOnce(request: HttpRequest): Promise<HttpAnswer> {
-    const patience = new RequestTimeout(request.timeoutMs, request.signals);
+    const timeout = new RequestTimeout(request.timeoutMs, request.signals);
     try {
-      const response = await this.#fetchResponse(request, patience.signal);
+      const response = await this.#fetchResponse(request, timeout.signal);
       const { status, ok: isOk, redirected, url } = response;
-      const text = await this.#readResponse(response, patience, (whole) => whole.text());
+      const text = await this.#readResponse(response, timeout, (trackedResponse) =>
+        trackedResponse.text(),
+      );
       return { status, isOk, text, ...(redirected && { redirectedTo: url }) };
     } catch (error) {
-      if (!patience.signal.aborted) log.debug("No answer from the server", error);
+      if (!timeout.signal.aborted) log.debug("No answer from the server", error);
       return NO_RESPONSE;
     } finally {
-      patience.stop();
+      timeout.stop();
     }
   }
 
   /** Settles when all responses that have started to arrive are complete. */
-  async waitForResponses(): Promise<void> {
+  async waitForIncomingResponses(): Promise<void> {
     await Promise.allSettled(this.#incomingResponses.keys());
   }
 
-  hasReceivedWithin(timeMs: number): boolean {
+  hasReceivedDataWithin(timeMs: number): boolean {
     const since = performance.now() - timeMs;
-    return [...this.#incomingResponses.values()].some((heardAt) => heardAt > since);
+    return [...this.#incomingResponses.values()].some((receivedAt) => receivedAt > since);
   }
 
   /** Restarts the timeout whenever data arrives, so that slow responses are not aborted. */
   #readResponse<Content>(
     response: Response,
-    patience: RequestTimeout,
-    read: (whole: Response) => Promise<Content>,
+    timeout: RequestTimeout,
+    read: (trackedResponse: Response) => Promise<Content>,
   ): Promise<Content> {
-    const note = () => this.#incomingResponses.set(content, performance.now());
-    const noticed = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
-      transform(part, passedOn) {
-        patience.restart();
-        note();
-        passedOn.enqueue(part);
+    const recordArrival = () => this.#incomingResponses.set(content, performance.now());
+    const trackingStream = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
+      transform(chunk, controller) {
+        timeout.restart();
+        recordArrival();
+        controller.enqueue(chunk);
       },
     });
     // Don't copy the status. If it is 204, browsers refuse to create a response with a body.
     const { body, headers } = response;
-    const content = read(new Response(body?.pipeThrough(noticed), { headers }));
-    note();
+    const content = read(new Response(body?.pipeThrough(trackingStream), { headers }));
+    recordArrival();
     return content.finally(() => this.#incomingResponses.delete(content));
   }
 
@@ -150,22 +155,22 @@ export class HttpClient {
    * Yields the response in parts, while the server is writing it. Ends when no data has arrived for
    * `timeoutMs`, because a connection may break without an error.
    */
-  async *listen(request: HttpRequest, signal: AbortSignal): AsyncGenerator<string, void> {
-    const patience = new RequestTimeout(request.timeoutMs, [signal]);
+  async *streamText(request: HttpRequest, signal: AbortSignal): AsyncGenerator<string, void> {
+    const timeout = new RequestTimeout(request.timeoutMs, [signal]);
     try {
-      const { ok, body } = await this.#fetchResponse(request, patience.signal);
+      const { ok, body } = await this.#fetchResponse(request, timeout.signal);
       const reader = ok ? body?.pipeThrough(new TextDecoderStream()).getReader() : undefined;
       for (;;) {
-        const part = await reader?.read();
-        if (!part || part.done) return;
-        patience.restart();
-        yield part.value;
+        const chunk = await reader?.read();
+        if (!chunk || chunk.done) return;
+        timeout.restart();
+        yield chunk.value;
       }
     } catch (error) {
-      if (!patience.signal.aborted) log.debug("The server has stopped writing", error);
+      if (!timeout.signal.aborted) log.debug("The server has stopped writing", error);
     } finally {
-      patience.stop();
-      patience.abort();
+      timeout.stop();
+      timeout.abort();
     }
   }
 
@@ -174,23 +179,25 @@ export class HttpClient {
     signal: AbortSignal,
   ): Promise<Response> {
     const cache = isCacheable ? "no-cache" : "no-store";
-    const isForServer = sendsCookies || new URL(address).origin === this.cookieOrigin;
-    const credentials = isForServer ? "include" : "same-origin";
-    const sent = { method, headers, body: body ?? null };
-    return this.#fetch(new Request(address, { ...sent, cache, credentials, signal }));
+    const includesCookies = sendsCookies || new URL(address).origin === this.cookieOrigin;
+    const credentials = includesCookies ? "include" : "same-origin";
+    const options = { method, headers, body: body ?? null };
+    return this.#fetch(new Request(address, { ...options, cache, credentials, signal }));
   }
 
   /** Returns an image or another file as a data URL, or undefined if it can't be loaded. */
-  async fetchFile(
+  async fetchAsDataUrl(
     address: string,
     timeoutMs: number,
     signal?: AbortSignal,
   ): Promise<string | undefined> {
-    const patience = new RequestTimeout(timeoutMs, [signal]);
+    const timeout = new RequestTimeout(timeoutMs, [signal]);
     try {
-      const response = await this.#fetchResponse({ address, isCacheable: true }, patience.signal);
+      const response = await this.#fetchResponse({ address, isCacheable: true }, timeout.signal);
       if (!response.ok) return undefined;
-      const file = await this.#readResponse(response, patience, (whole) => whole.blob());
+      const file = await this.#readResponse(response, timeout, (trackedResponse) =>
+        trackedResponse.blob(),
+      );
       // The host or the network has sent a page instead of the file.
       if (file.type.startsWith("text/html")) return undefined;
       return `data:${file.type};base64,${bytesToBase64(new Uint8Array(await file.arrayBuffer()))}`;
@@ -198,7 +205,7 @@ export class HttpClient {
       log.debug("A file did not come", error);
       return undefined;
     } finally {
-      patience.stop();
+      timeout.stop();
     }
   }
 }

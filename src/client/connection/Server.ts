@@ -18,7 +18,7 @@ const SETTINGS_TIMEOUT_MS = 10_000;
  */
 const SETTINGS_REQUEST = {
   timeoutMs: SETTINGS_TIMEOUT_MS,
-  disallowReconnect: true,
+  skipsSessionCheck: true,
   isRepeatable: true,
   mask: false,
 } as const;
@@ -60,9 +60,9 @@ export class Server {
   readonly #store: UserStore;
   readonly #features: Features;
   /** The name of the data set to select after connecting, for example from a link. */
-  #wantedDataSet: string | undefined;
-  readonly #asking = new LatestRequest();
-  readonly #choosing = new LatestRequest();
+  #preferredDataSet: string | undefined;
+  readonly #dataSetsRequest = new LatestRequest();
+  readonly #settingsRequest = new LatestRequest();
 
   constructor(
     connection: Connection,
@@ -101,12 +101,12 @@ export class Server {
   }
 
   dataSetKeyOf(address: string, index: number | undefined): string {
-    return `${index} ${this.#addressKey(address)}`;
+    return `${index} ${this.#normalizeAddress(address)}`;
   }
 
   /** Returns the same text for all spellings of an address. */
-  #addressKey(address: string): string {
-    return this.#connection.baseUrlOf(address).toLowerCase();
+  #normalizeAddress(address: string): string {
+    return this.#connection.toBaseUrl(address).toLowerCase();
   }
 
   get savedSettings(): SavedDataSetSettings {
@@ -114,16 +114,16 @@ export class Server {
   }
 
   /** Finds a data set by its name or the beginning of its name. Ignores case. */
-  findDataSetIndex(wanted: string): number | undefined {
-    const name = wanted.toLowerCase();
+  findDataSetIndex(nameOrPrefix: string): number | undefined {
+    const name = nameOrPrefix.toLowerCase();
     const known = this.dataSets.map((each) => each.toLowerCase());
-    const places = [
+    const candidates = [
       // Prefer an exact match, because another name may differ only in case.
-      this.dataSets.indexOf(wanted),
+      this.dataSets.indexOf(nameOrPrefix),
       known.indexOf(name),
       known.findIndex((each) => each.startsWith(name)),
     ];
-    return places.find((place) => place >= 0);
+    return candidates.find((index) => index >= 0);
   }
 
   updateSavedSettings(changes: SavedDataSetSettings): void {
@@ -142,15 +142,15 @@ export class Server {
 
   /** Whether a dashboard server answers at this address. Doesn't switch to it. */
   async isDashboardServer(address: string): Promise<boolean> {
-    const asked = { baseUrl: this.#connection.baseUrlOf(address), headers: { instanceId: "" } };
-    const request = buildHttpRequest(asked, DATA_SET_LIST_FIELDS, SETTINGS_REQUEST);
+    const target = { baseUrl: this.#connection.toBaseUrl(address), headers: { instanceId: "" } };
+    const request = buildHttpRequest(target, DATA_SET_LIST_FIELDS, SETTINGS_REQUEST);
     // Send cookies, because a host that requires its own sign-in recognises the user by them.
     const answer = await this.#connection.http.send({ ...request, sendsCookies: true });
     return answer.isOk && isNameList(parseJson(answer.text));
   }
 
   /** Connects again after a failure. `status` doesn't change until there is an answer. */
-  tryAgain(): Promise<void> {
+  retryConnect(): Promise<void> {
     this.connected = this.#loadDataSets();
     return this.connected;
   }
@@ -166,12 +166,15 @@ export class Server {
 
   /** Selects a data set, and then loads and applies its settings. */
   async chooseDataSet(index: number): Promise<void> {
-    const signal = this.#choosing.next();
+    const signal = this.#settingsRequest.nextSignal();
     const dataSetName = this.dataSets[index] ?? "";
     const isSame = index === this.dataSetIndex && dataSetName === this.#store.user.dataSetName;
     this.hasOwnSettings &&= isSame;
     const dataSet = { serverIndex: index, dataSetName };
-    const dataSets = { ...this.#store.user.dataSets, [this.#addressKey(this.address)]: dataSet };
+    const dataSets = {
+      ...this.#store.user.dataSets,
+      [this.#normalizeAddress(this.address)]: dataSet,
+    };
     this.#switchDataSet({ ...dataSet, dataSets });
     const answer = await this.#connection.requestData(
       { resource: "authentication", action: "styleSettings", serverIndex: index },
@@ -185,18 +188,20 @@ export class Server {
     const settings = answer.ok
       ? { loginFederationSupport: "disabled", ...readDataSetSettings(answer.data) }
       : await this.#loadFallbackSettings(signal);
-    if (!signal.aborted) await this.#apply(settings);
+    if (!signal.aborted) await this.#applySettings(settings);
   }
 
   async #connect(address: string, dataSetName: string | undefined): Promise<void> {
-    this.#choosing.abort();
-    const isOther = address !== this.address;
-    this.hasOwnSettings &&= !isOther;
+    this.#settingsRequest.abort();
+    const isOtherServer = address !== this.address;
+    this.hasOwnSettings &&= !isOtherServer;
     // At another server, a data set with the same name may be a different one.
-    const last = this.#store.user.dataSets?.[this.#addressKey(address)] ?? { dataSetName: "" };
-    this.#switchDataSet({ serverURL: address, ...(isOther && last) });
+    const lastDataSet = this.#store.user.dataSets?.[this.#normalizeAddress(address)] ?? {
+      dataSetName: "",
+    };
+    this.#switchDataSet({ serverURL: address, ...(isOtherServer && lastDataSet) });
     this.#connection.baseUrl = address;
-    this.#wantedDataSet = dataSetName;
+    this.#preferredDataSet = dataSetName;
     this.dataSets = [];
     this.status = "asking";
     // Until the settings have loaded, use the style sheet of the last time.
@@ -213,14 +218,14 @@ export class Server {
     // The user may have switched to another server meanwhile.
     if (!answer.ok || !isNameList(answer.data) || this.dataSets !== dataSets) return;
     this.dataSets = answer.data;
-    this.#wantedDataSet = undefined;
+    this.#preferredDataSet = undefined;
     // If the server has only one data set, another name means that it was renamed.
     if (dataSets.length === 1 && answer.data.length === 1) return this.chooseDataSet(0);
     await this.#chooseInitialDataSet();
   }
 
   async #loadDataSets(): Promise<void> {
-    const signal = this.#asking.next();
+    const signal = this.#dataSetsRequest.nextSignal();
     const answer = await this.#connection.requestData<unknown>(DATA_SET_LIST_FIELDS, {
       ...SETTINGS_REQUEST,
       signal,
@@ -240,18 +245,20 @@ export class Server {
   }
 
   #switchDataSet(
-    place: Partial<Pick<User, "serverURL" | "serverIndex" | "dataSetName" | "dataSets">>,
+    changes: Partial<Pick<User, "serverURL" | "serverIndex" | "dataSetName" | "dataSets">>,
   ): void {
     const { address, dataSetKey } = this;
-    void this.#store.update(place);
+    void this.#store.update(changes);
     if (this.dataSetKey !== dataSetKey)
       this.events.fireEvent("left", { isOtherServer: this.address !== address });
   }
 
   async #chooseInitialDataSet(): Promise<void> {
     const { dataSets } = this;
-    const named = this.#wantedDataSet ? this.findDataSetIndex(this.#wantedDataSet) : undefined;
-    if (named !== undefined) return this.chooseDataSet(named);
+    const preferredIndex = this.#preferredDataSet
+      ? this.findDataSetIndex(this.#preferredDataSet)
+      : undefined;
+    if (preferredIndex !== undefined) return this.chooseDataSet(preferredIndex);
     const { dataSetName, serverIndex = 0 } = this.#store.user;
     // The server may have added data sets before the one that was used last.
     if (dataSets[serverIndex] !== dataSetName && dataSets.includes(dataSetName))
@@ -278,7 +285,7 @@ export class Server {
     return this.chooseDataSet(index);
   }
 
-  async #apply(settings: DataSetSettings): Promise<void> {
+  async #applySettings(settings: DataSetSettings): Promise<void> {
     this.settings = settings;
     this.#features.overrides = settings.features ?? {};
     this.events.fireEvent("settingsloaded", settings);

@@ -25,7 +25,7 @@ export class ServerRequest {
   readonly #fields: RequestFields;
   readonly #options: RequestOptions;
   readonly #sessionEnded: AbortSignal;
-  readonly #lost: AbortSignal;
+  readonly #lostSignal: AbortSignal;
   /** Aborts when the user cancels. */
   readonly #cancelling = new AbortController();
 
@@ -34,7 +34,7 @@ export class ServerRequest {
     this.#fields = fields;
     this.#options = options;
     this.#sessionEnded = connection.sessionEnded;
-    this.#lost = connection.lost;
+    this.#lostSignal = connection.lostSignal;
   }
 
   /** Never rejects. */
@@ -42,66 +42,79 @@ export class ServerRequest {
     const { baseUrl, mask, texts } = this.#connection;
     if (baseUrl === "") return this.#readAnswer(NO_RESPONSE);
     const { mask: text = texts.LOADING, onCancel = () => this.#cancelling.abort() } = this.#options;
-    const release = text === false ? () => {} : mask.show(text, onCancel);
+    const hideMask = text === false ? () => {} : mask.show(text, onCancel);
     const { signal = this.#sessionEnded } = this.#options;
     // When one of these signals aborts, the mask disappears, although the request may continue.
-    const over = AbortSignal.any([signal, this.#sessionEnded, this.#lost, this.#cancelling.signal]);
-    over.addEventListener("abort", release, { once: true });
+    const waitingEnded = AbortSignal.any([
+      signal,
+      this.#sessionEnded,
+      this.#lostSignal,
+      this.#cancelling.signal,
+    ]);
+    waitingEnded.addEventListener("abort", hideMask, { once: true });
     try {
-      const answer = await this.#attempt<Data>();
+      const answer = await this.#sendOnce<Data>();
       // The server has not processed the request, because it doesn't know the session.
-      const isUndone = !answer.ok && answer.reason === "session" && answer.status === 403;
-      return isUndone && this.#canRepeat && !over.aborted ? await this.#attempt() : answer;
+      const isSessionUnknown = !answer.ok && answer.reason === "session" && answer.status === 403;
+      return isSessionUnknown && this.#canRepeat && !waitingEnded.aborted
+        ? await this.#sendOnce()
+        : answer;
     } finally {
-      release();
+      hideMask();
       // Releases `waitingEnded`, because browsers keep a combined signal in memory until one of its sources
       // aborts.
       this.#cancelling.abort();
     }
   }
 
-  async #attempt<Data>(): Promise<Answer<Data>> {
-    const { isFinal, isLongRunning, signal } = this.#options;
-    const ready = await this.#whenReady();
+  async #sendOnce<Data>(): Promise<Answer<Data>> {
+    const { isIrreversible, isLongRunning, signal } = this.#options;
+    const ready = await this.#prepareUnlessAborted();
     if (!ready.ok) return ready;
-    const { restored, instanceId } = this.#connection;
-    const cancelled = isFinal ? undefined : this.#cancelling.signal;
+    const { restoredSignal, instanceId } = this.#connection;
+    const cancelled = isIrreversible ? undefined : this.#cancelling.signal;
     // A long-running request continues until there is a new connection. All others end when the connection is
     // lost.
-    const late = isLongRunning ? restored : this.#lost;
-    const ends = [signal, this.#sessionEnded, cancelled, late];
-    const answer = await this.#sendHttpRequest(ready.data ?? this.#fields, ends);
+    const obsoleteSignal = isLongRunning ? restoredSignal : this.#lostSignal;
+    const abortSignals = [signal, this.#sessionEnded, cancelled, obsoleteSignal];
+    const answer = await this.#sendHttpRequest(ready.data ?? this.#fields, abortSignals);
     // While the connection is lost, hold the answer back, because the user may leave instead of reconnecting.
-    if (this.#lost.aborted) await Promise.race(ends.map(whenAborted));
-    const isLost = answer.status === 403 && (await this.#hasLostSession(instanceId, cancelled));
+    if (this.#lostSignal.aborted) await Promise.race(abortSignals.map(whenAborted));
+    const isSessionLost =
+      answer.status === 403 && (await this.#hasLostSession(instanceId, cancelled));
     if (signal?.aborted) return failure("replaced");
     if (this.#sessionEnded.aborted) return failure("session");
     // The message is empty, because the user has cancelled. The server may have received the request anyway.
     if (cancelled?.aborted) return failure("network");
-    if (isLost) return failure("session", answer.status);
-    const read = this.#readAnswer<Data>(answer);
-    if (read.ok) return read;
+    if (isSessionLost) return failure("session", answer.status);
+    const result = this.#readAnswer<Data>(answer);
+    if (result.ok) return result;
     // With the reason "session", callers may repeat the request later. That is useless if the server has
     // processed it and failed.
-    if (late.aborted && isUnprocessed(read)) return failure("session");
+    if (obsoleteSignal.aborted && isUnprocessed(result)) return failure("session");
     this.#reportFailure(answer);
-    return read;
+    return result;
   }
 
   /** Returns a failure if the user cancels or the session ends before the request is sent. */
-  async #whenReady(): Promise<Answer<RequestFields>> {
+  async #prepareUnlessAborted(): Promise<Answer<RequestFields>> {
     const { signal: cancelled } = this.#cancelling;
-    const ready = await untilAborted([cancelled, this.#sessionEnded, this.#lost], this.#prepare());
+    const ready = await untilAborted(
+      [cancelled, this.#sessionEnded, this.#lostSignal],
+      this.#prepareFields(),
+    );
     if (cancelled.aborted) return failure("network");
-    return ready && !this.#sessionEnded.aborted && !this.#lost.aborted ? ready : failure("session");
+    return ready && !this.#sessionEnded.aborted && !this.#lostSignal.aborted
+      ? ready
+      : failure("session");
   }
 
-  async #prepare(): Promise<Answer<RequestFields>> {
-    const { disallowReconnect, prepare, undo } = this.#options;
-    if (!disallowReconnect) await this.#connection.waitForSessionCheck();
+  async #prepareFields(): Promise<Answer<RequestFields>> {
+    const { skipsSessionCheck, prepareFields, undo } = this.#options;
+    if (!skipsSessionCheck) await this.#connection.waitForSessionCheck();
     // Otherwise, the undo of the previous change could overwrite this one.
     if (undo) await this.#connection.undoFinished;
-    return prepare ? prepare(this.#fields) : { ok: true, data: this.#fields };
+    return prepareFields ? prepareFields(this.#fields) : { ok: true, data: this.#fields };
   }
 
   async #sendHttpRequest(
@@ -121,37 +134,39 @@ export class ServerRequest {
    * the connection is lost.
    */
   async #hasLostSession(instanceId: string, cancelled: AbortSignal | undefined): Promise<boolean> {
-    const { disallowReconnect, mask } = this.#options;
-    if (disallowReconnect) return true;
+    const { skipsSessionCheck, mask } = this.#options;
+    if (skipsSessionCheck) return true;
     const connection = this.#connection;
-    const owesNotice = mask !== false && !this.#canRepeat;
-    const told = connection.hasLostSession({ instanceId, owesNotice });
-    if ((await untilAborted([cancelled, connection.lost], told)) === false) return false;
+    const shouldNotifyUser = mask !== false && !this.#canRepeat;
+    const sessionCheck = connection.hasLostSession({ instanceId, shouldNotifyUser });
+    if ((await untilAborted([cancelled, connection.lostSignal], sessionCheck)) === false)
+      return false;
     // Wait for the message that asks the user to try again. If they did so before it appeared, it would seem
     // to be about their second attempt.
-    if (owesNotice)
+    if (shouldNotifyUser)
       await untilAborted(
-        [cancelled, this.#sessionEnded, this.#lost],
+        [cancelled, this.#sessionEnded, this.#lostSignal],
         connection.waitForSessionCheck(),
       );
     return true;
   }
 
   get #canRepeat(): boolean {
-    const { disallowReconnect, isRepeatable, prepare } = this.#options;
-    return !disallowReconnect && (isRepeatable === true || prepare !== undefined);
+    const { skipsSessionCheck, isRepeatable, prepareFields } = this.#options;
+    return !skipsSessionCheck && (isRepeatable === true || prepareFields !== undefined);
   }
 
   #readAnswer<Data>({ isOk, status, text }: HttpAnswer): Answer<Data> {
     const connection = this.#connection;
     if (status === 0) return failure("network", 0, connection.texts.SERVER_UNABLE_TO_RESPOND);
     const data = text === "" ? null : parseJson(text);
-    const isStrange = data === undefined && (!this.#options.acceptsPlainText || isHtmlPage(text));
+    const isUnexpectedFormat =
+      data === undefined && (!this.#options.acceptsPlainText || isHtmlPage(text));
     // A proxy or a sign-in page has answered, not the dashboard server.
-    if (isOk && isStrange) return connection.invalidResponseFailure();
+    if (isOk && isUnexpectedFormat) return connection.createInvalidResponseFailure();
     if (isOk) return { ok: true, data: (data ?? null) as Data | null };
-    const sent = text === "" ? {} : (data ?? null);
-    return { ...failure("server", status, connection.describeError(sent)), data: sent };
+    const errorData = text === "" ? {} : (data ?? null);
+    return { ...failure("server", status, connection.describeError(errorData)), data: errorData };
   }
 
   #reportFailure({ status, text }: HttpAnswer): void {

@@ -29,18 +29,18 @@ test.each([
 );
 
 test("after a restart, the client has the colours of the last time until the server answers", async () => {
-  const { client, device, end } = await startClient({ dataSet: DATA_SET.themed });
+  const { client, device, stopClient } = await startClient({ dataSet: DATA_SET.themed });
   const { css } = client.entrance.server.theme;
   expect(css).toContain("primary-section");
-  end();
-  const next = await Client.open(new FakeDevice(() => new Promise(() => {}), device));
+  stopClient();
+  const next = await Client.create(new FakeDevice(() => new Promise(() => {}), device));
   void next.start();
   await expect.poll(() => next.entrance.server.theme.css).toBe(css);
 });
 
 test("a start requests the last style sheet only once, and doesn't wait for it", async () => {
-  const { device, end, server } = await startClient({ dataSet: DATA_SET.themed });
-  end();
+  const { device, stopClient, server } = await startClient({ dataSet: DATA_SET.themed });
+  stopClient();
   let count = 0;
   const answer = (request: Request) => {
     if (!request.url.includes("/themes/")) return server.answer(request);
@@ -48,7 +48,7 @@ test("a start requests the last style sheet only once, and doesn't wait for it",
     // The style sheet never arrives, so a start that waited for it would fail.
     return new Promise<Response>(() => {});
   };
-  const next = await Client.open(new FakeDevice(answer, device));
+  const next = await Client.create(new FakeDevice(answer, device));
   void next.start();
   await expect.poll(() => next.entrance.session.isLoggedIn, { timeout: 2000 }).toBe(true);
   expect(count).toBe(1);

@@ -24,7 +24,7 @@ const STORAGE_KEY = "serverStyles";
 /** Recolours the client with the style sheet of the server or of a branded build. */
 export class ServerTheme {
   readonly #http: HttpClient;
-  readonly #branding: string;
+  readonly #brandingAddress: string;
   readonly #storage: TextStorage;
   readonly #loading = new LatestRequest();
   /** The address of the current style sheet, so that it is not loaded again. */
@@ -33,10 +33,10 @@ export class ServerTheme {
   /** Added to the page unless it is empty. */
   css = "";
 
-  constructor(http: HttpClient, pageAddress: string, texts: TextStorage) {
+  constructor(http: HttpClient, pageAddress: string, storage: TextStorage) {
     this.#http = http;
-    this.#storage = texts;
-    this.#branding = new URL(BRANDING, pageAddress).href;
+    this.#storage = storage;
+    this.#brandingAddress = new URL(BRANDING, pageAddress).href;
     observeFields(this);
   }
 
@@ -45,13 +45,13 @@ export class ServerTheme {
    * once if there is a stored copy.
    */
   async apply(serverAddress: string | undefined): Promise<void> {
-    const address = globalThis.USE_CUSTOM_THEME ? this.#branding : serverAddress;
+    const address = globalThis.USE_CUSTOM_THEME ? this.#brandingAddress : serverAddress;
     if (address === undefined || address !== this.#address) this.#loaded = this.#load(address);
     if (this.css === "") await waitAtMost(MAX_WAIT_MS, this.#loaded);
   }
 
   async #load(address: string | undefined): Promise<void> {
-    const signal = this.#loading.next();
+    const signal = this.#loading.nextSignal();
     this.#address = address;
     if (address === undefined) {
       this.css = "";
@@ -59,8 +59,8 @@ export class ServerTheme {
     }
     // Use the stored copy until the new one arrives. Otherwise, the colours would change while the user looks
     // at the page.
-    const kept = toObject(parseJson(this.#storage.getItem(STORAGE_KEY) ?? ""));
-    this.css = kept.address === address ? String(kept.css) : "";
+    const stored = toObject(parseJson(this.#storage.getItem(STORAGE_KEY) ?? ""));
+    this.css = stored.address === address ? String(stored.css) : "";
     const answer = await this.#http.send({
       address,
       isCacheable: true,
@@ -69,11 +69,11 @@ export class ServerTheme {
     });
     if (signal.aborted) return;
     // The styles of an error page must not be applied.
-    const isSheet = answer.isOk && !isHtmlPage(answer.text);
-    if (!isSheet) this.#address = undefined;
+    const isStyleSheet = answer.isOk && !isHtmlPage(answer.text);
+    if (!isStyleSheet) this.#address = undefined;
     // Only the status 404 means that there is no style sheet. After any other failure, keep the stored copy.
-    if (!isSheet && answer.status !== 404) return;
-    this.css = isSheet ? makeUrlsAbsolute(answer.text, address) : "";
+    if (!isStyleSheet && answer.status !== 404) return;
+    this.css = isStyleSheet ? makeUrlsAbsolute(answer.text, address) : "";
     // Store an empty text if there is no style sheet. Otherwise, the next start would show the old colours
     // again.
     saveText(this.#storage, STORAGE_KEY, JSON.stringify({ address, css: this.css }));

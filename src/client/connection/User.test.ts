@@ -40,21 +40,21 @@ test("a choice that changes figures applies to its own tab and to new tabs, but 
   const device = newDevice();
   const openTab = () => {
     const store = new UserStore(device.openTab());
-    store.applyChoicesOf("demo");
+    store.applyChoicesOfVisit("demo");
     return store;
   };
   const chosenIn = ({ user }: UserStore) => [user.selectedLocations, user.useGlobalFilters];
   const [first, second] = [openTab(), openTab()];
   await first.save();
-  const places = [{ hostCode: "S-01" }];
-  Object.assign(second.user, { selectedLocations: places, theme: "dark" });
+  const selectedLocations = [{ hostCode: "S-01" }];
+  Object.assign(second.user, { selectedLocations, theme: "dark" });
   await second.save();
   expect(chosenIn(first)).toEqual([undefined, true]);
   expect(first.user.theme).toBe("dark");
   first.user.useGlobalFilters = false;
   await first.save();
-  expect(chosenIn(second)).toEqual([places, true]);
-  expect(chosenIn(openTab())).toEqual([places, false]);
+  expect(chosenIn(second)).toEqual([selectedLocations, true]);
+  expect(chosenIn(openTab())).toEqual([selectedLocations, false]);
 });
 
 test("a new tab opens the data set of one of the other tabs, never a mixture of two", async () => {

@@ -102,8 +102,8 @@ const AREAS = ["home", "dashboard", "filters", "kman", "location", "scrollPan"];
 
 const STORAGE_KEY = "userInfoKey";
 /** The fields that name the server, data set and user of this tab. Other tabs may have other values. */
-const PLACE = ["serverURL", "serverIndex", "dataSetName", "userName"] as const;
-const PLACE_KEY = "place";
+const SIGN_IN_FIELDS = ["serverURL", "serverIndex", "dataSetName", "userName"] as const;
+const SIGN_IN_STORAGE_KEY = "place";
 
 /**
  * Loads and stores the `User` of this device. All tabs share the stored record, so `save` writes only the
@@ -113,7 +113,7 @@ export class UserStore {
   readonly user: User;
   /** The password, if an older version stored it in the record without encryption. Otherwise empty. */
   readonly olderPassword: string;
-  readonly #shelf: RecordStore;
+  readonly #records: RecordStore;
   readonly #device: Device;
   /** The record as this page last read or wrote it. */
   #lastSaved: JsonObject;
@@ -122,30 +122,33 @@ export class UserStore {
 
   constructor(device: Device) {
     this.#device = device;
-    this.#shelf = new RecordStore(device.textStorage, STORAGE_KEY);
-    const [kept] = this.#shelf.readAll();
+    this.#records = new RecordStore(device.textStorage, STORAGE_KEY);
+    const [stored] = this.#records.readAll();
     // Ignore personal choices that older versions stored in the record itself, because they may be those of
     // another user.
-    this.user = kept
-      ? new User(without({ ...kept.saved }, PERSONAL_FIELDS), kept.recordId)
+    this.user = stored
+      ? new User(without({ ...stored.saved }, PERSONAL_FIELDS), stored.recordId)
       : createDefaultUser(device);
     // After a reload, the page stays at its data set.
-    const place = toObject(parseJson(device.tabStorage.getItem(PLACE_KEY) ?? ""));
-    if (kept) this.user.merge(pick(place, PLACE));
-    this.#lastSaved = kept ? { ...this.user.toSaved() } : {};
+    const tabFields = toObject(parseJson(device.tabStorage.getItem(SIGN_IN_STORAGE_KEY) ?? ""));
+    if (stored) this.user.merge(pick(tabFields, SIGN_IN_FIELDS));
+    this.#lastSaved = stored ? { ...this.user.getSavedFields() } : {};
     device.textStorageChanges.on(
       "changed",
       (key) => key.startsWith(STORAGE_KEY) && this.#mergeOtherTabChanges(),
     );
-    this.olderPassword = readText(toObject(kept?.saved).password) ?? "";
-    this.#dropPassword();
+    this.olderPassword = readText(toObject(stored?.saved).password) ?? "";
+    this.#removeStoredPasswords();
   }
 
-  #dropPassword(): void {
+  #removeStoredPasswords(): void {
     try {
-      for (const { recordId, saved } of this.#shelf.readAll()) {
+      for (const { recordId, saved } of this.#records.readAll()) {
         if (!("password" in saved)) continue;
-        this.#shelf.write({ recordId, toSaved: () => without({ ...saved }, ["password"]) });
+        this.#records.write({
+          recordId,
+          getSavedFields: () => without({ ...saved }, ["password"]),
+        });
       }
     } catch (error) {
       log.warn("A stored password could not be removed", error);
@@ -157,8 +160,11 @@ export class UserStore {
     if (this.user.serverURL !== "") return;
     try {
       const { store } = this.#device;
-      const place = await Promise.all([store.getItem("serverURL"), store.getItem("serverIndex")]);
-      const [serverURL, serverIndex] = place;
+      const storedValues = await Promise.all([
+        store.getItem("serverURL"),
+        store.getItem("serverIndex"),
+      ]);
+      const [serverURL, serverIndex] = storedValues;
       if (serverURL) this.user.merge({ serverURL, serverIndex: serverIndex ?? 0 });
     } catch (error) {
       log.trace("Could not read from the device's store", error);
@@ -166,10 +172,10 @@ export class UserStore {
   }
 
   /** Applies the choices of the visit with this name, or the defaults for a new one. */
-  applyChoicesOf(owner: string | undefined): void {
-    if (owner === this.#visitName) return;
-    this.#visitName = owner;
-    this.#applyChoices();
+  applyChoicesOfVisit(visitName: string | undefined): void {
+    if (visitName === this.#visitName) return;
+    this.#visitName = visitName;
+    this.#applyPersonalChoices();
   }
 
   /**
@@ -184,13 +190,13 @@ export class UserStore {
     this.#visitName &&= rename(this.#visitName);
   }
 
-  #applyChoices(): void {
+  #applyPersonalChoices(): void {
     const chosen = this.user.choices[this.#visitName ?? ""];
     const known = isObject(chosen) ? chosen : {};
     this.user.merge(Object.fromEntries(PERSONAL_FIELDS.map((name) => [name, known[name]])));
   }
 
-  #saveChoices(): void {
+  #rememberPersonalChoices(): void {
     const { user } = this;
     if (this.#visitName === undefined) return;
     const own = Object.fromEntries(PERSONAL_FIELDS.map((name) => [name, user[name]]));
@@ -198,25 +204,29 @@ export class UserStore {
   }
 
   /** Returns false if the device can't store the change. */
-  update(changes: ReturnType<User["toSaved"]>): Promise<boolean> {
+  update(changes: ReturnType<User["getSavedFields"]>): Promise<boolean> {
     this.user.merge(changes);
     return this.save();
   }
 
   /** Returns false if the device can't store the record. */
   async save(): Promise<boolean> {
-    this.#saveChoices();
+    this.#rememberPersonalChoices();
     this.#logChanges();
     try {
-      const now = { ...this.user.toSaved() };
+      const now = { ...this.user.getSavedFields() };
       // If one of these fields has changed, write all of them. Otherwise, a mixture with another tab's values
       // could name a wrong data set.
-      if (PLACE.some((name) => now[name] !== this.#lastSaved[name])) this.makeDataSetDefault();
-      this.#device.tabStorage.setItem(PLACE_KEY, JSON.stringify(pick(now, PLACE)));
-      const [kept] = this.#shelf.readAll();
-      const changed = kept ? mergeChanges({ ...kept.saved }, this.#lastSaved, now) : now;
-      const recordId = kept?.recordId ?? this.user.recordId;
-      this.#shelf.write({ recordId, toSaved: () => changed });
+      if (SIGN_IN_FIELDS.some((name) => now[name] !== this.#lastSaved[name]))
+        this.makeCurrentDataSetDefault();
+      this.#device.tabStorage.setItem(
+        SIGN_IN_STORAGE_KEY,
+        JSON.stringify(pick(now, SIGN_IN_FIELDS)),
+      );
+      const [stored] = this.#records.readAll();
+      const changed = stored ? mergeChanges({ ...stored.saved }, this.#lastSaved, now) : now;
+      const recordId = stored?.recordId ?? this.user.recordId;
+      this.#records.write({ recordId, getSavedFields: () => changed });
       this.#lastSaved = now;
     } catch (error) {
       log.warn("The user record could not be saved", error);
@@ -230,7 +240,7 @@ export class UserStore {
   async #backUpServerAddress(): Promise<void> {
     const { serverURL, serverIndex } = this.user;
     try {
-      await this.#device.store.change(new Map(Object.entries({ serverURL, serverIndex })));
+      await this.#device.store.setItems(new Map(Object.entries({ serverURL, serverIndex })));
     } catch (error) {
       log.warn("The server's address could not be saved", error);
     }
@@ -238,7 +248,7 @@ export class UserStore {
 
   /** Returns the record for the log, without its longest fields. */
   describeForLog(): JsonObject {
-    return without(this.user.toSaved(), ["choices", "dataSets"]);
+    return without(this.user.getSavedFields(), ["choices", "dataSets"]);
   }
 
   #logChanges(): void {
@@ -247,8 +257,8 @@ export class UserStore {
   }
 
   /** Makes the next start open the data set of this page, whatever other tabs have saved. */
-  makeDataSetDefault(): void {
-    this.#lastSaved = without(this.#lastSaved, PLACE);
+  makeCurrentDataSetDefault(): void {
+    this.#lastSaved = without(this.#lastSaved, SIGN_IN_FIELDS);
   }
 
   /**
@@ -256,11 +266,11 @@ export class UserStore {
    * of this tab.
    */
   #mergeOtherTabChanges(): void {
-    const [kept] = this.#shelf.readAll();
-    if (!kept) return;
-    this.user.merge(without({ ...kept.saved }, [...PLACE, ...PERSONAL_FIELDS]));
-    this.#saveChoices();
-    this.#lastSaved = { ...this.user.toSaved(), ...pick(this.#lastSaved, PLACE) };
+    const [stored] = this.#records.readAll();
+    if (!stored) return;
+    this.user.merge(without({ ...stored.saved }, [...SIGN_IN_FIELDS, ...PERSONAL_FIELDS]));
+    this.#rememberPersonalChoices();
+    this.#lastSaved = { ...this.user.getSavedFields(), ...pick(this.#lastSaved, SIGN_IN_FIELDS) };
   }
 }
 
@@ -268,10 +278,10 @@ export class UserStore {
 function mergeChanges(stored: JsonObject, before: JsonObject, now: JsonObject): JsonObject {
   const result: { [name: string]: unknown } = { ...stored };
   for (const name of Object.keys({ ...before, ...now })) {
-    const [value, known, kept] = [now[name], before[name], stored[name]];
-    if (JSON.stringify(value) === JSON.stringify(known)) continue;
-    const isShared = isObject(value) && isObject(known) && isObject(kept);
-    result[name] = isShared ? mergeChanges(kept, known, value) : value;
+    const [newValue, oldValue, storedValue] = [now[name], before[name], stored[name]];
+    if (JSON.stringify(newValue) === JSON.stringify(oldValue)) continue;
+    const isShared = isObject(newValue) && isObject(oldValue) && isObject(storedValue);
+    result[name] = isShared ? mergeChanges(storedValue, oldValue, newValue) : newValue;
   }
   return result;
 }

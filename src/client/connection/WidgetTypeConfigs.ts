@@ -37,7 +37,7 @@ const readMenuItem: Reader<MenuItem> = readObject<MenuItem>(
     name: readTextOrNumber,
     display: readText,
     visibility: readJsonObject,
-    options: (given) => readList(readMenuItem)(given),
+    options: (data) => readList(readMenuItem)(data),
   },
   "name",
 );
@@ -48,9 +48,9 @@ const readConfig = readObject<WidgetTypeConfig>({
   availableGroupViews: readList(readJsonObject),
 });
 
-export const readWidgetTypeConfigs: Reader<WidgetTypeConfigs> = (given) => {
-  if (!isObject(given)) return undefined;
-  const configs = Object.entries(given).map(([type, config]) => [
+export const readWidgetTypeConfigs: Reader<WidgetTypeConfigs> = (data) => {
+  if (!isObject(data)) return undefined;
+  const configs = Object.entries(data).map(([type, config]) => [
     type.toLowerCase(),
     readConfig(config) ?? {},
   ]);
@@ -59,19 +59,19 @@ export const readWidgetTypeConfigs: Reader<WidgetTypeConfigs> = (given) => {
 
 export function getWidgetTypeConfig(
   configs: WidgetTypeConfigs = {},
-  kind: string,
+  widgetType: string,
 ): WidgetTypeConfig | undefined {
-  return Object.hasOwn(configs, kind) ? configs[kind] : undefined;
+  return Object.hasOwn(configs, widgetType) ? configs[widgetType] : undefined;
 }
 
 /** Finds menu items, or options within them, by a path such as "actionMenu.exploreMode". */
 export function findMenuItems(
   configs: WidgetTypeConfigs,
-  kind: string,
+  widgetType: string,
   path: string,
 ): readonly MenuItem[] {
   const [first, ...others] = path.split(".");
-  const menu = getWidgetTypeConfig(configs, kind)?.propertyMenu ?? [];
+  const menu = getWidgetTypeConfig(configs, widgetType)?.propertyMenu ?? [];
   const named = menu.filter(({ name }) => name === first);
   return others.reduce(
     (items, wanted) =>
@@ -83,10 +83,10 @@ export function findMenuItems(
 /** Returns the options of a menu item that are available in this mode. */
 export function getPropertyMenuOptions(
   configs: WidgetTypeConfigs,
-  kind: string,
+  widgetType: string,
   mode: string,
-  menuItem: string,
+  itemPath: string,
 ): readonly MenuItem[] {
-  const [item] = findMenuItems(configs, kind, menuItem);
+  const [item] = findMenuItems(configs, widgetType, itemPath);
   return (item?.options ?? []).filter(({ visibility }) => visibility?.[mode] === true);
 }

@@ -41,7 +41,7 @@ export function resolveAddress(baseUrl: string, address: string): string {
 }
 
 /** Returns the address of the server's web viewer, with this query. */
-export function viewerAddress(baseUrl: string, query: string, features: Features): string {
+export function buildViewerAddress(baseUrl: string, query: string, features: Features): string {
   const page = features.hasFeature("supports-non-aspx-extension") ? "viewer" : "viewer.aspx";
   return `${baseUrl}/${page}?${query}`;
 }

@@ -4,7 +4,9 @@ import { parseJson } from "../../shared/core/json.ts";
  * Yields the JSON messages of a server-sent event stream. Each part may end in the middle of a message.
  * Invalid messages are skipped.
  */
-export async function* readEvents(parts: AsyncIterable<string>): AsyncGenerator<unknown, void> {
+export async function* parseEventStream(
+  parts: AsyncIterable<string>,
+): AsyncGenerator<unknown, void> {
   let rest = "";
   for await (const part of parts) {
     const events = (rest + part).replaceAll("\r\n", "\n").split("\n\n");

@@ -8,7 +8,7 @@ type Started = Awaited<ReturnType<typeof openSample>>;
 function openRegion({ interaction }: Started["dashboard"]) {
   interaction.openFilters();
   const filters = interaction.findOpenCard(FilterPanel);
-  const choice = filters?.choices.find(({ title }) => title === "Region");
+  const choice = filters?.editors.find(({ title }) => title === "Region");
   if (!filters?.locks || !choice) throw new Error("There is nothing to lock.");
   return { choice, locks: filters.locks, panel: filters.panel };
 }
@@ -23,7 +23,7 @@ interface Slip {
 const SLIPS: Readonly<Record<string, Slip>> = {
   "a changed currency": {
     operation: "user/updateCurrencySetting",
-    act: ({ app }) => app.home.settings.chooseCurrency("gbp"),
+    act: ({ app }) => app.home.settings.setCurrency("gbp"),
   },
   "a new favorite": {
     operation: "dashboard/favorite",
@@ -34,20 +34,20 @@ const SLIPS: Readonly<Record<string, Slip>> = {
     operation: "filter",
     act({ dashboard }) {
       const { choice, locks } = openRegion(dashboard);
-      return locks.toggle(choice.filter);
+      return locks.toggleLock(choice.filter);
     },
   },
   "a changed member in a locked filter": {
     operation: "dashboard/update",
     async begin({ dashboard }) {
       const { choice, locks, panel } = openRegion(dashboard);
-      choice.picker.tap({ hostCode: "R-2", name: "Benelux" });
-      await locks.toggle(choice.filter);
+      choice.picker.handleTap({ hostCode: "R-2", name: "Benelux" });
+      await locks.toggleLock(choice.filter);
       await panel.apply();
     },
     act({ dashboard }) {
       const { choice, panel } = openRegion(dashboard);
-      choice.picker.tap({ hostCode: "R-1", name: "Ireland" });
+      choice.picker.handleTap({ hostCode: "R-1", name: "Ireland" });
       return panel.apply();
     },
   },
@@ -62,7 +62,7 @@ async function readKept({ server }: Started) {
   return {
     currency: home.settings.currencyId,
     favorites: catalogue.userDashboards.favorites.map(({ name }) => name),
-    locked: filters.global.set,
+    locked: filters.global.lockedSet,
   };
 }
 
@@ -93,12 +93,12 @@ test("a new choice waits until the cancelled one is reverted, so that the server
   const { app, server } = await startClient();
   const { settings } = app.home;
   server.delay("user/updateCurrencySetting", 60_000, 1);
-  const slip = settings.chooseCurrency("gbp");
+  const slip = settings.setCurrency("gbp");
   await waitForAnswers();
   server.delay("user/updateCurrencySetting", 50, 1);
   app.mask.cancel?.();
   await slip;
-  await settings.chooseCurrency("usd");
+  await settings.setCurrency("usd");
   const told = server.requestsFor("user/updateCurrencySetting");
   expect(told.map(({ fields }) => fields.selectedCurrencyTableId)).toEqual(["gbp", "eur", "usd"]);
 });

@@ -89,23 +89,23 @@ test("more rows for outdated figures are not used, and the widget must be loaded
 
 test("after a lost answer to a change, all earlier figures count as outdated", () => {
   const order = new AnswerOrder();
-  order.onAnswered("as opened");
+  order.recordAnsweredChoices("as opened");
   order.addRequest();
-  order.onAnswerLost("as opened");
-  expect(order.trustedFrom).toBe(0);
+  order.recordLostAnswer("as opened");
+  expect(order.firstTrustedRequest).toBe(0);
   const lost = order.addRequest();
-  order.onAnswerLost("one step more");
-  expect(order.trustedFrom).toBe(lost + 1);
-  expect(order.markOutdatedBefore(order.trustedFrom)).toBe(true);
+  order.recordLostAnswer("one step more");
+  expect(order.firstTrustedRequest).toBe(lost + 1);
+  expect(order.markOutdatedBefore(order.firstTrustedRequest)).toBe(true);
   expect(order.isOutdated(ONE)).toBe(true);
   order.checkWidgetAnswer(ONE, order.addRequest(), "figures");
   expect(order.isOutdated(ONE)).toBe(false);
-  expect(order.markOutdatedBefore(order.trustedFrom)).toBe(false);
+  expect(order.markOutdatedBefore(order.firstTrustedRequest)).toBe(false);
 });
 
 test("an answer counts as the newest one unless a later request was answered before", () => {
   const order = new AnswerOrder();
-  expect([1, 3, 2, 3, 4].map((question) => order.recordAnswer(question))).toEqual([
+  expect([1, 3, 2, 3, 4].map((question) => order.recordIfNewest(question))).toEqual([
     true,
     true,
     false,
@@ -117,7 +117,7 @@ test("an answer counts as the newest one unless a later request was answered bef
 test("servers that call a widget outdated are ignored until the user has changed something", () => {
   const order = new AnswerOrder();
   expect(order.checkWidgetAnswer(ONE, order.addRequest(), "outdated")).toBe("old");
-  order.beginChange();
+  order.announceChange();
   expect(order.checkWidgetAnswer(ONE, order.addRequest(), "outdated")).toBe("current");
   expect(order.checkWidgetAnswer(ONE, order.addRequest(), "figures")).toBe("current");
   expect(order.checkWidgetAnswer(ONE, order.addRequest(), "outdated")).toBe("old");

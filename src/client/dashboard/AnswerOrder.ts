@@ -1,4 +1,4 @@
-import type { AnswerContent } from "../widgets/news.ts";
+import type { AnswerContent } from "../widgets/classifyAnswer.ts";
 
 /** A change that the server has refused. All requests from `first` to `last` sent it. */
 interface RefusedChange {
@@ -30,13 +30,13 @@ export class AnswerOrder {
    */
   readonly #loadedBy = new Map<number, number>();
   /** Figures are outdated if they were requested before the request with this number. */
-  #freshFrom = 0;
+  #firstFreshRequest = 0;
   /** Like `#firstFreshRequest`, but for single widgets. */
-  readonly #freshFromByWidget = new Map<number, number>();
+  readonly #firstFreshRequestByWidget = new Map<number, number>();
   #refusedChanges: readonly RefusedChange[] = [];
   /** The steps and filters that the last answered request sent. */
   #answeredChoices: string | undefined;
-  #trustedFrom = 0;
+  #firstTrustedRequest = 0;
 
   get lastRequestNumber(): number {
     return this.#lastRequestNumber;
@@ -49,7 +49,7 @@ export class AnswerOrder {
   }
 
   /** Call right before a request that changes something. Returns the number that it will get. */
-  beginChange(): number {
+  announceChange(): number {
     this.#lastChangeNumber = this.#lastRequestNumber + 1;
     return this.#lastChangeNumber;
   }
@@ -58,30 +58,32 @@ export class AnswerOrder {
    * Call when a request with these steps and filters was answered. The answer has also said which widgets
    * they have changed.
    */
-  onAnswered(told: string): void {
-    this.#answeredChoices = told;
+  recordAnsweredChoices(choicesFingerprint: string): void {
+    this.#answeredChoices = choicesFingerprint;
   }
 
   /**
    * Call when the answer to a request with these steps and filters was lost. It might have said which widgets
    * they have changed.
    */
-  onAnswerLost(told: string): void {
-    if (told !== this.#answeredChoices) this.#trustedFrom = this.#lastRequestNumber + 1;
+  recordLostAnswer(choicesFingerprint: string): void {
+    if (choicesFingerprint !== this.#answeredChoices)
+      this.#firstTrustedRequest = this.#lastRequestNumber + 1;
   }
 
   /**
    * Call when the dashboard was reopened at the server with these steps and filters. The next answer won't
    * say which widgets they have changed.
    */
-  onReopened(told: string): void {
-    if (told !== this.#answeredChoices) this.#trustedFrom = this.#lastRequestNumber;
+  recordReopening(choicesFingerprint: string): void {
+    if (choicesFingerprint !== this.#answeredChoices)
+      this.#firstTrustedRequest = this.#lastRequestNumber;
   }
 
   /** Records an answer. Returns false if a later request was answered before. */
-  recordAnswer(question: number): boolean {
-    if (question < this.#lastAnsweredNumber) return false;
-    this.#lastAnsweredNumber = question;
+  recordIfNewest(requestNumber: number): boolean {
+    if (requestNumber < this.#lastAnsweredNumber) return false;
+    this.#lastAnsweredNumber = requestNumber;
     return true;
   }
 
@@ -89,23 +91,25 @@ export class AnswerOrder {
    * Decides what to do with the part of an answer that describes a widget. More rows don't match outdated
    * figures. In this case, the widget must be loaded again, even if its figures are already loading.
    */
-  checkWidgetAnswer(widgetId: number, question: number, news: AnswerContent): Verdict {
+  checkWidgetAnswer(widgetId: number, requestNumber: number, content: AnswerContent): Verdict {
     const before = this.#requestThatLoaded(widgetId);
-    if (question < before) return "old";
-    // Servers call all widgets outdated that were not requested (strict: `callOthersUnloaded`). Ignore this
+    if (requestNumber < before) return "old";
+    // Servers call all widgets outdated that were not requested (strict: `addUnloadedWidgets`). Ignore this
     // unless the user has changed something since the widget was loaded.
-    if (news === "outdated" && before >= this.#lastChangeNumber) return "old";
-    if (news === "figures" || news === "outdated") this.#loadedBy.set(widgetId, question);
-    else if (news === "rows" && this.#isOutdatedAnswer(widgetId, before)) {
-      this.#freshFromByWidget.set(widgetId, question + 1);
+    if (content === "outdated" && before >= this.#lastChangeNumber) return "old";
+    if (content === "figures" || content === "outdated")
+      this.#loadedBy.set(widgetId, requestNumber);
+    else if (content === "rows" && this.#isOutdatedAnswer(widgetId, before)) {
+      this.#firstFreshRequestByWidget.set(widgetId, requestNumber + 1);
     }
-    return this.#isOutdatedAnswer(widgetId, question) ? "outdated" : "current";
+    return this.#isOutdatedAnswer(widgetId, requestNumber) ? "outdated" : "current";
   }
 
   /** Whether the answer to this request contains the current state of the widget. */
-  isCurrentAnswer(widgetId: number, question: number): boolean {
+  isCurrentAnswer(widgetId: number, requestNumber: number): boolean {
     return (
-      question >= this.#requestThatLoaded(widgetId) && !this.#isOutdatedAnswer(widgetId, question)
+      requestNumber >= this.#requestThatLoaded(widgetId) &&
+      !this.#isOutdatedAnswer(widgetId, requestNumber)
     );
   }
 
@@ -113,10 +117,10 @@ export class AnswerOrder {
    * Call when the server has refused a change. `firstRequest` is the number of the first request that has
    * sent it. Without a widget, the change was about the whole dashboard.
    */
-  addRefusedChange(first: number, widgetId: number | undefined): void {
+  addRefusedChange(firstRequest: number, widgetId: number | undefined): void {
     this.#refusedChanges = [
       ...this.#refusedChanges,
-      { first, last: this.#lastRequestNumber, widgetId },
+      { first: firstRequest, last: this.#lastRequestNumber, widgetId },
     ];
   }
 
@@ -129,9 +133,9 @@ export class AnswerOrder {
    * Marks all figures that were requested before this request as outdated. Returns false if they already
    * were.
    */
-  markOutdatedBefore(question: number): boolean {
-    if (question <= this.#freshFrom) return false;
-    this.#freshFrom = question;
+  markOutdatedBefore(requestNumber: number): boolean {
+    if (requestNumber <= this.#firstFreshRequest) return false;
+    this.#firstFreshRequest = requestNumber;
     return true;
   }
 
@@ -139,13 +143,13 @@ export class AnswerOrder {
    * Figures that were requested before the request with this number may be outdated, because an answer that
    * would have said so was lost.
    */
-  get trustedFrom(): number {
-    return this.#trustedFrom;
+  get firstTrustedRequest(): number {
+    return this.#firstTrustedRequest;
   }
 
   /** Whether the figures have changed since the widget was loaded. */
   isOutdated(widgetId: number): boolean {
-    return this.#requestThatLoaded(widgetId) < this.#freshFrom;
+    return this.#requestThatLoaded(widgetId) < this.#firstFreshRequest;
   }
 
   #requestThatLoaded(widgetId: number): number {
@@ -153,15 +157,18 @@ export class AnswerOrder {
   }
 
   /** Whether the figures in the answer to this request are outdated. */
-  #isOutdatedAnswer(widgetId: number, question: number): boolean {
-    const freshFrom = Math.max(this.#freshFrom, this.#freshFromByWidget.get(widgetId) ?? 0);
-    return question < freshFrom || this.#hasRefusedChange(widgetId, question);
+  #isOutdatedAnswer(widgetId: number, requestNumber: number): boolean {
+    const firstFresh = Math.max(
+      this.#firstFreshRequest,
+      this.#firstFreshRequestByWidget.get(widgetId) ?? 0,
+    );
+    return requestNumber < firstFresh || this.#hasRefusedChange(widgetId, requestNumber);
   }
 
-  #hasRefusedChange(widgetId: number, question: number): boolean {
+  #hasRefusedChange(widgetId: number, requestNumber: number): boolean {
     return this.#refusedChanges.some(
       ({ first, last, widgetId: id }) =>
-        first <= question && question <= last && (id === undefined || id === widgetId),
+        first <= requestNumber && requestNumber <= last && (id === undefined || id === widgetId),
     );
   }
 }

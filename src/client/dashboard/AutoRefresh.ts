@@ -25,17 +25,22 @@ export class AutoRefresh {
   /** Whether an update was postponed until the user returns to the client. */
   #isPostponed = false;
 
-  constructor(app: App, dashboard: Dashboard, updates: DashboardUpdater, loads: WidgetLoader) {
+  constructor(
+    app: App,
+    dashboard: Dashboard,
+    updater: DashboardUpdater,
+    widgetLoader: WidgetLoader,
+  ) {
     this.#app = app;
     this.#dashboard = dashboard;
-    this.#updater = updates;
-    this.#widgetLoader = loads;
+    this.#updater = updater;
+    this.#widgetLoader = widgetLoader;
   }
 
   start(): void {
     const { device, entrance } = this.#app;
     const { closed } = this.#dashboard;
-    device.lifecycle.on("resume", () => void this.#onResume(), closed);
+    device.lifecycle.on("resume", () => void this.#refreshOnReturn(), closed);
     // A tablet on a shop counter may never sleep, so "resume" never fires there. This event follows each
     // successful check of the session.
     entrance.guard.events.on("alive", this.#refreshRegularly, closed);
@@ -55,7 +60,7 @@ export class AutoRefresh {
    * Called when the user returns to the client. After a night, they would mistake the old figures for those
    * of the new day.
    */
-  async #onResume(): Promise<void> {
+  async #refreshOnReturn(): Promise<void> {
     const { entrance, session } = this.#app;
     // Only load the widgets again that have failed.
     if (!this.#isPostponed && !this.#updater.hasFiguresOfEarlierDay)

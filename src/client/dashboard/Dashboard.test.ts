@@ -2,9 +2,9 @@ import { expect, test } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
 import { listLeaves } from "../data-grid/gridData.ts";
-import { decodePath } from "../data-grid/rows/paths.ts";
+import { decodePath } from "../data-grid/rows/memberPaths.ts";
 import { GridContent } from "../grid-widgets/GridContent.ts";
-import { clearAllSteps, focusMembersStep } from "../interaction/drill/steps.ts";
+import { createClearAllSteps, createFocusMembersStep } from "../interaction/drill/steps.ts";
 import type { Slot } from "../layouts/slots/SlotLayout.ts";
 import { Filter } from "../widgets/Filter.ts";
 import type { WidgetUpdate } from "../widgets/WidgetHost.ts";
@@ -36,11 +36,11 @@ test("a widget is loaded when it becomes visible for the first time, and not aga
   const { open, prepare, updates } = await startDashboards();
   const sales = await open();
   prepare("update", { sid: "s1", widgets: [chart(2, { chart: { series: [1] } })] });
-  slotsOf(sales).setPosition(slotOf(sales), 1);
+  slotsOf(sales).showWidgetInSlot(slotOf(sales), 1);
   expect(sales.loadStateOf(widgetOf(sales, 2))).toBe("loading");
   await waitForAnswers();
-  slotsOf(sales).setPosition(slotOf(sales), 0);
-  slotsOf(sales).setPosition(slotOf(sales), 1);
+  slotsOf(sales).showWidgetInSlot(slotOf(sales), 0);
+  slotsOf(sales).showWidgetInSlot(slotOf(sales), 1);
   await waitForAnswers();
   expect(updates().map(({ widgetId }) => widgetId)).toEqual(["2"]);
   expect(widgetOf(sales, 2)).toMatchObject({ isLoaded: true, chart: { series: [1] } });
@@ -60,7 +60,7 @@ async function goThroughSlowWidgets() {
     prepare("update", { sid: "s1", widgets: [chart(id, { chart: {} })] });
   for (const id of [2, 3, 4, 5]) bring(id);
   server.delay("dashboard/update", LATE_MS, 4);
-  for (const place of ids.keys()) slotsOf(sales).setPosition(slotOf(sales), place);
+  for (const place of ids.keys()) slotsOf(sales).showWidgetInSlot(slotOf(sales), place);
   await waitForAnswers();
   const asked = () => updates().map(({ widgetId }) => widgetId);
   expect(asked()).toEqual(["2", "3", "4", "5"]);
@@ -87,7 +87,7 @@ test("a waiting widget is not requested if another answer has already contained 
 
 test("waiting widgets are not requested after the session was locked", async () => {
   const { app, asked } = await goThroughSlowWidgets();
-  app.session.lock();
+  app.session.lockForOtherUsers();
   await waitForAnswers();
   expect(asked()).toEqual(["2", "3", "4", "5"]);
 });
@@ -111,7 +111,7 @@ test("a widget that has failed to load shows an error, and can be loaded again",
   const sales = await open();
   const widget = widgetOf(sales, 2);
   server.fail("dashboard/update", { status: 0 });
-  slotsOf(sales).setPosition(slotOf(sales), 1);
+  slotsOf(sales).showWidgetInSlot(slotOf(sales), 1);
   await waitForAnswers();
   expect(sales.loadStateOf(widget)).toEqual({ failure: app.texts.SERVER_UNABLE_TO_RESPOND });
   expect(app.messages.box).toBeUndefined();
@@ -139,7 +139,7 @@ test("a widget that the server never calls loaded is only requested once", async
   const sales = await open();
   const answer = { sid: "s1", widgets: [chart(2, unloaded)] };
   prepare("update", answer, answer, answer);
-  slotsOf(sales).setPosition(slotOf(sales), 1);
+  slotsOf(sales).showWidgetInSlot(slotOf(sales), 1);
   await waitForAnswers();
   expect(updates()).toHaveLength(1);
 });
@@ -183,7 +183,7 @@ test("a widget whose figures become outdated while they load is loaded again", a
   const sales = await open();
   prepare("update", { sid: "s1", widgets: [chart(2, { title: "Before the filter" })] });
   server.delay("dashboard/update", 1000, 1);
-  slotsOf(sales).setPosition(slotOf(sales), 1);
+  slotsOf(sales).showWidgetInSlot(slotOf(sales), 1);
   await waitForAnswers();
   prepare("update", { sid: "s1", widgets: [chart(4), chart(2, unloaded)] });
   await sales.update(widgetOf(sales, 4));
@@ -198,7 +198,7 @@ test("after a lost session, the visible widget is loaded without a message", asy
   server.expireSessions();
   server.fail("dashboard/update", { status: 403 });
   prepare("update", { sid: "s1", widgets: [chart(1)] }, { sid: "s1", widgets: [chart(2)] });
-  slotsOf(sales).setPosition(slotOf(sales), 1);
+  slotsOf(sales).showWidgetInSlot(slotOf(sales), 1);
   await expect.poll(() => widgetOf(sales, 2).isLoaded).toBe(true);
   expect(app.dashboards.current).toBe(sales);
   expect(app.messages.box).toBeUndefined();
@@ -209,7 +209,7 @@ test("a late answer about a closed dashboard doesn't change the next one", async
   const sales = await open();
   prepare("update", { sid: "late", widgets: [chart(2, { title: "Late" })] });
   server.delay("dashboard/update", LATE_MS);
-  slotsOf(sales).setPosition(slotOf(sales), 1);
+  slotsOf(sales).showWidgetInSlot(slotOf(sales), 1);
   const stock = await open(otherDashboard());
   await new Promise((resolve) => setTimeout(resolve, LATE_MS));
   expect(widgetOf(stock, 2).title).toBe("Widget 2");
@@ -323,12 +323,12 @@ test("a widget that has failed is loaded again when it comes back into view, but
   const before = updates().length;
   prepare("update", { sid: "s1", widgets: [chart(1)] });
   await sales.update(widgetOf(sales, 1));
-  slotsOf(sales).setPosition(slotOf(sales), 1);
+  slotsOf(sales).showWidgetInSlot(slotOf(sales), 1);
   await waitForAnswers();
   expect(updates()).toHaveLength(before + 1);
   sales.layout.fillPage(widgetOf(sales, 2));
   prepare("update", { sid: "s1", widgets: [chart(4)] });
-  sales.layout.restore();
+  sales.layout.restoreNormalSize();
   await waitForAnswers();
   expect(widgetOf(sales, 4).isLoaded).toBe(true);
 });
@@ -342,7 +342,7 @@ test.each([
     const { app, open, prepare } = await startDashboards();
     const sales = await open();
     const widget = widgetOf(sales, 4);
-    sales.parameters.applyDownlevel(4, { hostCode: "R-1" });
+    sales.parameters.addStep(4, { hostCode: "R-1" });
     prepare("update", answer);
     expect(await sales.update(widget, { downLevel: { hostCode: "R-2" } })).toBe(false);
     expect(app.messages.box?.message).toBe("Too many members");
@@ -354,7 +354,7 @@ test.each([
 test("changes that the server has stored under the old handle are forgotten with a new one", async () => {
   const { open, prepare } = await startDashboards();
   const sales = await open();
-  const change = { fields: { subAction: "applyGridSetup" }, isKept: true };
+  const change = { fields: { subAction: "applyGridSetup" }, isStoredByServer: true };
   prepare("update", { sid: "s1", widgets: [chart(4)] }, { sid: "s2", widgets: [chart(4)] });
   await sales.update(widgetOf(sales, 4), change);
   expect(sales.trail.map(({ fields }) => fields.action)).toEqual(["open", "update"]);
@@ -367,13 +367,13 @@ test("a widget that changes its type is replaced in its slot, and the others sta
   const sales = await open();
   const [first, second, third] = slotOf(sales).widgets;
   prepare("update", { sid: "s1", widgets: [chart(2, { type: "trend", title: "Over time" })] });
-  slotsOf(sales).setPosition(slotOf(sales), 1);
+  slotsOf(sales).showWidgetInSlot(slotOf(sales), 1);
   await waitForAnswers();
-  const { active, widgets } = slotOf(sales);
-  expect(active).toMatchObject({ id: 2, type: "trend", title: "Over time" });
-  expect(active).not.toBe(second);
+  const { visibleWidget, widgets } = slotOf(sales);
+  expect(visibleWidget).toMatchObject({ id: 2, type: "trend", title: "Over time" });
+  expect(visibleWidget).not.toBe(second);
   expect([widgets[0], widgets[2]]).toEqual([first, third]);
-  expect(sales.widgets).toContain(active);
+  expect(sales.widgets).toContain(visibleWidget);
 });
 
 test("a late answer to an earlier request doesn't override newer filters and figures", async () => {
@@ -387,12 +387,12 @@ test("a late answer to an earlier request doesn't override newer filters and fig
   const late = { sid: "s1", filterList: ofRegion("North"), widgets: [chart(2), chart(3)] };
   prepare("update", late);
   server.delay("dashboard/update", LATE_MS, 1);
-  slotsOf(sales).setPosition(slotOf(sales), 1);
+  slotsOf(sales).showWidgetInSlot(slotOf(sales), 1);
   await waitForAnswers();
   const widgets = [chart(2, { title: "After the drill" })];
   prepare("update", { sid: "s2", filterList: ofRegion("South"), widgets });
   await sales.update(widget);
-  sales.parameters.applyDownlevel(2, { hostCode: "R-1" });
+  sales.parameters.addStep(2, { hostCode: "R-1" });
   await expect.poll(() => sales.hasPendingUpdates()).toBe(false);
   expect(widgetOf(sales, 3).isLoaded, "figures of the North").toBe(false);
   expect([widget.title, sales.filterSummary, sales.sid]).toEqual([
@@ -422,7 +422,7 @@ test("a widget can fill the page, and the others are updated when it is restored
     widgetState: expect.arrayContaining([expect.objectContaining({ id: 4, isMaximized: true })]),
   });
   prepare("update", { sid: "s1", widgets: [chart(1, { title: "Fresh" })] });
-  sales.layout.restore();
+  sales.layout.restoreNormalSize();
   await waitForAnswers();
   expect(updates()).toMatchObject([{ isSingleLayout: "false", widgetIds: "[1]" }]);
   expect(widgetOf(sales, 1).title).toBe("Fresh");
@@ -436,7 +436,7 @@ test("the figures beside an enlarged widget stay valid when it is restored, also
     sales.layout.fillPage(widgetOf(sales, 4));
     if (isOld) sales.markOutdated(beside);
     server.fail("dashboard/update", { status: 0 });
-    sales.layout.restore();
+    sales.layout.restoreNormalSize();
     const isOver = () => [sales.isOutdated(beside), sales.loadStateOf(beside) !== undefined];
     expect(isOver()).toEqual([isOld, isOld]);
     await waitForAnswers();
@@ -515,7 +515,7 @@ test("on a phone, the other widgets are loaded when the enlarged one is restored
     isPhone: true,
   });
   expect(sales.widgets.filter(({ isLoaded }) => isLoaded)).toHaveLength(1);
-  sales.layout.restore();
+  sales.layout.restoreNormalSize();
   await waitForAnswers();
   expect(server.requestsFor("dashboard/update").map(({ fields }) => fields)).toMatchObject([
     { isSingleLayout: "false", requestSingleLayout: "false", widgetIds: "[2,3,4,5,6]" },
@@ -550,7 +550,7 @@ test.each([
 test.each<WidgetUpdate>([
   { downLevel: { hostCode: "N1" } },
   { parameters: { viewerMeasures: [{ id: 1, isVisible: true }] } },
-  { fields: { subAction: "applyGridSetup" }, isKept: true },
+  { fields: { subAction: "applyGridSetup" }, isStoredByServer: true },
 ])(
   "if the answer to a change doesn't contain the changed widget, it is requested: %j",
   async (change) => {
@@ -573,7 +573,7 @@ test.each<[string, JsonObject, JsonObject, WidgetUpdate]>([
     "the removal of all steps in such a widget",
     {},
     { linkedSourceWidgets: [4] },
-    { parameters: { downLevels: clearAllSteps({}) } },
+    { parameters: { downLevels: createClearAllSteps({}) } },
   ],
 ])(
   "after %s, hidden widgets are loaded again when they become visible",
@@ -585,7 +585,7 @@ test.each<[string, JsonObject, JsonObject, WidgetUpdate]>([
     await sales.update(widgetOf(sales, 4), { ...update, fields: { widgetId: undefined } });
     await waitForAnswers();
     expect(updates()).toHaveLength(1);
-    slotsOf(sales).setPosition(slotOf(sales), 1);
+    slotsOf(sales).showWidgetInSlot(slotOf(sales), 1);
     await waitForAnswers();
     expect(updates().map(({ widgetId }) => widgetId)).toEqual([undefined, "2"]);
   },
@@ -613,14 +613,14 @@ test.each<[string, DownLevel[], DownLevel, string[]]>([
   [
     "members that the user has searched affect them",
     [],
-    focusMembersStep(BY_STORE, ["S-1"]),
+    createFocusMembersStep(BY_STORE, ["S-1"]),
     ["4", "1"],
   ],
 ])("%s", async (_, before, downLevel, asked) => {
   const { open, prepare, updates } = await startDashboards();
   const follower = chart(1, { chart: {}, linkedSourceWidgets: [4] });
   const sales = await open(dashboard({ widgets: [follower, chart(4)] }));
-  for (const step of before) sales.parameters.applyDownlevel(4, step);
+  for (const step of before) sales.parameters.addStep(4, step);
   prepare("update", { sid: "s1", widgets: [chart(4)] });
   await sales.update(widgetOf(sales, 4), { downLevel });
   await waitForAnswers();
@@ -662,7 +662,7 @@ test("a filter that is set in the panel replaces the same filter from a map", as
   const other = { ...item, keyId: 3 };
   const sales = await open(dashboard({ filterList: [item, other] }));
   for (const filterItem of [item, other]) {
-    sales.parameters.applyDownlevel(4, { action: "applyselections", filterItem });
+    sales.parameters.addStep(4, { action: "applyselections", filterItem });
   }
   const [chosen, ...others] = sales.filters;
   if (!chosen) throw new Error("There are no filters.");
@@ -679,7 +679,7 @@ test("a filter that was removed in a widget's path applies when it is added agai
   const { open, prepare } = await startDashboards();
   const item = { type: "filterWidget", group: "workspace", keyId: 1, dimId: 2 };
   const sales = await open(dashboard({ filterList: [] }));
-  sales.parameters.applyDownlevel(4, { action: "removefilteritem", filterItem: item });
+  sales.parameters.addStep(4, { action: "removefilteritem", filterItem: item });
   prepare("update", { sid: "s1", widgets: [chart(4)] });
   const added = new Filter({ ...item, type: "tempCollection", members: [{ value: "S-1" }] });
   await sales.update(undefined, { filters: [added] });
@@ -695,7 +695,7 @@ test("rows in an answer with an error message don't replace the visible ones", a
   server.fail("dashboard/update", { status: 200, body });
   const grid = sales.contentOf(widget, GridContent);
   const column = listLeaves(grid.gridData.columns).at(-1);
-  if (column) await grid.onColumnSort(column, "DESC");
+  if (column) await grid.requestSort(column, "DESC");
   expect(app.messages.box?.message).toBe("Too many rows to sort");
   expect(swapGrid).toBeDefined();
   expect(widget.swapGrid).toBe(swapGrid);

@@ -8,20 +8,20 @@ import { languageTags, type Texts } from "../../shared/text/texts.ts";
 import { escapeMarkup, type Messages } from "../../shared/ui/Messages.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
-import { toRefusal } from "../connection/Failure.ts";
+import { createRefusal } from "../connection/Failure.ts";
 import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import { LAYOUT_MODE, type StoredLocation, type User } from "../connection/User.ts";
+import { completeLongSelections, loadCompleteFilters } from "../filters/completeSelections.ts";
 import { isFilterWidget } from "../filters/readFilters.ts";
 import { SelectionSerializer } from "../filters/SelectionSerializer.ts";
-import { loadLongSelections, loadWholeFilters } from "../filters/wholeChoices.ts";
 import { Interaction } from "../interaction/Interaction.ts";
 import type { Layout } from "../layouts/Layout.ts";
 import type { LayoutHost } from "../layouts/LayoutHost.ts";
 import { ContentStates } from "../widgets/ContentStates.ts";
 import { DateRanges } from "../widgets/DateRanges.ts";
 import { decodeFilters } from "../widgets/decodeMembers.ts";
-import type { Filter, WholeFilter } from "../widgets/Filter.ts";
+import type { CompleteFilter, Filter } from "../widgets/Filter.ts";
 import type { LoadState } from "../widgets/frame/FrameHost.ts";
 import { createWidget } from "../widgets/mergeAnswer.ts";
 import type { Widget } from "../widgets/Widget.ts";
@@ -38,6 +38,7 @@ import { AutoRefresh } from "./AutoRefresh.ts";
 import { applyInitialFilters } from "./applyAnswerFilters.ts";
 import { applyUpdate } from "./applyUpdate.ts";
 import { createLayout, setLinksVisible, widgetStatesOf } from "./createLayout.ts";
+import { NEW_DASHBOARD_ID } from "./DashboardReference.ts";
 import { DashboardRequests } from "./DashboardRequests.ts";
 import {
   type DashboardDescription,
@@ -60,7 +61,6 @@ import { canSaveLayout } from "./editor/canSaveLayout.ts";
 import { LayoutEditor } from "./editor/LayoutEditor.ts";
 import { HistoryEntry } from "./HistoryEntry.ts";
 import type { InitialDashboardState, OfflineSession } from "./InitialDashboardState.ts";
-import { NEW_DASHBOARD_ID } from "./references.ts";
 import { addContextFields } from "./requestFields.ts";
 import { markTrailSaved, type Trail, trailSinceSaved } from "./trail.ts";
 import { WidgetLoader } from "./WidgetLoader.ts";
@@ -92,7 +92,7 @@ export class Dashboard implements LayoutHost {
   readonly requests: DashboardRequests;
   readonly editor: LayoutEditor;
   /** Sent with all requests: the id, or the path or name by which the dashboard was opened. */
-  names: RequestFields;
+  identifyingFields: RequestFields;
   description: DashboardDescription;
   /** How the dashboard was saved under the current handle. Undefined if it was not saved. */
   saved: SavedState | undefined;
@@ -112,14 +112,14 @@ export class Dashboard implements LayoutHost {
   /** The name typed in the "Save As" panel, until the dashboard is saved. */
   newName: string | undefined;
   scrollTop: number;
-  readonly gridPlaces: NonNullable<WidgetHost["gridPlaces"]>;
+  readonly gridScrollPositions: NonNullable<WidgetHost["gridScrollPositions"]>;
 
-  constructor(app: App, response: DashboardResponse, opening: InitialDashboardState) {
-    const { restoredState = {} } = opening;
-    const { dbParams, widgetState = opening.states } = restoredState;
+  constructor(app: App, response: DashboardResponse, initialState: InitialDashboardState) {
+    const { restoredState = {} } = initialState;
+    const { dbParams, widgetState = initialState.widgetStates } = restoredState;
     this.#app = app;
-    this.names = opening.names;
-    this.#offlineSession = opening.offlineSession;
+    this.identifyingFields = initialState.identifyingFields;
+    this.#offlineSession = initialState.offlineSession;
     this.#widgetLoader = new WidgetLoader(this);
     this.#updater = new DashboardUpdater(app, this, this.#widgetLoader);
     this.#autoRefresh = new AutoRefresh(app, this, this.#updater, this.#widgetLoader);
@@ -128,27 +128,27 @@ export class Dashboard implements LayoutHost {
     const { widgets = [], ...description } = response;
     this.saved = restoredState.saved;
     this.description = { ...description, ...restoredState.saved?.copy?.names };
-    this.widgetAlert = opening.widgetAlert;
+    this.widgetAlert = initialState.widgetAlert;
     this.interaction = new Interaction(app, this);
     this.newName = restoredState.newName;
     this.scrollTop = restoredState.scrollTop ?? 0;
-    this.gridPlaces = new Map(restoredState.gridPlaces);
+    this.gridScrollPositions = new Map(restoredState.gridPlaces);
     this.openedId = response.id;
     this.sid = response.sid ?? undefined;
-    this.trail = opening.trail ?? [];
+    this.trail = initialState.trail ?? [];
     this.parameters = this.#makeParameters(
-      dbParams ? decodeParameters(dbParams.widgets) : opening.parameters,
+      dbParams ? decodeParameters(dbParams.widgets) : initialState.parameters,
     );
     this.filters = [];
-    applyInitialFilters(app, this, response, { ...opening.selections, ...dbParams });
+    applyInitialFilters(app, this, response, { ...initialState.selections, ...dbParams });
     this.widgets = widgets
       .filter((widget) => !isFilterWidget(widget))
       .map((widget) => createWidget(this.decodeHostCodes(widget), this.parameters));
     this.layout = this.#createLayout(
       widgetState ?? response.mobileWidgets ?? [],
-      opening.firstWidgetId,
+      initialState.firstWidgetId,
     );
-    this.#hasInitialFilling = this.layout.filling.length > 0;
+    this.#hasInitialFilling = this.layout.fillingWidgets.length > 0;
     this.editor = new LayoutEditor(app, this, restoredState.draft);
     observeFields(this);
     if (restoredState.notes) this.interaction.knowledge.restoreDrafts(restoredState.notes);
@@ -217,16 +217,16 @@ export class Dashboard implements LayoutHost {
     return canSaveLayout(this.#app, this);
   }
 
-  get isHeld(): boolean {
+  get blocksInnerScrolling(): boolean {
     return this.layout.panMode?.blocksInnerScrolling ?? false;
   }
 
-  get isPanned(): boolean {
+  get isPanModeOn(): boolean {
     return this.layout.panMode?.isOn === true;
   }
 
   get disabled(): DisabledActions {
-    return this.interaction.disabled;
+    return this.interaction.disabledActions;
   }
 
   get closed(): AbortSignal {
@@ -241,16 +241,16 @@ export class Dashboard implements LayoutHost {
    * The locations to which the figures are limited. A copy on the device has those that were selected when it
    * was saved.
    */
-  get places(): readonly StoredLocation[] {
+  get selectedLocations(): readonly StoredLocation[] {
     const { locations } = this.#app;
     return this.#offlineSession
       ? (this.description.locationSelections ?? [])
-      : locations.dashboardPlaces;
+      : locations.locationsListedAsFilter;
   }
 
   /** Describes the selected locations and filters in the line under the title. */
   get filterSummary(): string {
-    const places = this.#app.locations.summarize(this.places);
+    const places = this.#app.locations.summarize(this.selectedLocations);
     // Dates and prices come first, because narrow phones cut the line off and the widgets don't show them.
     // The members in a filter are also in the path of each widget.
     const isFirst = ({ isDateFilter, isPriceFilter }: Filter) => isDateFilter || isPriceFilter;
@@ -266,20 +266,24 @@ export class Dashboard implements LayoutHost {
    * user and, if they are not from the current data set, from which one.
    */
   get subtitle(): string {
-    const { elsewhere = "", savedAt, savedFor = "" } = this.#offlineSession ?? {};
+    const { otherSource = "", savedAt, userName = "" } = this.#offlineSession ?? {};
     // The time comes first, because narrow phones have no room for the rest.
-    const age = savedAt ? [formatDateTime(savedAt), elsewhere, savedFor, this.texts.OFFLINE] : [];
+    const age = savedAt ? [formatDateTime(savedAt), otherSource, userName, this.texts.OFFLINE] : [];
     return [...age, this.filterSummary].filter((part) => part !== "").join(" | ");
   }
 
   /** The action of the back button. Undefined if it only leaves the dashboard. */
   get backAction(): (() => void) | undefined {
-    const { canMaximize, filling, restore } = this.layout;
-    const canRestore = canMaximize && filling.length > 0 && !this.#hasInitialFilling;
+    const { canMaximize, fillingWidgets, restoreNormalSize } = this.layout;
+    const canRestore = canMaximize && fillingWidgets.length > 0 && !this.#hasInitialFilling;
     const backAction = this.interaction.backAction ?? this.editor.backAction;
     return (
       backAction ??
-      (canRestore ? restore : this.hasUnfinishedWork ? this.#goBackIfConfirmed : undefined)
+      (canRestore
+        ? restoreNormalSize
+        : this.hasUnfinishedWork
+          ? this.#goBackIfConfirmed
+          : undefined)
     );
   }
 
@@ -313,12 +317,12 @@ export class Dashboard implements LayoutHost {
   }
 
   /** Call when the page shows this dashboard. Loads its widgets and starts the automatic updates. */
-  onShown(): void {
-    this.#updater.onOpened();
+  activate(): void {
+    this.#updater.recordInitialChoices();
     this.historyEntry.attachToHistory();
     this.#widgetLoader.loadVisibleWidgets();
     if (this.isOffline) return;
-    void loadLongSelections(this.#app, this);
+    void completeLongSelections(this.#app, this);
     this.#autoRefresh.start();
   }
 
@@ -332,41 +336,41 @@ export class Dashboard implements LayoutHost {
   changeLayout(description: DashboardDescription, states = this.widgetStates): void {
     this.description = description;
     this.layout = this.#createLayout(states);
-    this.#onViewChanged();
+    this.#loadWidgetsAndSaveState();
   }
 
   /**
    * Call when the server has saved the dashboard as it is now. The saved dashboard may be a copy with another
    * id and name.
    */
-  onSaved(names: IdentityFields): void {
+  recordSave(names: IdentityFields): void {
     const { id } = names;
     if (id !== undefined) {
       this.trail = markTrailSaved(this.trail);
       this.saved = createSavedState(id, this);
       this.historyEntry.setDashboardId(id);
     }
-    this.updateNames(names);
+    this.updateIdentity(names);
   }
 
   /**
    * Whether the user has saved the dashboard as a copy, with another id. The handle still stands for the
    * original.
    */
-  get isCopy(): boolean {
+  get isSavedAsCopy(): boolean {
     return this.description.id !== this.openedId;
   }
 
   /** Call when the dashboard has another name or path at the server. */
-  updateNames(names: IdentityFields): void {
-    const told = Object.entries(names).filter(([, name]) => name !== undefined);
-    const given = Object.fromEntries(told);
-    this.description = { ...this.description, ...given };
+  updateIdentity(names: IdentityFields): void {
+    const changedEntries = Object.entries(names).filter(([, name]) => name !== undefined);
+    const changedNames = Object.fromEntries(changedEntries);
+    this.description = { ...this.description, ...changedNames };
     const { saved } = this;
     // After a reload, the server finds the dashboard by its handle, and returns the name of the original.
     // Therefore, store the name of the copy.
     if (saved?.copy) {
-      const names = { ...saved.copy.names, ...given };
+      const names = { ...saved.copy.names, ...changedNames };
       this.saved = { ...saved, copy: { ...saved.copy, names } };
     }
     this.saveToHistory();
@@ -382,8 +386,8 @@ export class Dashboard implements LayoutHost {
     this.sid = sid;
     if (saved) {
       this.trail = trailSinceSaved(this);
-      this.parameters.rewrite((entry) => withoutSavedSteps(saved, [entry])[0] ?? entry);
-      this.names = { id };
+      this.parameters.changeAllWidgets((entry) => withoutSavedSteps(saved, [entry])[0] ?? entry);
+      this.identifyingFields = { id };
       this.openedId = id;
       this.saved = undefined;
     }
@@ -419,9 +423,9 @@ export class Dashboard implements LayoutHost {
 
   /** Sends a request with the current steps and filters, and applies the whole answer to the dashboard. */
   refresh(
-    ...question: Parameters<DashboardUpdater["requestUpdate"]>
+    ...args: Parameters<DashboardUpdater["requestUpdate"]>
   ): ReturnType<DashboardUpdater["requestUpdate"]> {
-    return this.#updater.requestUpdate(...question);
+    return this.#updater.requestUpdate(...args);
   }
 
   /**
@@ -443,19 +447,19 @@ export class Dashboard implements LayoutHost {
     if (!answer.ok && answer.reason !== "server") return answer;
     const message = readText(toObject(answer.data).errorMessage) ?? "";
     if (!answer.ok) return { ...answer, message: message || this.texts.UNEXPECTED_UNKNOWN_ERROR };
-    return message === "" ? answer : toRefusal(message, answer.data);
+    return message === "" ? answer : createRefusal(message, answer.data);
   }
 
   /** Saves or shares the dashboard as it is now. */
   saveOrShare<Data>(
     fields: RequestFields,
-    options: Pick<RequestOptions, "isFinal"> = {},
+    options: Pick<RequestOptions, "isIrreversible"> = {},
   ): Promise<Answer<Data>> {
     const { closed: signal } = this;
-    const asked = { resource: "dashboard", ...fields };
+    const requestFields = { resource: "dashboard", ...fields };
     // A server that has forgotten the handle refuses this request, however often the user repeats it. So
     // check the handle after the first refusal.
-    return this.requests.send(asked, { ...options, signal }, true);
+    return this.requests.send(requestFields, { ...options, signal }, true);
   }
 
   /** Whether a request is running whose answer could revert the user's next change. */
@@ -471,11 +475,11 @@ export class Dashboard implements LayoutHost {
     return this.#updater.hasFiguresOfEarlierDay;
   }
 
-  loadWholeFilters(
+  loadCompleteFilters(
     filters: readonly Filter[],
     widget?: Widget,
-  ): Promise<readonly WholeFilter[] | undefined> {
-    return loadWholeFilters(this.#app, this, filters, widget);
+  ): Promise<readonly CompleteFilter[] | undefined> {
+    return loadCompleteFilters(this.#app, this, filters, widget);
   }
 
   /** Returns the answer about a widget with decoded host codes in its filters. */
@@ -497,7 +501,7 @@ export class Dashboard implements LayoutHost {
   }
 
   loadStateOf(widget: Widget): LoadState | undefined {
-    return this.#widgetLoader.stateOf(widget);
+    return this.#widgetLoader.loadStateOf(widget);
   }
 
   isOutdated(widget: Widget): boolean {
@@ -509,7 +513,7 @@ export class Dashboard implements LayoutHost {
   }
 
   /** Call when the session or the connection is back. Updates the widgets. */
-  onReconnected(): void {
+  refreshAfterReconnect(): void {
     void this.#autoRefresh.refresh();
   }
 
@@ -520,7 +524,7 @@ export class Dashboard implements LayoutHost {
    */
   get canOpenLinks(): boolean {
     return (
-      !this.#offlineSession || (!this.#offlineSession.elsewhere && this.#app.session.isLoggedIn)
+      !this.#offlineSession || (!this.#offlineSession.otherSource && this.#app.session.isLoggedIn)
     );
   }
 
@@ -537,7 +541,7 @@ export class Dashboard implements LayoutHost {
     void this.#app.links.openUrl(address, { allowsWebSchemes: true });
   }
 
-  openPage(address: string): void {
+  openExternalPage(address: string): void {
     if (isSafeLink(address)) this.#app.device.openLink(address);
   }
 
@@ -556,9 +560,12 @@ export class Dashboard implements LayoutHost {
   }
 
   /** What the user has changed in the widgets and filters, in the format of the browser's history. */
-  get steps(): SerializedSteps {
-    const { short } = this.#selectionSerializer.serialize(this.filters, this.features);
-    return { dbParams: { widgets: encodeParameters(this.parameters.toList()) }, selections: short };
+  get serializedSteps(): SerializedSteps {
+    const { compressedText } = this.#selectionSerializer.serialize(this.filters, this.features);
+    return {
+      dbParams: { widgets: encodeParameters(this.parameters.toList()) },
+      selections: compressedText,
+    };
   }
 
   /** The selected filters, in the format of requests. */
@@ -584,22 +591,22 @@ export class Dashboard implements LayoutHost {
       isSingleMode: user.layoutMode === LAYOUT_MODE.SINGLE,
       width: device.pageWidth,
     });
-    layout.events.on("changed", () => this.#onViewChanged());
-    layout.events.on("breakpointchange", () => this.#onViewChanged());
+    layout.events.on("changed", () => this.#loadWidgetsAndSaveState());
+    layout.events.on("breakpointchange", () => this.#loadWidgetsAndSaveState());
     layout.events.on("overflow", () => void home.help.showTopicOnFirstVisit("scrollPan"));
-    layout.events.on("restored", (widget) => this.#onRestored(widget));
+    layout.events.on("restored", (widget) => this.#loadOtherWidgets(widget));
     return layout;
   }
 
-  #onRestored(widget: Widget): void {
+  #loadOtherWidgets(widget: Widget): void {
     this.#hasInitialFilling = false;
     // Other servers have already sent the data of all widgets.
     const isLazy = !this.isOffline && this.features.hasFeature("lazyLoadWidgets");
     if (isLazy) void this.#widgetLoader.loadOtherWidgets(widget);
-    this.#onViewChanged();
+    this.#loadWidgetsAndSaveState();
   }
 
-  #onViewChanged(): void {
+  #loadWidgetsAndSaveState(): void {
     this.#widgetLoader.loadVisibleWidgets();
     this.saveToHistory();
   }

@@ -2,11 +2,16 @@ import { isObject } from "../../shared/core/json.ts";
 import { log } from "../../shared/core/log.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
-import { type Failure, isDeferred, isRefusal } from "../connection/Failure.ts";
+import { type Failure, isRefusal, isRejectedByBusyServer } from "../connection/Failure.ts";
 import type { Features } from "../connection/Features.ts";
 import { askToApplyLockedFilters } from "../filters/global/askToApplyLockedFilters.ts";
-import { encodeSelections, selectionFields } from "../filters/selections.ts";
+import { selectionFields, writtenSelectionsToFields } from "../filters/selections.ts";
 import { Dashboard } from "./Dashboard.ts";
+import {
+  type DashboardReference,
+  identifyingFieldsOf,
+  previewedLayout,
+} from "./DashboardReference.ts";
 import {
   type DashboardResponse,
   isExplored,
@@ -19,30 +24,29 @@ import {
   findExploreSource,
   openRequestFields,
   restoreRequestFields,
-} from "./openingFields.ts";
-import { type DashboardReference, identifyingFieldsOf, previewedLayout } from "./references.ts";
+} from "./openRequestFields.ts";
 import { createInitialTrail, replayTrail, trailOfChanges } from "./trail.ts";
 
 /** Loads one dashboard, and creates the `Dashboard` that the page shows. */
 export class DashboardLoader {
   readonly #app: App;
-  readonly #wanted: DashboardReference;
+  readonly #reference: DashboardReference;
   /** How the user left the dashboard. Empty if they are not returning to it. */
   restoredState: DashboardState;
-  readonly spawn: ExploreTarget | undefined;
+  readonly exploreTarget: ExploreTarget | undefined;
   /** Whether the server had forgotten the handle, and this loader has requested a new one. */
   #hasNewHandle = false;
 
   constructor(
     app: App,
-    wanted: DashboardReference,
-    before: DashboardState,
-    spawn: ExploreTarget | undefined,
+    reference: DashboardReference,
+    restoredState: DashboardState,
+    exploreTarget: ExploreTarget | undefined,
   ) {
     this.#app = app;
-    this.#wanted = wanted;
-    this.restoredState = before;
-    this.spawn = spawn;
+    this.#reference = reference;
+    this.restoredState = restoredState;
+    this.exploreTarget = exploreTarget;
   }
 
   /**
@@ -50,19 +54,19 @@ export class DashboardLoader {
    * filters, and has cancelled.
    */
   async load(): Promise<Answer<DashboardResponse> | undefined> {
-    const { spawn } = this;
-    const wanted = this.#wanted;
+    const { exploreTarget } = this;
+    const reference = this.#reference;
     const { connection, pages } = this.#app;
-    const options = pages.nextRequestOptions();
+    const options = pages.createPageRequestOptions();
     // The user returns to the dashboard. Its filters were selected before, so don't ask about locked filters.
     if (this.restoredState.dbParams) {
       const failure = await this.#restoreHandle(options);
       if (failure) return failure;
       const fields = {
-        ...restoreRequestFields(this.#app, wanted, this.restoredState),
+        ...restoreRequestFields(this.#app, reference, this.restoredState),
         // Some servers need the id as well as the handle. The new handle is valid, so the id can't lead to
         // another version.
-        ...(this.#hasNewHandle && identifyingFieldsOf(wanted)),
+        ...(this.#hasNewHandle && identifyingFieldsOf(reference)),
       };
       return readDashboardAnswer(await this.#requestWithRetry(fields, options), fields);
     }
@@ -72,12 +76,15 @@ export class DashboardLoader {
       pages.revertNavigation();
       return undefined;
     }
-    const fields = { ...openRequestFields(this.#app, wanted, spawn), useGlobalFilterSet };
-    const source = findExploreSource(this.#app, wanted, spawn);
-    const asked = source
+    const fields = {
+      ...openRequestFields(this.#app, reference, exploreTarget),
+      useGlobalFilterSet,
+    };
+    const source = findExploreSource(this.#app, reference, exploreTarget);
+    const request = source
       ? source.requests.sendPreparedFields(fields, options)
       : connection.requestData(fields, options);
-    return readDashboardAnswer(await asked);
+    return readDashboardAnswer(await request);
   }
 
   /** Repeats the request once if the server is overloaded or restarting. */
@@ -87,7 +94,9 @@ export class DashboardLoader {
   ): Promise<Answer<unknown>> {
     const { connection } = this.#app;
     const answer = await connection.requestData(fields, options);
-    return !answer.ok && isDeferred(answer) ? connection.requestData(fields, options) : answer;
+    return !answer.ok && isRejectedByBusyServer(answer)
+      ? connection.requestData(fields, options)
+      : answer;
   }
 
   /**
@@ -95,28 +104,31 @@ export class DashboardLoader {
    * has stored. Returns a failure if the dashboard can't be opened without them.
    */
   async #restoreHandle(options: RequestOptions): Promise<Failure | undefined> {
-    const { restoredState, spawn } = this;
+    const { restoredState, exploreTarget } = this;
     const { features, locations } = this.#app;
     const { widgets: _, ...choices } = restoredState.dbParams ?? {};
-    const trail = spawn
-      ? (restoredState.trail ?? createInitialTrail(this.#app, this.#wanted, spawn))
-      : trailOfChanges(identifyingFieldsOf(this.#wanted), unsavedChangesIn(restoredState.trail));
+    const trail = exploreTarget
+      ? (restoredState.trail ?? createInitialTrail(this.#app, this.#reference, exploreTarget))
+      : trailOfChanges(identifyingFieldsOf(this.#reference), unsavedChangesIn(restoredState.trail));
     if (restoredState.sid !== undefined || trail.length === 0) return undefined;
-    const found = await replayTrail(
+    const replayResult = await replayTrail(
       this.#app,
       trail,
       {
         // The filters with which the user began to explore. The request for the dashboard sends the current
         // ones.
-        choices: spawn ? (selectionsOf(spawn, features) ?? selectionFields([], features)) : choices,
-        looks: restoredState.widgetState,
-        places: locations.applied,
+        selections: exploreTarget
+          ? (selectionsOf(exploreTarget, features) ?? selectionFields([], features))
+          : choices,
+        widgetStates: restoredState.widgetState,
+        locations: locations.appliedLocations,
       },
       (fields) => this.#requestWithRetry(fields, options),
     );
     // The server refuses the changes, but the dashboard can still be opened without them.
-    if (!found.ok) return spawn || !isRefusal(found) ? found : undefined;
-    this.restoredState = { ...restoredState, sid: found.sid, trail };
+    if (!replayResult.ok)
+      return exploreTarget || !isRefusal(replayResult) ? replayResult : undefined;
+    this.restoredState = { ...restoredState, sid: replayResult.sid, trail };
     this.#hasNewHandle = true;
     return undefined;
   }
@@ -127,7 +139,7 @@ export class DashboardLoader {
     if (!this.#hasNewHandle) return state;
     // The server has also refused the new handle. So drop the changes that only the server had stored. Of an
     // explored dashboard, only the address remains.
-    return this.spawn ? {} : { ...state, trail: [] };
+    return this.exploreTarget ? {} : { ...state, trail: [] };
   }
 
   /**
@@ -136,7 +148,7 @@ export class DashboardLoader {
    */
   findRefusalMessage(answer: Answer<DashboardResponse>): string | undefined {
     if (!answer.ok) return answer.message;
-    const { restoredState, spawn } = this;
+    const { restoredState, exploreTarget } = this;
     const response = answer.data ?? {};
     // If the user returns to a dashboard, an error message doesn't matter as long as the answer has widgets.
     const refusal = restoredState.dbParams ? refusalMessageIn(response) : response.errorMessage;
@@ -144,7 +156,8 @@ export class DashboardLoader {
     // With an empty text, the caller tries again without the handle, and without the saved steps.
     if (hasSavedStepsTwice(restoredState, response)) return "";
     const isFound = isExplored(response, this.#app.features);
-    const wasExplored = spawn !== undefined || restoredState.saved?.copy?.isExplored === true;
+    const wasExplored =
+      exploreTarget !== undefined || restoredState.saved?.copy?.isExplored === true;
     // The server has forgotten the handle, and has returned the original in place of the explored dashboard.
     if (wasExplored && restoredState.sid !== undefined && !isFound) return "";
     const isEmpty = !response.widgets?.length && !isFound;
@@ -153,24 +166,24 @@ export class DashboardLoader {
 
   /** Returns undefined if the answer causes an error. */
   createDashboard(response: DashboardResponse): Dashboard | undefined {
-    const { restoredState, spawn } = this;
-    const wanted = this.#wanted;
-    const layout = previewedLayout(wanted) ?? response.layout;
+    const { restoredState, exploreTarget } = this;
+    const reference = this.#reference;
+    const layout = previewedLayout(reference) ?? response.layout;
     try {
       return new Dashboard(this.#app, layout ? { ...response, layout } : response, {
-        names: {
-          ...identifyingFieldsOf(wanted),
-          ...(wanted.id && { id: response.id ?? wanted.id }),
+        identifyingFields: {
+          ...identifyingFieldsOf(reference),
+          ...(reference.id && { id: response.id ?? reference.id }),
         },
-        parameters: spawn?.parameters ?? [],
-        selections: selectionsOf(spawn, this.#app.features),
+        parameters: exploreTarget?.parameters ?? [],
+        selections: selectionsOf(exploreTarget, this.#app.features),
         // The trail lists changes that the server has stored under the old handle. If there is another
         // handle, they are lost.
         trail:
           (response.sid === restoredState.sid && restoredState.trail) ||
-          createInitialTrail(this.#app, wanted, spawn),
-        firstWidgetId: restoredState.widgetState ? undefined : wanted.showWidget,
-        widgetAlert: wanted.widgetAlert,
+          createInitialTrail(this.#app, reference, exploreTarget),
+        firstWidgetId: restoredState.widgetState ? undefined : reference.showWidget,
+        widgetAlert: reference.widgetAlert,
         restoredState,
       });
     } catch (error) {
@@ -192,5 +205,7 @@ function selectionsOf(
   { workspaceFilters }: Partial<ExploreTarget> = {},
   features: Features,
 ): RequestFields | undefined {
-  return isObject(workspaceFilters) ? encodeSelections(workspaceFilters, features) : undefined;
+  return isObject(workspaceFilters)
+    ? writtenSelectionsToFields(workspaceFilters, features)
+    : undefined;
 }

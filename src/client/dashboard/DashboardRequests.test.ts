@@ -3,7 +3,7 @@ import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { openClient } from "../../../tests/startClient.ts";
 import { english } from "../../shared/text/english.ts";
 import type { App } from "../app/App.ts";
-import { changeTree } from "../catalogue/changes/changeTree.ts";
+import { changeFolderTree } from "../catalogue/changes/changeFolderTree.ts";
 import type { Answer } from "../connection/Connection.ts";
 import { FilterPanel } from "../filters/FilterPanel.ts";
 import { ButtonWidget } from "../widgets/button/ButtonWidget.ts";
@@ -82,14 +82,14 @@ test("a saved dashboard can be saved under a new name although the session is lo
   const { app, server } = await openSample("Sales Overview", { dataSet: DATA_SET.strict });
   const { catalogue, dashboards, messages } = app;
   await saveOver(app);
-  if (dashboards.current) catalogue.saveAs(dashboards.current);
-  await expect.poll(() => catalogue.saving?.online.isLoading).toBe(false);
-  catalogue.saving?.setText("Mine, too");
+  if (dashboards.current) catalogue.openSaveAs(dashboards.current);
+  await expect.poll(() => catalogue.saveAs?.serverPicker.isLoading).toBe(false);
+  catalogue.saveAs?.setNewName("Mine, too");
   server.restart();
   await app.entrance.guard.checkSession();
   await waitForAnswers();
-  expect(catalogue.saving?.panel.isOpen).toBe(true);
-  await catalogue.saving?.save();
+  expect(catalogue.saveAs?.panel.isOpen).toBe(true);
+  await catalogue.saveAs?.save();
   expect([dashboards.current?.title, messages.box]).toEqual(["Mine, too", undefined]);
 });
 
@@ -97,7 +97,9 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
   "an explored dashboard with an unfinished comment can be saved after a lost session (%i)",
   async (dataSet) => {
     const { app, explored, server } = await exploreMember(dataSet);
-    explored.interaction.knowledge.information.draftOf("comment").setText("Half a");
+    explored.interaction.knowledge.dashboardInformation
+      .findOrCreateDraft("comment")
+      .setText("Half a");
     server.restart();
     await app.entrance.guard.checkSession();
     await saveAs(app, "Mine");
@@ -116,7 +118,9 @@ test.each([
   async ({ dataSet, isSaved }) => {
     const { app, current, explored, server } = await exploreMember(dataSet);
     if (isSaved) await saveAs(app, "Mine");
-    explored.interaction.knowledge.information.draftOf("comment").setText("Half a");
+    explored.interaction.knowledge.dashboardInformation
+      .findOrCreateDraft("comment")
+      .setText("Half a");
     const { title } = explored;
     server.restart();
     // At first, the server is too busy to create the explored dashboard again.
@@ -126,8 +130,8 @@ test.each([
     const change = { parameters: { sort: undefined } };
     expect(await current().update(widgetOf(current(), 1), change)).toBe(true);
     expect(current()).toMatchObject({ title, widgets: IN_BENELUX });
-    const { information } = current().interaction.knowledge;
-    expect(information.draftOf("comment").text).toBe("Half a");
+    const { dashboardInformation } = current().interaction.knowledge;
+    expect(dashboardInformation.findOrCreateDraft("comment").text).toBe("Half a");
   },
 );
 
@@ -145,23 +149,23 @@ async function exploreMember(dataSet: number) {
 }
 
 async function saveAs({ catalogue, dashboards }: App, name: string): Promise<void> {
-  if (dashboards.current) catalogue.saveAs(dashboards.current);
-  const { saving } = catalogue;
-  await expect.poll(() => saving?.online.isLoading).toBe(false);
-  await saving?.online.open("/Private/");
-  saving?.setText(name);
-  await saving?.save();
-  expect(dashboards.current?.isCopy).toBe(true);
+  if (dashboards.current) catalogue.openSaveAs(dashboards.current);
+  const { saveAs } = catalogue;
+  await expect.poll(() => saveAs?.serverPicker.isLoading).toBe(false);
+  await saveAs?.serverPicker.open("/Private/");
+  saveAs?.setNewName(name);
+  await saveAs?.save();
+  expect(dashboards.current?.isSavedAsCopy).toBe(true);
 }
 
 /** Saves the dashboard in place of the original or, with a name, of another dashboard. */
 async function saveOver({ catalogue, dashboards }: App, name?: string): Promise<void> {
-  if (dashboards.current) catalogue.saveAs(dashboards.current);
-  const { saving } = catalogue;
-  await expect.poll(() => saving?.online.isLoading).toBe(false);
-  if (name) saving?.setText(name);
-  await saving?.save({ carryOver: false });
-  expect(dashboards.current).toMatchObject({ isCopy: name !== undefined, saved: {} });
+  if (dashboards.current) catalogue.openSaveAs(dashboards.current);
+  const { saveAs } = catalogue;
+  await expect.poll(() => saveAs?.serverPicker.isLoading).toBe(false);
+  if (name) saveAs?.setNewName(name);
+  await saveAs?.save({ carryOverNotes: false });
+  expect(dashboards.current).toMatchObject({ isSavedAsCopy: name !== undefined, saved: {} });
 }
 
 test("after a lost session, a dashboard that was saved twice has each step only once", async () => {
@@ -220,7 +224,7 @@ async function addColumn(dashboard: Dashboard) {
   const addedOrRemovedMeasures = [{ dataIndex: "diff_1", addedColumnType: "diff" }];
   const gridSetup = JSON.stringify({ addedOrRemovedMeasures, measureExpansion: null });
   const fields = { subAction: "applyGridSetup", gridSetup };
-  await dashboard.update(widgetOf(dashboard, 6), { fields, isKept: true });
+  await dashboard.update(widgetOf(dashboard, 6), { fields, isStoredByServer: true });
   return gridOf(dashboard);
 }
 
@@ -307,7 +311,7 @@ test.each<[string, (dashboard: Dashboard, app: App) => Promise<boolean>]>([
   [
     "make the dashboard their home page",
     async ({ description: { path = "" } }, app) =>
-      (await changeTree(app, { treeAction: "sethome", path })) !== undefined,
+      (await changeFolderTree(app, { treeAction: "sethome", path })) !== undefined,
   ],
 ])(
   "after a restart of the server, users can %s with one tap as soon as they return",
@@ -327,10 +331,10 @@ test("sharing and saving work with one tap if the server has closed the dashboar
   const { app, dashboard, server } = await openSample("Sales Overview", options);
   await dashboard.update(widgetOf(dashboard, 1), { downLevel: REGION });
   const { viewerPath } = widgetOf(dashboard, 1);
-  server.closeDashboards();
+  server.forgetOpenDashboards();
   const layout = JSON.stringify(toStoredLayout(dashboard));
   expect(await isOk(dashboard.saveOrShare({ action: "share", layout }))).toBe(true);
-  server.closeDashboards();
+  server.forgetOpenDashboards();
   await saveAs(app, "Mine");
   await app.dashboards.showDashboard("&dashboard=Mine", { addsHistoryEntry: true });
   const { current } = app.dashboards;
@@ -351,7 +355,7 @@ test.each<[string, (dashboard: Dashboard) => Promise<boolean>]>([
       dataSet: DATA_SET.strict,
     });
     vi.setSystemTime(Date.now() + 5 * 60_000);
-    server.closeDashboards();
+    server.forgetOpenDashboards();
     expect(await act(dashboard)).toBe(true);
     expect([app.dashboards.current, app.messages.box]).toEqual([dashboard, undefined]);
   },
@@ -396,7 +400,7 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
 
 test("if a refusal with the status 200 shows that the handle is invalid, the next tap can save the dashboard", async () => {
   const { app, server } = await openSample("Sales Overview");
-  server.closeDashboards();
+  server.forgetOpenDashboards();
   await expect(saveAs(app, "Mine")).rejects.toThrow();
   expect(app.messages.box?.message).toBe("Please open the dashboard again before you save it.");
   await saveAs(app, "Mine");
@@ -518,10 +522,10 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
     expect(figures().map((each, at) => each === before[at])).toEqual([true, true]);
 
     vi.setSystemTime(Date.now() + 24 * 3_600_000);
-    server.goDark();
+    server.disconnect();
     await comeBack();
     expect(figures().map((each, at) => each === before[at])).toEqual([true, true]);
-    server.goLight();
+    server.reconnect();
     await app.entrance.guard.reconnect();
     await expect.poll(() => figures().filter((each, at) => each === before[at])).toEqual([]);
   },
@@ -598,10 +602,10 @@ test("if a dashboard is visible overnight, the first tap loads the new figures o
   const before = figures();
   vi.setSystemTime(Date.now() + 24 * 3_600_000);
   const sort = () => dashboard.update(widgetOf(dashboard, 1), { parameters: { sort: undefined } });
-  server.goDark();
+  server.disconnect();
   await sort();
   expect(figures().map((each, at) => each === before[at])).toEqual([true, true]);
-  server.goLight();
+  server.reconnect();
   await sort();
   await expect.poll(() => figures().filter((each, at) => each === before[at])).toEqual([]);
 });
@@ -634,11 +638,11 @@ test.each([undefined, "Mine"])(
     const { app, colleague, dashboard } = await openChanged(DATA_SET.strict, copyName);
     const expected = titlesIn(copyName ? app : colleague);
     dashboard.interaction.openFilters();
-    const { openCard } = dashboard.interaction;
+    const { currentCard } = dashboard.interaction;
     await app.entrance.guard.checkSession();
     await waitForAnswers();
-    expect(app.dashboards.current?.interaction.openCard).toBe(openCard);
-    openCard?.panel.discardAndClose();
+    expect(app.dashboards.current?.interaction.currentCard).toBe(currentCard);
+    currentCard?.panel.discardAndClose();
     await dashboard.update(undefined);
     await expect.poll(() => titlesIn(app)).toEqual(expected);
   },
@@ -652,9 +656,9 @@ test.each([
 ])(
   "after a night, a copy doesn't get the widgets that a colleague has added to its original (%o)",
   async ({ dataSet, isReloaded }) => {
-    const { app, device, end, server } = await openChanged(dataSet, "Mine");
+    const { app, device, stopClient, server } = await openChanged(dataSet, "Mine");
     const before = titlesIn(app);
-    if (isReloaded) end();
+    if (isReloaded) stopClient();
     else await app.entrance.guard.checkSession();
     const { client } = isReloaded ? await openClient({ device, server }) : { client: { app } };
     await expect.poll(() => client.app?.dashboards.current?.title).toBe("Mine");
@@ -676,7 +680,8 @@ test.each<[string, string, (colleague: App, original: Dashboard) => Promise<unkn
     await saveAs(app, "Mine");
     const current = () => app.dashboards.current as Dashboard;
     const path = () => widgetOf(current(), 1).viewerPath;
-    const commentOf = () => current().interaction.knowledge.information.draftOf("comment");
+    const commentOf = () =>
+      current().interaction.knowledge.dashboardInformation.findOrCreateDraft("comment");
     const before = path();
     commentOf().setText(comment);
     const { app: colleague, dashboard } = await openSample("Sales Overview", { server });
@@ -698,7 +703,7 @@ async function openMember(colleague: App, original: Dashboard): Promise<void> {
 }
 
 function remove(colleague: App, { description: { id, path = "" } }: Dashboard) {
-  return changeTree(colleague, { treeAction: "removedashboard", id: id ?? null, path });
+  return changeFolderTree(colleague, { treeAction: "removedashboard", id: id ?? null, path });
 }
 
 test("after a night, a new filter selection is applied to the copy, not to its original", async () => {
@@ -709,8 +714,8 @@ test("after a night, a new filter selection is applied to the copy, not to its o
   const before = path();
   current().interaction.openFilters();
   const filters = current().interaction.findOpenCard(FilterPanel);
-  const stores = filters?.choices.find(({ title }) => title === "Store");
-  stores?.picker.tap({ hostCode: "S045", name: "Ghent" });
+  const stores = filters?.editors.find(({ title }) => title === "Store");
+  stores?.picker.handleTap({ hostCode: "S045", name: "Ghent" });
   const { app: colleague, dashboard } = await openSample("Sales Overview", { server });
   await openMember(colleague, dashboard);
   server.restart();
@@ -936,7 +941,7 @@ test("widgets that wait for an overloaded server are loaded at once when the con
   sales.loadVisibleWidgets();
   await waitForAnswers();
   prepare("update", { sid: "s1", widgets: [chart(2)] });
-  sales.onReconnected();
+  sales.refreshAfterReconnect();
   await waitForAnswers();
   expect([updates().length, sales.loadStateOf(widgetOf(sales, 2))]).toEqual([2, undefined]);
 });
@@ -947,7 +952,7 @@ test("in the background, a new session loads no figures until the user returns",
   device.lifecycle.fireEvent("pause");
   server.restart();
   server.forgetRequests();
-  await app.alerts.pollUnreadAlertCount();
+  await app.alerts.loadUnreadCount();
   await expect.poll(() => server.requestsFor("authentication/login")).toHaveLength(1);
   await waitForAnswers();
   expect(updates()).toEqual([]);

@@ -8,7 +8,7 @@ import type { Dashboard } from "./Dashboard.ts";
 import { readDashboardAnswer, refusalMessageIn, type WidgetAnswer } from "./DashboardResponse.ts";
 import { fieldsWithoutSavedSteps, isIdentifiedByHandleOnly } from "./DashboardState.ts";
 import type { DashboardUpdater } from "./DashboardUpdater.ts";
-import { identifyingFieldsFor } from "./requestFields.ts";
+import { dashboardIdFields } from "./requestFields.ts";
 import { replayTrail, requestsToRestoreState, type Trail } from "./trail.ts";
 
 /**
@@ -42,10 +42,10 @@ export class DashboardRequests {
    */
   #needsReopening = false;
 
-  constructor(app: App, dashboard: Dashboard, updates: DashboardUpdater) {
+  constructor(app: App, dashboard: Dashboard, updater: DashboardUpdater) {
     this.#app = app;
     this.#dashboard = dashboard;
-    this.#updater = updates;
+    this.#updater = updater;
     this.#verifiedSession = app.session.response;
   }
 
@@ -56,15 +56,20 @@ export class DashboardRequests {
   send<Data>(
     fields: RequestFields,
     options?: RequestOptions,
-    isUnsure?: boolean,
+    checksHandle?: boolean,
   ): Promise<Answer<Data>> {
     const dashboard = this.#dashboard;
     const { saved } = dashboard;
-    const name = (told: RequestFields) => ({
-      ...identifyingFieldsFor(dashboard, fields),
-      ...(dashboard.saved ? told : fieldsWithoutSavedSteps(saved, told)),
+    const addIds = (contextFields: RequestFields) => ({
+      ...dashboardIdFields(dashboard, fields),
+      ...(dashboard.saved ? contextFields : fieldsWithoutSavedSteps(saved, contextFields)),
     });
-    return this.#sendWithValidHandle(dashboard.addContextFields(fields), name, options, isUnsure);
+    return this.#sendWithValidHandle(
+      dashboard.addContextFields(fields),
+      addIds,
+      options,
+      checksHandle,
+    );
   }
 
   /**
@@ -86,33 +91,39 @@ export class DashboardRequests {
    */
   async #sendWithValidHandle<Data>(
     fields: RequestFields,
-    name: (told: RequestFields) => RequestFields,
+    addIds: (told: RequestFields) => RequestFields,
     options?: RequestOptions,
-    isUnsure = false,
+    checksHandle = false,
   ): Promise<Answer<Data>> {
     const { connection } = this.#app;
-    const isUnderHandle = name(fields).sid !== undefined;
+    const hasHandle = addIds(fields).sid !== undefined;
     // Must be calculated before the request is sent, because the answer may take minutes.
-    const isInDoubt = isUnsure || Date.now() - this.#handleCheckedAt > MIN_HANDLE_LIFETIME_MS;
-    const prepare = async (told: RequestFields): Promise<Answer<RequestFields>> => {
+    const mayHandleBeInvalid =
+      checksHandle || Date.now() - this.#handleCheckedAt > MIN_HANDLE_LIFETIME_MS;
+    const prepareFields = async (preparedFields: RequestFields): Promise<Answer<RequestFields>> => {
       // Only requests that contain the handle must wait for a new one.
-      const failure = isUnderHandle ? await this.ensureHandle() : undefined;
-      return failure ?? { ok: true, data: name(told) };
+      const failure = hasHandle ? await this.ensureHandle() : undefined;
+      return failure ?? { ok: true, data: addIds(preparedFields) };
     };
-    const answer = await connection.requestData<Data>(fields, { ...options, prepare });
-    if (!isUnderHandle || !isRefused(answer)) {
+    const answer = await connection.requestData<Data>(fields, { ...options, prepareFields });
+    if (!hasHandle || !isRefused(answer)) {
       if (answer.ok) this.#handleCheckedAt = Date.now();
       return answer;
     }
     // A server that has forgotten the handle may refuse all requests. So if it also refuses the next one,
     // check the handle. Requests in the background (`mask: false`) don't count.
     if (options?.mask !== false) this.#handleCheckedAt = 0;
-    if (!isInDoubt) return answer;
-    const prepareAnew = async (told: RequestFields) =>
-      (await this.#replaceHandleIfForgotten()) ? prepare(told) : NOT_REPEATED;
-    const again = await connection.requestData<Data>(fields, { ...options, prepare: prepareAnew });
+    if (!mayHandleBeInvalid) return answer;
+    const prepareWithNewHandle = async (preparedFields: RequestFields) =>
+      (await this.#replaceHandleIfForgotten()) ? prepareFields(preparedFields) : NOT_REPEATED;
+    const secondAnswer = await connection.requestData<Data>(fields, {
+      ...options,
+      prepareFields: prepareWithNewHandle,
+    });
     // If there is no new handle, or the user has cancelled, return the original refusal.
-    return again === NOT_REPEATED || (!again.ok && isCancelled(again)) ? answer : again;
+    return secondAnswer === NOT_REPEATED || (!secondAnswer.ok && isCancelled(secondAnswer))
+      ? answer
+      : secondAnswer;
   }
 
   /**
@@ -128,7 +139,7 @@ export class DashboardRequests {
     const failure = await this.#checkOrReplaceHandle(sid);
     if (failure) return failure;
     this.#verifiedSession = response;
-    this.#updater.onHandleChecked();
+    this.#updater.recordReopening();
     return undefined;
   });
 
@@ -153,17 +164,17 @@ export class DashboardRequests {
     const dashboard = this.#dashboard;
     const { fields, steps } = this.#currentStateRequest;
     const names = isIdentifiedByHandleOnly(dashboard) ? { sid } : { id: dashboard.openedId, sid };
-    const seen = await this.#replayTrail([{ fields: { ...fields, ...names }, steps }]);
-    if (seen.ok && seen.sid === sid) return undefined;
-    if (!seen.ok && !isRefusal(seen)) return seen;
+    const checkResult = await this.#replayTrail([{ fields: { ...fields, ...names }, steps }]);
+    if (checkResult.ok && checkResult.sid === sid) return undefined;
+    if (!checkResult.ok && !isRefusal(checkResult)) return checkResult;
     const { isExplored, saved } = dashboard;
-    const found = await this.#replayTrail(
+    const replayResult = await this.#replayTrail(
       requestsToRestoreState(dashboard, this.#currentStateRequest),
     );
-    if (!found.ok) return found;
-    dashboard.replaceHandle(found.sid, saved);
+    if (!replayResult.ok) return replayResult;
+    dashboard.replaceHandle(replayResult.sid, saved);
     // The widgets differ if other users have added or removed some.
-    const isChanged = dashboard.trail.length === 0 && !this.#hasSameWidgets(found.widgets);
+    const isChanged = dashboard.trail.length === 0 && !this.#hasSameWidgets(replayResult.widgets);
     this.#needsReopening = isChanged || (isExplored && saved !== undefined);
     return undefined;
   }
@@ -175,13 +186,13 @@ export class DashboardRequests {
   get #currentStateRequest(): Trail[number] {
     const { layout, parameters, widgets } = this.#dashboard;
     // On a phone that shows one widget at a time, perhaps none has loaded yet.
-    const known = widgets.find(({ isLoaded }) => isLoaded) ?? layout.visibleWidgets[0];
-    return { fields: { action: "update", widgetId: known?.id }, steps: parameters.committed };
+    const widget = widgets.find(({ isLoaded }) => isLoaded) ?? layout.visibleWidgets[0];
+    return { fields: { action: "update", widgetId: widget?.id }, steps: parameters.committed };
   }
 
-  #hasSameWidgets(found: readonly WidgetAnswer[] = []): boolean {
+  #hasSameWidgets(answers: readonly WidgetAnswer[] = []): boolean {
     const ids = this.#dashboard.widgets.map(({ id }) => id);
-    const others = found.filter((widget) => !isFilterWidget(widget));
+    const others = answers.filter((widget) => !isFilterWidget(widget));
     return others.length === ids.length && others.every(({ id }) => ids.includes(id));
   }
 
@@ -192,8 +203,8 @@ export class DashboardRequests {
   async reopenIfChanged(): Promise<void> {
     const { dashboards, mask, routes } = this.#app;
     const { closed, historyEntry, interaction } = this.#dashboard;
-    const isAtRest = !mask.isBlocking && !interaction.openCard && historyEntry.isCurrent;
-    if (!this.#needsReopening || !isAtRest || closed.aborted) return;
+    const isIdle = !mask.isBlocking && !interaction.currentCard && historyEntry.isCurrent;
+    if (!this.#needsReopening || !isIdle || closed.aborted) return;
     this.#needsReopening = false;
     // Texts that the user is typing are only stored after a delay. So store them now.
     historyEntry.save();
@@ -206,7 +217,7 @@ export class DashboardRequests {
     return replayTrail(
       this.#app,
       trail,
-      { choices: selections, looks: widgetStates, places: locations.applied },
+      { selections, widgetStates, locations: locations.appliedLocations },
       (fields) => connection.requestData(fields, { mask: false, signal, isLongRunning: true }),
     );
   }

@@ -97,7 +97,7 @@ export interface WidgetState extends WidgetLayoutState {
 }
 
 /** Accepts any value, because the code that uses the field checks it. */
-const readUnchecked = (given: unknown) => given ?? undefined;
+const readUnchecked = (value: unknown) => value ?? undefined;
 
 const readWidgetState = readObject<WidgetState>(
   {
@@ -172,10 +172,10 @@ export const readDashboardResponse = readLooseObject<DashboardResponse>({
  */
 export function readDashboardAnswer(
   answer: Answer<unknown>,
-  asked: RequestFields = {},
+  requestFields: RequestFields = {},
 ): Answer<DashboardResponse> {
   if (!answer.ok) return answer;
   const data = readDashboardResponse(answer.data) ?? null;
-  const sid = readTextOrNumber(asked.sid);
+  const sid = readTextOrNumber(requestFields.sid);
   return { ok: true, data: sid && data?.widgets ? { sid, ...data } : data };
 }

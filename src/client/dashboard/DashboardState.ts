@@ -1,4 +1,4 @@
-import { decodeJson } from "../../shared/core/json.ts";
+import { parseUriEncodedJson } from "../../shared/core/json.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { SavedScrollPosition } from "../data-grid/SavedScrollPositions.ts";
@@ -6,7 +6,7 @@ import { decompressSelections } from "../filters/SelectionSerializer.ts";
 import type { StoredDrafts } from "../knowledge/Knowledge.ts";
 import {
   type DownLevel,
-  readParameters,
+  readWidgetParameters,
   type WidgetParameter,
 } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
@@ -137,11 +137,11 @@ export function expandSelections(
 export function withoutHandle({ sid: _, saved, ...state }: DashboardState): DashboardState {
   if (!saved) return state;
   const { dbParams = {}, trail } = state;
-  const since = (steps: readonly WidgetParameter[]) => withoutSavedSteps(saved, steps);
+  const removeSavedSteps = (steps: readonly WidgetParameter[]) => withoutSavedSteps(saved, steps);
   return {
     ...state,
     dbParams: fieldsWithoutSavedSteps(saved, dbParams),
-    trail: unsavedChangesIn(trail, since),
+    trail: unsavedChangesIn(trail, removeSavedSteps),
   };
 }
 
@@ -151,30 +151,32 @@ export function withoutHandle({ sid: _, saved, ...state }: DashboardState): Dash
  */
 export function unsavedChangesIn(
   trail: Trail = [],
-  since = (steps: readonly WidgetParameter[]) => steps,
+  removeSavedSteps = (steps: readonly WidgetParameter[]) => steps,
 ): Trail {
   const changes = trail.filter(({ fields, isSaved }) => fields.action === "update" && !isSaved);
-  return changes.map((deed) => ({ ...deed, steps: since(deed.steps) }));
+  return changes.map((change) => ({ ...change, steps: removeSavedSteps(change.steps) }));
 }
 
 /** Returns the current parameters of the widgets without the steps that the saved dashboard contains. */
 export function stepsSinceSaved(
   saved: readonly WidgetParameter[],
-  present: readonly WidgetParameter[],
+  current: readonly WidgetParameter[],
 ): readonly WidgetParameter[] {
-  return present.map((entry) => {
-    const kept = (saved.find(({ id }) => id === entry.id)?.downLevels ?? []).map(serializeStep);
+  return current.map((entry) => {
+    const savedSteps = (saved.find(({ id }) => id === entry.id)?.downLevels ?? []).map(
+      serializeStep,
+    );
     const { clearSavedDownlevels, downLevels = [] } = entry;
-    if (kept.length === 0 || clearSavedDownlevels) return entry;
-    const written = downLevels.map(serializeStep);
+    if (savedSteps.length === 0 || clearSavedDownlevels) return entry;
+    const currentSteps = downLevels.map(serializeStep);
     // The user has changed or removed a saved step. So clear all saved steps, and send the whole list. The
     // server then also removes steps from before the dashboard was opened, which the client doesn't know.
-    if (!kept.every((step) => written.includes(step))) {
+    if (!savedSteps.every((step) => currentSteps.includes(step))) {
       return { ...entry, clearSavedDownlevels: true };
     }
     return {
       ...entry,
-      downLevels: downLevels.filter((step) => !kept.includes(serializeStep(step))),
+      downLevels: downLevels.filter((step) => !savedSteps.includes(serializeStep(step))),
     };
   });
 }
@@ -184,5 +186,5 @@ const serializeStep = (step: DownLevel) => JSON.stringify(step);
 
 /** Returns an empty list if the text can't be read. */
 export function decodeParameters(encoded: unknown): readonly WidgetParameter[] {
-  return readParameters(decodeJson(String(encoded)));
+  return readWidgetParameters(parseUriEncodedJson(String(encoded)));
 }

@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
-import { writeBare } from "../../../sample-server/strict/writeBare.ts";
-import { randomFrom } from "../../../tests/randomFrom.ts";
+import { toMinimalAnswer } from "../../../sample-server/strict/toMinimalAnswer.ts";
+import { createRandom } from "../../../tests/createRandom.ts";
 import { startClient } from "../../../tests/startClient.ts";
-import { decodeJson, type JsonObject } from "../../shared/core/json.ts";
+import { type JsonObject, parseUriEncodedJson } from "../../shared/core/json.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields } from "../connection/Connection.ts";
 import { Filter } from "../widgets/Filter.ts";
@@ -14,13 +14,13 @@ import { chart, dashboard, slotsOf } from "./dashboardFixture.ts";
 
 const ROUNDS = 300;
 const ACTIONS = 8;
-const MOST_ANSWERS = 100;
+const MAX_ANSWERS = 100;
 /** After this many microtasks, all code that waits for an answer has handled it. */
-const TURNS = 10;
+const MICROTASKS = 10;
 const IDS = [1, 2, 3, 4];
 
 /** What can happen to a request. */
-const FATES = ["refused", "lost on the way back", "done twice", "done"];
+const OUTCOMES = ["refused", "lost on the way back", "done twice", "done"];
 const [REFUSED, LOST, DONE_TWICE, DONE] = [0, 1, 2, 3];
 
 const region = (codes: readonly string[]) => ({
@@ -36,27 +36,27 @@ const region = (codes: readonly string[]) => ({
  * Returns what a request says about a widget and the filters, as a text. `EchoServer` returns this text as
  * the widget's figures.
  */
-function toldOf({ widgets, workspaceFilters }: RequestFields, id: number): string {
-  const entries = decodeJson(String(widgets)) as readonly WidgetParameter[];
+function describeRequest({ widgets, workspaceFilters }: RequestFields, id: number): string {
+  const entries = parseUriEncodedJson(String(widgets)) as readonly WidgetParameter[];
   const { downLevels = [], sort } = entries.find((entry) => entry.id === id) ?? {};
   const steps = downLevels.map(({ hostCode }) => hostCode);
-  return JSON.stringify([steps, sort?.item2, codesIn(workspaceFilters)]);
+  return JSON.stringify([steps, sort?.item2, hostCodesIn(workspaceFilters)]);
 }
 
-function codesIn(workspaceFilters: unknown): readonly string[] {
-  const { dimension } = decodeJson(String(workspaceFilters)) as { dimension: JsonObject };
+function hostCodesIn(workspaceFilters: unknown): readonly string[] {
+  const { dimension } = parseUriEncodedJson(String(workspaceFilters)) as { dimension: JsonObject };
   // There is only one filter. Its key in this map depends on the server's features.
   const [members = []] = Object.values(dimension) as readonly { readonly value: string }[][];
   return members.map(({ value }) => value);
 }
 
-interface Character {
+interface ServerBehavior {
   /** Whether an answer also contains other widgets whose figures the request has changed. */
-  readonly tellsOfOthers: boolean;
+  readonly mentionsOtherWidgets: boolean;
   /** Whether the server sends the data of a widget only when the client requests it. */
   readonly isLazy: boolean;
   /** How an answer marks other widgets as outdated. Only for servers with `isLazy`. */
-  readonly news?: object;
+  readonly outdatedMark?: object;
   readonly write: (answer: object) => unknown;
 }
 
@@ -68,15 +68,15 @@ const UNTOUCHED = "[[],null,[]]";
  * them continue.
  */
 class EchoServer {
-  readonly #character: Character;
+  readonly #character: ServerBehavior;
   /** The last request that the server has processed. */
-  last: RequestFields = {};
-  waiting: {
+  lastRequest: RequestFields = {};
+  waitingRequests: {
     readonly fields: RequestFields;
     readonly settle: (answer: Answer<unknown>) => void;
   }[] = [];
 
-  constructor(character: Character) {
+  constructor(character: ServerBehavior) {
     this.#character = character;
   }
 
@@ -90,10 +90,10 @@ class EchoServer {
   readonly requestData = (fields: RequestFields): Promise<Answer<unknown>> =>
     new Promise((settle) => {
       // Other requests of the client are never answered.
-      if (fields.resource === "dashboard") this.waiting.push({ fields, settle });
+      if (fields.resource === "dashboard") this.waitingRequests.push({ fields, settle });
     });
 
-  work(fields: RequestFields): unknown {
+  processRequest(fields: RequestFields): unknown {
     return this.#character.write(this.#answer(fields));
   }
 
@@ -104,22 +104,25 @@ class EchoServer {
         widgets: [{ id: fields.widgetId, type: "comparative", expandedGrid: {} }],
       };
     }
-    const before = this.last;
-    this.last = fields;
+    const before = this.lastRequest;
+    this.lastRequest = fields;
     const asked = fields.widgetId
       ? [Number(fields.widgetId)]
       : JSON.parse(String(fields.widgetIds));
-    const { isLazy, news = { isLoaded: false }, tellsOfOthers } = this.#character;
+    const { isLazy, outdatedMark = { isLoaded: false }, mentionsOtherWidgets } = this.#character;
     const outdated = IDS.filter(
-      (id) => tellsOfOthers && !asked.includes(id) && toldOf(before, id) !== toldOf(fields, id),
+      (id) =>
+        mentionsOtherWidgets &&
+        !asked.includes(id) &&
+        describeRequest(before, id) !== describeRequest(fields, id),
     );
-    const draw = (id: number) => chart(id, { chart: { told: toldOf(fields, id) } });
+    const draw = (id: number) => chart(id, { chart: { told: describeRequest(fields, id) } });
     return {
       sid: "s1",
-      filterList: [region(codesIn(fields.workspaceFilters))],
+      filterList: [region(hostCodesIn(fields.workspaceFilters))],
       widgets: [
         ...asked.map(draw),
-        ...outdated.map((id) => (isLazy ? { id, type: "comparative", ...news } : draw(id))),
+        ...outdated.map((id) => (isLazy ? { id, type: "comparative", ...outdatedMark } : draw(id))),
       ],
     };
   }
@@ -134,37 +137,40 @@ const failure = (reason: "server" | "network"): Answer<unknown> => ({
 });
 
 /** Simulates a user who changes an open dashboard at random. */
-class Player {
+class RandomUser {
   readonly #server: EchoServer;
   readonly #random: (limit: number) => number;
   readonly #dashboard: Dashboard;
   readonly log: string[] = [];
 
-  constructor(app: App, seed: number, character: Character) {
+  constructor(app: App, seed: number, character: ServerBehavior) {
     this.#server = new EchoServer(character);
-    this.#random = randomFrom(seed);
+    this.#random = createRandom(seed);
     Object.assign(app.connection, { requestData: this.#server.requestData });
-    this.#dashboard = new Dashboard(app, this.#server.open(), { names: {}, parameters: [] });
-    this.#server.last = this.#dashboard.addContextFields({});
-    this.#dashboard.onShown();
+    this.#dashboard = new Dashboard(app, this.#server.open(), {
+      identifyingFields: {},
+      parameters: [],
+    });
+    this.#server.lastRequest = this.#dashboard.addContextFields({});
+    this.#dashboard.activate();
   }
 
   async play(): Promise<void> {
     for (let step = 0; step < ACTIONS; step++) {
       this.#change(step);
-      while (this.#random(2) === 0) await this.#letGo(this.#random(4));
+      while (this.#random(2) === 0) await this.#answerRandomRequest(this.#random(4));
     }
-    await this.#letGoAll();
+    await this.#answerAllRequests();
   }
 
   /** Shows each widget, after the connection was lost and is back. */
-  async lookAround(): Promise<void> {
-    const { layout, onReconnected, widgets } = this.#dashboard;
-    onReconnected();
+  async showEachWidget(): Promise<void> {
+    const { layout, refreshAfterReconnect, widgets } = this.#dashboard;
+    refreshAfterReconnect();
     // Twice, because the next answer after a lost one may mark widgets as outdated that were already shown.
     for (const widget of [...widgets, ...widgets]) {
       layout.fillPage(widget);
-      await this.#letGoAll();
+      await this.#answerAllRequests();
     }
   }
 
@@ -183,14 +189,14 @@ class Player {
     const loaded = seen.filter((widget) => isOfAll || loadStateOf(widget) === undefined);
     return {
       shown: loaded.map(({ chart: drawn, id, isLoaded }) => [id, isLoaded, drawn?.told]),
-      told: loaded.map(({ id }) => [id, true, toldOf(next, id)]),
+      told: loaded.map(({ id }) => [id, true, describeRequest(next, id)]),
     };
   }
 
-  async #letGoAll(): Promise<void> {
-    for (let count = 0; this.#server.waiting.length > 0; count++) {
-      if (count > MOST_ANSWERS) throw new Error(`It asks without end:\n${this.log.join("\n")}`);
-      await this.#letGo(DONE);
+  async #answerAllRequests(): Promise<void> {
+    for (let count = 0; this.#server.waitingRequests.length > 0; count++) {
+      if (count > MAX_ANSWERS) throw new Error(`It asks without end:\n${this.log.join("\n")}`);
+      await this.#answerRandomRequest(DONE);
     }
   }
 
@@ -203,10 +209,10 @@ class Player {
       sort: () => update(widget, { parameters: { sort } }),
       filter: () => update(undefined, { filters: [new Filter(region([`R-${step}`]))] }),
       expand: () =>
-        update(widget, { fields: { isExpansion: true }, merge: { keepExpansions: true } }),
+        update(widget, { fields: { isExpansion: true }, mergeOptions: { keepExpansions: true } }),
       turn: () => this.#turn(),
       fill: () => widget && layout.fillPage(widget),
-      restore: () => layout.restore(),
+      restore: () => layout.restoreNormalSize(),
     };
     const [name, begin] = Object.entries(changes)[this.#random(7)] ?? [];
     this.log.push(`${name} ${widget?.id}`);
@@ -216,39 +222,46 @@ class Player {
   #turn(): void {
     const layout = slotsOf(this.#dashboard);
     const [slot] = layout.slots;
-    if (slot) layout.setPosition(slot, this.#random(slot.widgets.length));
+    if (slot) layout.showWidgetInSlot(slot, this.#random(slot.widgets.length));
   }
 
   /** Answers one of the waiting requests at random. `outcome` is an index in `OUTCOMES`. */
-  async #letGo(fate: number): Promise<void> {
-    const { waiting } = this.#server;
-    const [next] = waiting.splice(this.#random(waiting.length), 1);
+  async #answerRandomRequest(outcome: number): Promise<void> {
+    const { waitingRequests } = this.#server;
+    const [next] = waitingRequests.splice(this.#random(waitingRequests.length), 1);
     if (!next) return;
     const { fields, settle } = next;
     const asked = fields.widgetId ?? fields.widgetIds;
-    this.log.push(`${FATES[fate]} for ${asked}: ${toldOf(fields, Number(asked))}`);
-    const data = fate === REFUSED ? null : this.#server.work(fields);
-    if (fate === DONE_TWICE) this.#server.work(fields);
-    if (fate === REFUSED) settle(failure("server"));
-    else settle(fate === LOST ? failure("network") : { ok: true, data });
-    for (let turn = 0; turn < TURNS; turn++) await Promise.resolve();
+    this.log.push(`${OUTCOMES[outcome]} for ${asked}: ${describeRequest(fields, Number(asked))}`);
+    const data = outcome === REFUSED ? null : this.#server.processRequest(fields);
+    if (outcome === DONE_TWICE) this.#server.processRequest(fields);
+    if (outcome === REFUSED) settle(failure("server"));
+    else settle(outcome === LOST ? failure("network") : { ok: true, data });
+    for (let turn = 0; turn < MICROTASKS; turn++) await Promise.resolve();
     vi.runOnlyPendingTimers();
   }
 }
 
-const tidy: Character = { isLazy: true, tellsOfOthers: true, write: (answer) => answer };
-const strict: Character = {
+const ordinaryServer: ServerBehavior = {
   isLazy: true,
-  tellsOfOthers: false,
-  write: (answer) => writeBare("dashboard/update", answer),
+  mentionsOtherWidgets: true,
+  write: (answer) => answer,
+};
+const strictServer: ServerBehavior = {
+  isLazy: true,
+  mentionsOtherWidgets: false,
+  write: (answer) => toMinimalAnswer("dashboard/update", answer),
 };
 
-test.each<[string, Character]>([
-  ["an ordinary server", tidy],
-  ["a server that only says which charts are outdated", { ...tidy, news: { chartDirty: true } }],
-  ["a server that sends no more than necessary", strict],
-  ["a server that sends the data of all widgets at once", { ...tidy, isLazy: false }],
-  ["a server that does so, but sends no more than necessary", { ...strict, isLazy: false }],
+test.each<[string, ServerBehavior]>([
+  ["an ordinary server", ordinaryServer],
+  [
+    "a server that only says which charts are outdated",
+    { ...ordinaryServer, outdatedMark: { chartDirty: true } },
+  ],
+  ["a server that sends no more than necessary", strictServer],
+  ["a server that sends the data of all widgets at once", { ...ordinaryServer, isLazy: false }],
+  ["a server that does so, but sends no more than necessary", { ...strictServer, isLazy: false }],
 ])(
   "after any order of answers and failures, the widgets show current figures, at %s",
   async (_, character) => {
@@ -258,7 +271,7 @@ test.each<[string, Character]>([
     vi.useFakeTimers({ toFake: ["setTimeout"] });
     onTestFinished(() => void vi.useRealTimers());
     for (let seed = 1; seed <= ROUNDS; seed++) {
-      const player = new Player(app, seed, character);
+      const player = new RandomUser(app, seed, character);
       const check = (isOfAll: boolean) => {
         const { shown, told } = player.compare(isOfAll);
         const story = `Seed ${seed}:\n${player.log.join("\n")}`;
@@ -266,7 +279,7 @@ test.each<[string, Character]>([
       };
       await player.play();
       check(false);
-      await player.lookAround();
+      await player.showEachWidget();
       check(true);
       player.close();
     }

@@ -3,13 +3,16 @@ import { getFiguresVersion } from "../../shared/core/days.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
-import { type Failure, isResultUnknown, toRefusal } from "../connection/Failure.ts";
+import { createRefusal, type Failure, isResultUnknown } from "../connection/Failure.ts";
+import {
+  completeLongSelections,
+  restoreCompleteSelections,
+} from "../filters/completeSelections.ts";
 import { isFilterWidget } from "../filters/readFilters.ts";
-import { loadLongSelections, restoreWholeSelections } from "../filters/wholeChoices.ts";
 import { syncButtonSteps } from "../widgets/button/buttonSteps.ts";
+import { type AnswerContent, classifyAnswer } from "../widgets/classifyAnswer.ts";
 import type { Filter } from "../widgets/Filter.ts";
 import { applyAnswer, type MergeOptions } from "../widgets/mergeAnswer.ts";
-import { type AnswerContent, classifyAnswer } from "../widgets/news.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { DownLevel } from "../widgets/WidgetParameters.ts";
 import { widgetTypeOf } from "../widgets/widgetTypes.ts";
@@ -22,7 +25,7 @@ import {
   refusalMessageIn,
 } from "./DashboardResponse.ts";
 import { FilterOrder } from "./FilterOrder.ts";
-import { withoutChanges } from "./trail.ts";
+import { trailWithoutChanges } from "./trail.ts";
 import type { WidgetLoader } from "./WidgetLoader.ts";
 
 export interface UpdateResult {
@@ -31,16 +34,16 @@ export interface UpdateResult {
    * Whether the answer contains the current state of this widget. False if a later request was answered
    * before, or if the figures have changed since.
    */
-  readonly isNews: (widgetId: number) => boolean;
+  readonly isCurrentFor: (widgetId: number) => boolean;
   /** The ids of the widgets whose figures the answer contains. */
-  readonly brought: ReadonlySet<number>;
+  readonly loadedIds: ReadonlySet<number>;
   readonly data: DashboardResponse;
 }
 
 /** A request, and the state of the dashboard when it was sent. */
 interface SentRequest {
   /** Requests are numbered in the order in which they are sent. */
-  readonly order: number;
+  readonly requestNumber: number;
   readonly merge: MergeOptions;
   /** The handle when the request was sent. It may have been replaced since. */
   readonly sid: string | undefined;
@@ -72,10 +75,10 @@ export class DashboardUpdater {
   /** The day of the current figures, from `getFiguresVersion`. */
   #figuresVersion = getFiguresVersion();
 
-  constructor(app: App, dashboard: Dashboard, loads: WidgetLoader) {
+  constructor(app: App, dashboard: Dashboard, widgetLoader: WidgetLoader) {
     this.#app = app;
     this.#dashboard = dashboard;
-    this.#widgetLoader = loads;
+    this.#widgetLoader = widgetLoader;
   }
 
   get hasPendingUpdates(): boolean {
@@ -85,27 +88,27 @@ export class DashboardUpdater {
   /**
    * Call when the dashboard has just been opened. Its figures already match the current steps and filters.
    */
-  onOpened(): void {
-    this.#answerOrder.onAnswered(this.#choicesFingerprint);
+  recordInitialChoices(): void {
+    this.#answerOrder.recordAnsweredChoices(this.#choicesFingerprint);
   }
 
   /**
    * Call when the handle was checked or replaced. The server has then received the user's steps and filters,
    * so the answer to a waiting change won't say which widgets they affect.
    */
-  onHandleChecked(): void {
-    this.#answerOrder.onReopened(this.#choicesFingerprint);
+  recordReopening(): void {
+    this.#answerOrder.recordReopening(this.#choicesFingerprint);
   }
 
   /** The steps and filters that the next request will send, as a text to compare. */
   get #choicesFingerprint(): string {
-    const { dbParams, selections } = this.#dashboard.steps;
+    const { dbParams, selections } = this.#dashboard.serializedSteps;
     return `${dbParams.widgets} ${selections}`;
   }
 
   /** Call right before a request that changes something. Returns the number that the request will get. */
-  beginChange(): number {
-    return this.#answerOrder.beginChange();
+  announceChange(): number {
+    return this.#answerOrder.announceChange();
   }
 
   /**
@@ -113,23 +116,23 @@ export class DashboardUpdater {
    * sent it. Restores the filters, and loads the widgets again whose figures were calculated with this
    * change.
    */
-  onChangeRefused(
-    first: number,
+  revertRefusedChange(
+    firstRequest: number,
     widgetId: number | undefined,
     { filters, before }: FilterChange,
   ): void {
-    const isOfAll = filters !== before;
-    if (isOfAll) this.#revertFilters(filters, before);
-    this.#answerOrder.addRefusedChange(first, isOfAll ? undefined : widgetId);
+    const affectsAllWidgets = filters !== before;
+    if (affectsAllWidgets) this.#revertFilters(filters, before);
+    this.#answerOrder.addRefusedChange(firstRequest, affectsAllWidgets ? undefined : widgetId);
     this.#markOutdated(({ id }) => this.#answerOrder.showsRefusedChange(id));
     this.#widgetLoader.loadVisibleWidgets();
   }
 
   /** Marks all figures as outdated that were requested before the request with this number. */
-  markOutdatedBefore(question: number): void {
-    if (!this.#answerOrder.markOutdatedBefore(question)) return;
+  markOutdatedBefore(requestNumber: number): void {
+    if (!this.#answerOrder.markOutdatedBefore(requestNumber)) return;
     this.#markOutdated(
-      (widget) => this.#answerOrder.isOutdated(widget.id) && !widgetTypeOf(widget).isSelfContained,
+      (widget) => this.#answerOrder.isOutdated(widget.id) && !widgetTypeOf(widget).showsNoFigures,
     );
   }
 
@@ -140,23 +143,23 @@ export class DashboardUpdater {
   /** Marks all figures as outdated if the server has loaded newer ones overnight. */
   markOutdatedOnNewDay(
     day = getFiguresVersion(),
-    question = this.#answerOrder.lastRequestNumber + 1,
+    requestNumber = this.#answerOrder.lastRequestNumber + 1,
   ): void {
     if (day === this.#figuresVersion) return;
     this.#figuresVersion = day;
-    this.markOutdatedBefore(question);
+    this.markOutdatedBefore(requestNumber);
     // Texts and images may also change from day to day.
     this.#markOutdated(
       (widget) =>
-        this.#answerOrder.isOutdated(widget.id) && widgetTypeOf(widget).hasNoHeader === true,
+        this.#answerOrder.isOutdated(widget.id) && widgetTypeOf(widget).hidesTitle === true,
     );
   }
 
-  #markOutdated(isOver: (widget: Widget) => boolean): void {
+  #markOutdated(isOutdated: (widget: Widget) => boolean): void {
     const { interaction, widgets } = this.#dashboard;
-    for (const widget of widgets.filter(isOver)) {
+    for (const widget of widgets.filter(isOutdated)) {
       this.#widgetLoader.markOutdated(widget);
-      interaction.onWidgetOutdated(widget);
+      interaction.closeOutdatedDetails(widget);
     }
   }
 
@@ -166,10 +169,10 @@ export class DashboardUpdater {
    */
   #revertFilters(refused: readonly Filter[], before: readonly Filter[]): void {
     const { filters } = this.#dashboard;
-    const holding = this.#filterOrder.revertRefused(refused, before, filters);
-    if (holding === filters) return;
-    this.#dashboard.filters = holding;
-    this.#filterOrder.setCurrent(holding, this.#answerOrder.lastRequestNumber + 1);
+    const restored = this.#filterOrder.filtersAfterRefusal(refused, before, filters);
+    if (restored === filters) return;
+    this.#dashboard.filters = restored;
+    this.#filterOrder.setCurrent(restored, this.#answerOrder.lastRequestNumber + 1);
   }
 
   async requestUpdate(
@@ -178,30 +181,31 @@ export class DashboardUpdater {
     merge: MergeOptions = {},
   ): Promise<UpdateResult | Failure> {
     if (this.#dashboard.isOffline) return this.#createOfflineFailure();
-    const order = this.#answerOrder.addRequest();
+    const requestNumber = this.#answerOrder.addRequest();
     const { filters, parameters, sid } = this.#dashboard;
     const steps = parameters.toList().map(({ id, downLevels = [] }) => [id, downLevels] as const);
-    const present = this.#choicesFingerprint;
+    const choices = this.#choicesFingerprint;
     const day = getFiguresVersion();
-    this.#filterOrder.setCurrent(filters, order);
+    this.#filterOrder.setCurrent(filters, requestNumber);
     const answer = await this.#send(fields, options, merge);
     if (!answer.ok) {
-      if (isResultUnknown(answer)) this.#answerOrder.onAnswerLost(present);
+      if (isResultUnknown(answer)) this.#answerOrder.recordLostAnswer(choices);
       return answer;
     }
-    this.#answerOrder.onAnswered(present);
+    this.#answerOrder.recordAnsweredChoices(choices);
     // The client may have been open overnight. Then the other widgets still show yesterday's figures.
-    this.markOutdatedOnNewDay(day, order);
+    this.markOutdatedOnNewDay(day, requestNumber);
     const data = answer.data ?? {};
-    const brought = this.#applyAnswer(data, {
-      order,
+    const loadedIds = this.#applyAnswer(data, {
+      requestNumber,
       merge,
       sid,
       filters,
       sentSteps: new Map(steps),
     });
-    const isNews = (widgetId: number) => this.#answerOrder.isCurrentAnswer(widgetId, order);
-    return { ok: true, isNews, brought, data };
+    const isCurrentFor = (widgetId: number) =>
+      this.#answerOrder.isCurrentAnswer(widgetId, requestNumber);
+    return { ok: true, isCurrentFor, loadedIds, data };
   }
 
   async #send(
@@ -225,21 +229,22 @@ export class DashboardUpdater {
   }
 
   /** Applies an answer. Returns the ids of the widgets whose figures it contains. */
-  #applyAnswer(response: DashboardResponse, question: SentRequest): ReadonlySet<number> {
+  #applyAnswer(response: DashboardResponse, request: SentRequest): ReadonlySet<number> {
     const dashboard = this.#dashboard;
-    const brought = new Set<number>();
+    const loadedIds = new Set<number>();
     if (response.errorMessage) void dashboard.messages.alert("", response.errorMessage);
     runInAction(() => {
-      if (this.#answerOrder.recordAnswer(question.order)) this.#applyNewHandle(response, question);
-      this.#applyFilters(response, question);
+      if (this.#answerOrder.recordIfNewest(request.requestNumber))
+        this.#applyNewHandle(response, request);
+      this.#applyFilters(response, request);
       for (const answer of response.widgets ?? []) {
         const widget = dashboard.widgets.find(({ id }) => id === answer.id);
         if (!widget || isFilterWidget(answer)) continue;
-        const news = this.#applyWidgetAnswer(widget, dashboard.decodeHostCodes(answer), question);
-        if (news === "figures") brought.add(widget.id);
+        const content = this.#applyWidgetAnswer(widget, dashboard.decodeHostCodes(answer), request);
+        if (content === "figures") loadedIds.add(widget.id);
       }
     });
-    this.markOutdatedBefore(this.#answerOrder.trustedFrom);
+    this.markOutdatedBefore(this.#answerOrder.firstTrustedRequest);
     dashboard.historyEntry.save();
     // Wait until the caller has handled the answer. It may add a step, which the next requests must contain.
     setTimeout(() => {
@@ -247,58 +252,65 @@ export class DashboardUpdater {
       dashboard.loadVisibleWidgets();
       void dashboard.requests.reopenIfChanged();
     });
-    return brought;
+    return loadedIds;
   }
 
   /**
    * A new handle in the answer means that the server has opened the dashboard again, and has lost the user's
    * steps.
    */
-  #applyNewHandle({ sid }: DashboardResponse, { sid: asked }: SentRequest): void {
+  #applyNewHandle({ sid }: DashboardResponse, { sid: sentHandle }: SentRequest): void {
     const dashboard = this.#dashboard;
-    if (!sid || sid === dashboard.sid || sid === asked) return;
+    if (!sid || sid === dashboard.sid || sid === sentHandle) return;
     dashboard.clearSteps();
-    dashboard.trail = withoutChanges(dashboard.trail);
+    dashboard.trail = trailWithoutChanges(dashboard.trail);
     dashboard.sid = sid;
   }
 
-  #applyFilters(response: DashboardResponse, { filters: told, order }: SentRequest): void {
-    if (!this.#filterOrder.hasCurrentFilters(order)) return;
+  #applyFilters(
+    response: DashboardResponse,
+    { filters: sentFilters, requestNumber }: SentRequest,
+  ): void {
+    if (!this.#filterOrder.wasSentWithCurrentFilters(requestNumber)) return;
     const dashboard = this.#dashboard;
     const before = dashboard.filters;
     applyAnswerFilters(this.#app, dashboard, response);
     const { filters } = dashboard;
     if (filters === before) return;
-    restoreWholeSelections(filters, before, this.#filterOrder.isFirstWithCurrentFilters(order));
-    void loadLongSelections(this.#app, dashboard);
-    this.#filterOrder.onAnswered(filters, told, order);
+    restoreCompleteSelections(
+      filters,
+      before,
+      this.#filterOrder.wasFirstWithCurrentFilters(requestNumber),
+    );
+    void completeLongSelections(this.#app, dashboard);
+    this.#filterOrder.setFromAnswer(filters, sentFilters, requestNumber);
   }
 
   /** Returns what the answer contains about the widget, even if the answer was too late and not applied. */
   #applyWidgetAnswer(
     widget: Widget,
     answer: JsonObject,
-    { order, merge, sentSteps }: SentRequest,
+    { requestNumber, merge, sentSteps }: SentRequest,
   ): AnswerContent {
     const { parameters } = this.#dashboard;
-    const news = classifyAnswer(answer, widget, merge);
-    const verdict = this.#answerOrder.checkWidgetAnswer(widget.id, order, news);
+    const content = classifyAnswer(answer, widget, merge);
+    const verdict = this.#answerOrder.checkWidgetAnswer(widget.id, requestNumber, content);
     if (verdict === "outdated") this.#widgetLoader.markOutdated(widget);
-    if (verdict !== "current") return news;
-    const successor = applyAnswer(widget, answer, parameters, merge);
-    if (news === "figures") this.#widgetLoader.markLoaded(successor);
-    if (news === "outdated") this.#widgetLoader.markOutdated(successor);
-    if (successor === widget) syncButtonSteps(widget, sentSteps.get(widget.id) ?? [], parameters);
-    else this.#replaceWidget(widget, successor);
-    return news;
+    if (verdict !== "current") return content;
+    const updated = applyAnswer(widget, answer, parameters, merge);
+    if (content === "figures") this.#widgetLoader.markLoaded(updated);
+    if (content === "outdated") this.#widgetLoader.markOutdated(updated);
+    if (updated === widget) syncButtonSteps(widget, sentSteps.get(widget.id) ?? [], parameters);
+    else this.#replaceWidget(widget, updated);
+    return content;
   }
 
   /** Replaces a widget whose type has changed. */
   #replaceWidget(widget: Widget, successor: Widget): void {
     const { interaction, layout, widgets } = this.#dashboard;
-    interaction.onWidgetRemoved(widget);
+    interaction.handleRemovedWidget(widget);
     this.#dashboard.widgets = widgets.with(widgets.indexOf(widget), successor);
-    layout.replace(widget, successor);
+    layout.replaceWidget(widget, successor);
   }
 }
 
@@ -308,9 +320,9 @@ export class DashboardUpdater {
  */
 function toFailureIfRefused(
   answer: Answer<DashboardResponse>,
-  { isAllOrNothing = false }: MergeOptions,
+  { treatsMessageAsFailure = false }: MergeOptions,
 ): Answer<DashboardResponse> {
   const data = (answer.ok && answer.data) || {};
-  const message = isAllOrNothing ? data.errorMessage : refusalMessageIn(data);
-  return message ? toRefusal(message, data) : answer;
+  const message = treatsMessageAsFailure ? data.errorMessage : refusalMessageIn(data);
+  return message ? createRefusal(message, data) : answer;
 }

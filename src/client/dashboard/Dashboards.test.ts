@@ -3,7 +3,7 @@ import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { openClient, startClient } from "../../../tests/startClient.ts";
 import type { App } from "../app/App.ts";
-import { changeTree } from "../catalogue/changes/changeTree.ts";
+import { changeFolderTree } from "../catalogue/changes/changeFolderTree.ts";
 import { SelectionSerializer } from "../filters/SelectionSerializer.ts";
 import { GridContent } from "../grid-widgets/GridContent.ts";
 import { Filter } from "../widgets/Filter.ts";
@@ -37,7 +37,7 @@ test("a tap opens a dashboard and adds an entry to the history", async () => {
   expect([title, description.id]).toEqual(["Sales", ID]);
   expect(device.page.hash).toBe(`#dashboards/${ID}`);
   expect(app.pages.shown).toBe("dashboardView");
-  expect(app.catalogue.pathMenu.at(-1)?.name).toBe("Published");
+  expect(app.catalogue.parentFolders.at(-1)?.name).toBe("Published");
   device.page.back();
   expect(app.dashboards.current).toBeUndefined();
 });
@@ -100,7 +100,10 @@ test.each([
     giveUp(app);
     await waitForAnswers();
     expect([device.page.hash, app.mask.isBlocking]).toEqual([hash, false]);
-    expect([app.dashboards.current, sales.layout.filling]).toMatchObject([sales, [{ id: 4 }]]);
+    expect([app.dashboards.current, sales.layout.fillingWidgets]).toMatchObject([
+      sales,
+      [{ id: 4 }],
+    ]);
     // Only the other page was requested. The dashboard was not loaded again.
     expect(server.requests).toHaveLength(1);
   }
@@ -149,10 +152,10 @@ test("expanded rows of a grid are restored when the user returns to the dashboar
 test("the visible widgets and the steps are restored when the user returns to a dashboard", async () => {
   const { app, device, open, prepare, updates } = await startDashboards();
   const first = await open();
-  first.parameters.applyDownlevel(4, { hostCode: "R-1" });
+  first.parameters.addStep(4, { hostCode: "R-1" });
   prepare("update", { sid: "s1", widgets: [chart(2)] });
   const [slot] = slotsOf(first).slots;
-  if (slot) slotsOf(first).setPosition(slot, 1);
+  if (slot) slotsOf(first).showWidgetInSlot(slot, 1);
   await waitForAnswers();
   await open(otherDashboard());
 
@@ -227,13 +230,15 @@ test("an error message beside the widgets doesn't prevent a return to the dashbo
 
 test("a reload that fails without a connection can be repeated, and keeps an unfinished comment", async () => {
   const { app, device, server } = await openSample("Sales+Overview");
-  app.dashboards.current?.interaction.knowledge.information.draftOf("comment").setText("Half a");
+  app.dashboards.current?.interaction.knowledge.dashboardInformation
+    .findOrCreateDraft("comment")
+    .setText("Half a");
   app.dashboards.current?.saveToHistory();
   app.close();
   const { client } = await openClient({ device, server });
   server.fail("dashboard/update", { status: 0 });
   Object.assign(client.login, { userName: "demo", password: "demo" });
-  await client.login.loginButtonTapped();
+  await client.login.signIn();
   await client.appOpened;
   await expect.poll(() => client.app?.pages.shown).toBe("failedPage");
   client.app?.routes.openCurrentRoute();
@@ -247,9 +252,9 @@ test.each([dashboard({ sid: "s9" }), { errorMessage: "Unknown sid" }])(
   async (answer) => {
     const { app, open, prepare, updates } = await startDashboards();
     const sales = await open();
-    sales.parameters.applyDownlevel(4, { hostCode: "R-1" });
-    sales.onSaved({ id: ID });
-    sales.parameters.applyDownlevel(4, { hostCode: "S-1" });
+    sales.parameters.addStep(4, { hostCode: "R-1" });
+    sales.recordSave({ id: ID });
+    sales.parameters.addStep(4, { hostCode: "S-1" });
     sales.saveToHistory();
     prepare("update", answer, dashboard({ sid: "s10" }));
     app.routes.openCurrentRoute();
@@ -296,13 +301,13 @@ test.each([{ path: "/Published/Sales+Overview" }, { dashboard: "Sales Overview",
   "a dashboard that was opened by %j is found after a reload, even if it was renamed",
   async (reference) => {
     const hash = `#dashboards/${encodeURIComponent(JSON.stringify(reference))}`;
-    const { app, device, end, server } = await startClient({ hash });
+    const { app, device, stopClient, server } = await startClient({ hash });
     await waitForAnswers();
     const { id = "", path = "" } = app.dashboards.current?.description ?? {};
     const newPath = "/Published/Overview";
-    await changeTree(app, { treeAction: "renamedashboard", path, id, newPath });
+    await changeFolderTree(app, { treeAction: "renamedashboard", path, id, newPath });
     server.restart();
-    end();
+    stopClient();
     const { client } = await openClient({ device, server });
     await client.appOpened;
     await waitForAnswers();
@@ -398,7 +403,7 @@ test("if the server has forgotten an explored dashboard, it is created again ins
   prepare("spawn", dashboard(explored), anew);
   app.routes.go(`spawndashboard/${ID}/7`);
   await waitForAnswers();
-  app.dashboards.current?.parameters.applyDownlevel(4, { hostCode: "R-1" });
+  app.dashboards.current?.parameters.addStep(4, { hostCode: "R-1" });
   app.dashboards.current?.saveToHistory();
   prepare("update", dashboard({ sid: "s2" }), anew);
   app.routes.openCurrentRoute();
@@ -424,9 +429,12 @@ test("if the server refuses an explored dashboard, it is created again from its 
 test("the user's steps are kept if the server is restarted and refuses its stored changes once", async () => {
   const { app, open, prepare, server } = await startDashboards();
   const sales = await open();
-  sales.parameters.applyDownlevel(4, { hostCode: "R-1" });
+  sales.parameters.addStep(4, { hostCode: "R-1" });
   prepare("update", dashboard());
-  await sales.update(widgetOf(sales, 4), { fields: { subAction: "applyGridSetup" }, isKept: true });
+  await sales.update(widgetOf(sales, 4), {
+    fields: { subAction: "applyGridSetup" },
+    isStoredByServer: true,
+  });
   const anew = dashboard({ sid: "s2" });
   prepare("open", anew);
   for (const answer of [undefined, anew, undefined, dashboard({ sid: "s3" })]) {
@@ -460,7 +468,7 @@ test("older servers have sent all data, so a hidden widget is not requested", as
   const { open, updates } = await startDashboards({ dataSet: DATA_SET.older });
   const layout = slotsOf(await open());
   const [slot] = layout.slots;
-  if (slot) layout.setPosition(slot, 1);
+  if (slot) layout.showWidgetInSlot(slot, 1);
   await waitForAnswers();
   expect(updates()).toEqual([]);
 });
@@ -477,7 +485,10 @@ test.each([false, true])(
         await app.dashboards.showDashboard(id, { addsHistoryEntry: true });
         const { current } = app.dashboards;
         expect(current?.title).toBe(name);
-        expect(current && slotsOf(current).slots.every(({ active }) => active), name).toBe(true);
+        expect(
+          current && slotsOf(current).slots.every(({ visibleWidget }) => visibleWidget),
+          name,
+        ).toBe(true);
       }
     }
     expect(updates()).toEqual([]);
@@ -492,12 +503,12 @@ test.each(["this client", "an earlier one"])(
     const members = [{ name: "Ghent", value: "S045" }];
     const filterList = [{ type: "filterWidget", keyId: 1, dimId: 2, members }];
     const filters = [new Filter(filterList[0])];
-    const { fields, short } = new SelectionSerializer().serialize(filters, app.features);
+    const { fields, compressedText } = new SelectionSerializer().serialize(filters, app.features);
     const widgets = encodeURIComponent("[]");
     await open(otherDashboard());
     app.routes.replaceState(
       writer === "this client"
-        ? { dbParams: { widgets }, selections: short }
+        ? { dbParams: { widgets }, selections: compressedText }
         : { dbParams: { widgets, ...fields } },
     );
     prepare("update", dashboard({ filterList }));
@@ -551,7 +562,7 @@ test("the host codes of an explored widget are not decoded", async () => {
   const sales = await open(dashboard({ filterList }));
   sales.filters = [new Filter(filterList[0])];
   const [widget] = sales.widgets;
-  sales.parameters.applyDownlevel(1, { hostCode: "R-1" });
+  sales.parameters.addStep(1, { hostCode: "R-1" });
   prepare("spawn", otherDashboard({ currentMode: "explore", filterList }));
   if (widget) await app.dashboards.exploreWidget(widget);
   await expect.poll(() => app.dashboards.current).not.toBe(sales);

@@ -1,4 +1,4 @@
-import { decodeJson } from "../../shared/core/json.ts";
+import { parseUriEncodedJson } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
@@ -8,6 +8,11 @@ import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import { Dashboard } from "./Dashboard.ts";
 import { DashboardLoader } from "./DashboardLoader.ts";
+import {
+  type DashboardReference,
+  readReference,
+  writeReferenceById,
+} from "./DashboardReference.ts";
 import { type DashboardResponse, readDashboardAnswer } from "./DashboardResponse.ts";
 import {
   type DashboardState,
@@ -21,9 +26,8 @@ import {
   exploreTargetOf,
   openRequestFields,
   readExploreTarget,
-} from "./openingFields.ts";
-import { type DashboardReference, readReference, writeReferenceById } from "./references.ts";
-import { dashboardContextFields, selectionsUnlessGiven } from "./requestFields.ts";
+} from "./openRequestFields.ts";
+import { dashboardContextFields, selectionsUnlessOverridden } from "./requestFields.ts";
 
 interface OpenOptions {
   /**
@@ -33,7 +37,7 @@ interface OpenOptions {
   readonly addsHistoryEntry?: boolean;
   /** Called when the dashboard has loaded, to set an address other than the default one. */
   readonly setAddress?: () => void;
-  readonly spawn?: ExploreTarget;
+  readonly exploreTarget?: ExploreTarget;
 }
 
 /** Opens dashboards. `current` is the dashboard on the page. */
@@ -54,16 +58,16 @@ export class Dashboards {
   /** Opens a dashboard. See `readReference` for the formats of `reference`, such as an id or a link. */
   async showDashboard(reference: string, options: OpenOptions = {}): Promise<void> {
     const { routes } = this.#app;
-    const wanted = readReference(reference);
+    const parsedReference = readReference(reference);
     // The reference is the path of a folder.
-    if (!wanted) return routes.go(`dashboards/${reference}`);
+    if (!parsedReference) return routes.go(`dashboards/${reference}`);
 
-    const before = options.addsHistoryEntry ? {} : this.#readHistoryState();
+    const historyState = options.addsHistoryEntry ? {} : this.#readHistoryState();
     const loader = new DashboardLoader(
       this.#app,
-      wanted,
-      before,
-      options.spawn ?? exploreTargetOf(wanted),
+      parsedReference,
+      historyState,
+      options.exploreTarget ?? exploreTargetOf(parsedReference),
     );
     const answer = await loader.load();
     if (!answer) return;
@@ -74,7 +78,12 @@ export class Dashboards {
       if (!dashboard) return this.#showFailure(answer, this.#app.texts.UNEXPECTED_UNKNOWN_ERROR);
       // An explored dashboard has the id of its original. Don't put it into the address, because it would
       // lead to the original.
-      this.#updateAddress(reference, wanted, loader.spawn ? undefined : response.id, options);
+      this.#updateAddress(
+        reference,
+        parsedReference,
+        loader.exploreTarget ? undefined : response.id,
+        options,
+      );
       return this.#show(dashboard, response, loader.restoredState);
     }
     const isAnswered = answer.ok || isRefusal(answer);
@@ -90,12 +99,12 @@ export class Dashboards {
     const { current } = this;
     // The address contains the filters. It needs all their members, because it may be opened after the server
     // has forgotten this dashboard.
-    const known = await current?.loadWholeFilters(current.filters);
-    if (!current || !known || current.closed.aborted) return;
+    const completeFilters = await current?.loadCompleteFilters(current.filters);
+    if (!current || !completeFilters || current.closed.aborted) return;
     const parameters = encodeURIComponent(
-      JSON.stringify(byId(withoutSavedSteps(current.saved, current.parameters.toList()))),
+      JSON.stringify(parametersById(withoutSavedSteps(current.saved, current.parameters.toList()))),
     );
-    const [filters] = Object.values(selectionFields(known, this.#app.features));
+    const [filters] = Object.values(selectionFields(completeFilters, this.#app.features));
     const source = `${current.description.id}/${id}`;
     this.#app.routes.go(`spawndashboard/${source}/${parameters}/null/${filters}`);
   }
@@ -103,9 +112,13 @@ export class Dashboards {
   /** Runs the route `spawndashboard/<id>/<widget>/<parameters>/<selections>/<filters>`. */
   async openExploreRoute(route: string): Promise<void> {
     const [id = "", widgetId, parameters, , workspaceFilters] = route.split("/");
-    const filters = decodeJson(workspaceFilters ?? "") ?? undefined;
-    const spawn = readExploreTarget(widgetId, decodeJson(parameters ?? ""), filters);
-    await this.showDashboard(id, { spawn });
+    const filters = parseUriEncodedJson(workspaceFilters ?? "") ?? undefined;
+    const exploreTarget = readExploreTarget(
+      widgetId,
+      parseUriEncodedJson(parameters ?? ""),
+      filters,
+    );
+    await this.showDashboard(id, { exploreTarget });
   }
 
   /** Loads a dashboard as it is saved at the server, without opening it. */
@@ -116,16 +129,16 @@ export class Dashboards {
   }
 
   /** Call when the server has saved another name or layout for the dashboard with this id. */
-  markChanged(id: string): void {
+  markChangedAtServer(id: string): void {
     this.#changedIds.add(id);
   }
 
   /** Shows a dashboard that is stored on the device. */
-  showOfflineCopy(copy: DashboardResponse, opening: InitialDashboardState): void {
+  showOfflineCopy(copy: DashboardResponse, initialState: InitialDashboardState): void {
     this.#replaceCurrent(
-      new Dashboard(this.#app, copy, { ...opening, restoredState: this.#app.routes.state }),
+      new Dashboard(this.#app, copy, { ...initialState, restoredState: this.#app.routes.state }),
     );
-    this.current?.onShown();
+    this.current?.activate();
   }
 
   /**
@@ -140,16 +153,22 @@ export class Dashboards {
     const { openedId = 0, sid } = current ?? {};
     // The handle belongs to the dashboard that was opened. Leave it out if the request is about another one,
     // such as a copy that was saved.
-    const isMeant = fields.id === undefined || fields.id === openedId;
-    const names = { id: openedId, sid: isMeant ? sid : undefined };
-    const about = isAboutWidgets ? this.#contextWithoutDashboard(names, fields) : names;
-    return this.#app.connection.requestData({ ...about, ...fields }, options);
+    const isAboutOpened = fields.id === undefined || fields.id === openedId;
+    const names = { id: openedId, sid: isAboutOpened ? sid : undefined };
+    const contextFields = isAboutWidgets ? this.#contextWithoutDashboard(names, fields) : names;
+    return this.#app.connection.requestData({ ...contextFields, ...fields }, options);
   }
 
   #contextWithoutDashboard(names: RequestFields, fields: RequestFields): RequestFields {
     const { features, locations } = this.#app;
-    const choices = selectionsUnlessGiven(fields, selectionFields([], features));
-    const none = { names, steps: [], choices, looks: undefined, places: locations.applied };
+    const choices = selectionsUnlessOverridden(fields, selectionFields([], features));
+    const none = {
+      identifyingFields: names,
+      parameters: [],
+      selections: choices,
+      widgetStates: undefined,
+      locations: locations.appliedLocations,
+    };
     return dashboardContextFields(this.#app, none);
   }
 
@@ -163,7 +182,7 @@ export class Dashboards {
     this.#app.pages.show("dashboardView");
     current.saveToHistory();
     // The session may have been lost and renewed since.
-    current.onReconnected();
+    current.refreshAfterReconnect();
     return true;
   }
 
@@ -182,26 +201,26 @@ export class Dashboards {
 
   #updateAddress(
     reference: string,
-    wanted: DashboardReference,
+    parsedReference: DashboardReference,
     id: string | undefined,
     { addsHistoryEntry, setAddress }: OpenOptions,
   ): void {
     const { routes } = this.#app;
     if (setAddress) setAddress();
-    else if (addsHistoryEntry) routes.push(`dashboards/${id ?? reference}`);
+    else if (addsHistoryEntry) routes.addHistoryEntry(`dashboards/${id ?? reference}`);
     // A path or name no longer works after the dashboard is moved or renamed, but its id does.
-    else if (id && (wanted.path || wanted.dashboard))
-      routes.changeAddress(`dashboards/${writeReferenceById(wanted, id)}`);
+    else if (id && (parsedReference.path || parsedReference.dashboard))
+      routes.changeAddress(`dashboards/${writeReferenceById(parsedReference, id)}`);
   }
 
-  #show(dashboard: Dashboard, response: DashboardResponse, before: DashboardState): void {
+  #show(dashboard: Dashboard, response: DashboardResponse, restoredState: DashboardState): void {
     const { messages, texts, mainPage } = this.#app;
     mainPage.isOfflineMode = false;
     this.#replaceCurrent(dashboard);
     // The new explored dashboard already contains the steps. If requests sent them again, they would apply
     // twice.
-    if (dashboard.isExplored && response.sid !== before.sid) dashboard.clearSteps();
-    dashboard.onShown();
+    if (dashboard.isExplored && response.sid !== restoredState.sid) dashboard.clearSteps();
+    dashboard.activate();
     if (response.errorMessage) void messages.alert("", response.errorMessage);
     else if (response.infoMessage) void messages.alert(texts.WARNING, response.infoMessage);
   }
@@ -230,6 +249,6 @@ export class Dashboards {
   }
 }
 
-function byId(parameters: readonly WidgetParameter[]) {
+function parametersById(parameters: readonly WidgetParameter[]) {
   return Object.fromEntries(parameters.map((each) => [each.id, each]));
 }

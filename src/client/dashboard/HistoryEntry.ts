@@ -48,23 +48,23 @@ export class HistoryEntry {
     clearTimeout(this.#saveTimer);
     this.#saveTimer = undefined;
     const { routes } = this.#app;
-    const { closed, editor, interaction, saved, sid, steps, trail } = this.#dashboard;
-    const { gridPlaces, newName, scrollTop } = this.#dashboard;
+    const { closed, editor, interaction, saved, sid, serializedSteps, trail } = this.#dashboard;
+    const { gridScrollPositions, newName, scrollTop } = this.#dashboard;
     if (closed.aborted || routes.state.page !== this.#position) return;
     if (this.#pendingRoute !== undefined) routes.changeAddress(this.#pendingRoute);
     this.#pendingRoute = undefined;
     const notes = interaction.knowledge.unsentDrafts;
     const state = {
-      ...steps,
+      ...serializedSteps,
       widgetState: editor.widgetStates,
       ...(sid !== undefined && { sid }),
       ...(trail.length > 0 && { trail }),
       ...(saved && { saved }),
-      ...(editor.unsavedDraft && { draft: editor.unsavedDraft }),
+      ...(editor.unsavedDraftJson && { draft: editor.unsavedDraftJson }),
       ...(notes && { notes }),
       ...(newName !== undefined && { newName }),
       ...(scrollTop > 0 && { scrollTop }),
-      ...(gridPlaces.size > 0 && { gridPlaces: [...gridPlaces] }),
+      ...(gridScrollPositions.size > 0 && { gridPlaces: [...gridScrollPositions] }),
     };
     // Browsers are slow to store the state, which may contain thousands of members. So skip this if nothing
     // has changed.

@@ -10,12 +10,12 @@ import type { Trail } from "./trail.ts";
 /** What the client knows about a dashboard before the server has described it. */
 export interface InitialDashboardState {
   /** Sent with all requests: the id, or the path or name by which the dashboard is opened. */
-  readonly names: RequestFields;
+  readonly identifyingFields: RequestFields;
   readonly parameters: readonly WidgetParameter[];
   /** The selected filters, in the format of requests. */
   readonly selections?: RequestFields | undefined;
   /** How the widgets look. If undefined, the server decides. */
-  readonly states?: readonly WidgetState[] | undefined;
+  readonly widgetStates?: readonly WidgetState[] | undefined;
   /** The requests that lead to the dashboard, if its id is not enough. */
   readonly trail?: Trail | undefined;
   /** The widget to which a link leads. It is shown first. */
@@ -37,9 +37,9 @@ export interface OfflineSession {
   /** When the figures were loaded. Older versions of the client didn't store this. */
   readonly savedAt: Date | undefined;
   /** The user who was signed in when the copy was saved. The figures depend on this user's rights. */
-  readonly savedFor: string | undefined;
+  readonly userName: string | undefined;
   /**
    * The data set and the server of the copy, as a text for the user. Undefined if they are the current ones.
    */
-  readonly elsewhere: string | undefined;
+  readonly otherSource: string | undefined;
 }

@@ -1,7 +1,7 @@
 import { observable } from "mobx";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { RequestFields } from "../connection/Connection.ts";
-import { isDeferred, isRefusal, isResultUnknown } from "../connection/Failure.ts";
+import { isRefusal, isRejectedByBusyServer, isResultUnknown } from "../connection/Failure.ts";
 import { SlotLayout } from "../layouts/slots/SlotLayout.ts";
 import type { LoadState } from "../widgets/frame/FrameHost.ts";
 import { viewOf } from "../widgets/viewOf.ts";
@@ -44,7 +44,7 @@ export class WidgetLoader {
   }
 
   /** Undefined if the widget shows valid content, even if newer content is loading. */
-  stateOf(widget: Widget): LoadState | undefined {
+  loadStateOf(widget: Widget): LoadState | undefined {
     const state = this.#states.get(widget);
     if (state === "outdated" || widget.isLoaded) return undefined;
     return state === "waiting" ? "loading" : state;
@@ -72,7 +72,10 @@ export class WidgetLoader {
   loadVisibleWidgets(): void {
     const { interaction, isOffline, layout } = this.#dashboard;
     if (isOffline) return;
-    const visible = new Set([...layout.visibleWidgets, ...interaction.dates.widgetsOnPage]);
+    const visible = new Set([
+      ...layout.visibleWidgets,
+      ...interaction.selectedDates.widgetsOnOpenPage,
+    ]);
     // A widget that has failed to load is requested again when it comes back into view. Otherwise, each
     // answer about another widget would repeat its request.
     this.resetFailures((widget) => !visible.has(widget));
@@ -97,10 +100,10 @@ export class WidgetLoader {
     this.loadVisibleWidgets();
   }
 
-  resetFailures(isOver: (widget: Widget) => boolean = () => true): void {
+  resetFailures(isIncluded: (widget: Widget) => boolean = () => true): void {
     for (const [widget, state] of this.#states) {
       const hasFailed = typeof state === "object" || state === "waiting";
-      if (hasFailed && isOver(widget)) this.#states.set(widget, "outdated");
+      if (hasFailed && isIncluded(widget)) this.#states.set(widget, "outdated");
     }
   }
 
@@ -121,41 +124,43 @@ export class WidgetLoader {
     // Without this feature, servers send the data of all slots at once, even if they describe a widget as not
     // loaded.
     const isLazy = features.hasFeature("lazyLoadWidgets") || !(layout instanceof SlotLayout);
-    return isLazy || layout.filling.includes(widget);
+    return isLazy || layout.fillingWidgets.includes(widget);
   };
 
   readonly #isWaiting = (widget: Widget): boolean => this.#states.get(widget) === "waiting";
 
   /** Requests these widgets together. Those that are missing in the answer are then requested one by one. */
   async #loadWidgets(widgets: readonly Widget[], fields?: RequestFields): Promise<void> {
-    const left = await this.#requestWidgets(widgets, fields);
-    const lost = await Promise.all(left.map((widget) => this.#requestWidgets([widget])));
-    for (const widget of lost.flat()) this.#onNoData(widget);
+    const missing = await this.#requestWidgets(widgets, fields);
+    const stillMissing = await Promise.all(missing.map((widget) => this.#requestWidgets([widget])));
+    for (const widget of stillMissing.flat()) this.#handleMissingData(widget);
   }
 
   /**
    * Call when the server has no data for a widget. If the widget still shows old figures, they are replaced
    * by a message, so that users don't take them for current ones.
    */
-  #onNoData(widget: Widget): void {
-    const hasOld = !widgetTypeOf(widget).isSelfContained && viewOf(widget) !== "overview";
-    if (hasOld) this.#markNotLoaded(widget, { failure: this.#dashboard.texts.NO_DATA_AVAILABLE });
+  #handleMissingData(widget: Widget): void {
+    const hasOldFigures = !widgetTypeOf(widget).showsNoFigures && viewOf(widget) !== "overview";
+    if (hasOldFigures)
+      this.#markNotLoaded(widget, { failure: this.#dashboard.texts.NO_DATA_AVAILABLE });
     else this.markLoaded(widget);
   }
 
   /** Returns the widgets that should be requested separately. They remain in the loading state. */
   async #requestWidgets(
-    wanted: readonly Widget[],
+    requested: readonly Widget[],
     fields?: RequestFields,
     pauses: readonly number[] = RETRY_DELAYS_MS,
   ): Promise<readonly Widget[]> {
-    for (const widget of wanted) this.#states.set(widget, "waiting");
+    for (const widget of requested) this.#states.set(widget, "waiting");
     const { widgets, answer } = await this.#runWhenFree(() =>
-      this.#requestWaitingWidgets(wanted, fields),
+      this.#requestWaitingWidgets(requested, fields),
     );
     if (!answer) return [];
     if (answer.ok) return this.#handleAnswer(widgets, answer);
-    if (isDeferred(answer) && pauses.length > 0) return this.#retryLater(widgets, fields, pauses);
+    if (isRejectedByBusyServer(answer) && pauses.length > 0)
+      return this.#retryLater(widgets, fields, pauses);
     // If the server can't calculate one of the widgets in time, the whole request fails. So request each
     // widget separately.
     if ((isRefusal(answer) || isResultUnknown(answer)) && widgets.length > 1) return widgets;
@@ -166,8 +171,8 @@ export class WidgetLoader {
   }
 
   /** Requests only the widgets that are still waiting. The others have loaded or gone out of view by now. */
-  async #requestWaitingWidgets(wanted: readonly Widget[], fields?: RequestFields) {
-    const widgets = wanted.filter(this.#isWaiting);
+  async #requestWaitingWidgets(requested: readonly Widget[], fields?: RequestFields) {
+    const widgets = requested.filter(this.#isWaiting);
     if (widgets.length === 0) return { widgets };
     for (const widget of widgets) this.#states.set(widget, "loading");
     const options = { mask: false, isRepeatable: true } as const;
@@ -178,14 +183,14 @@ export class WidgetLoader {
     return { widgets, answer };
   }
 
-  async #runWhenFree<Result>(ask: () => Promise<Result>): Promise<Result> {
+  async #runWhenFree<Result>(sendRequest: () => Promise<Result>): Promise<Result> {
     if (this.#runningRequests < MAX_PARALLEL_REQUESTS) this.#runningRequests += 1;
-    else await new Promise<void>((go) => this.#queue.push(go));
+    else await new Promise<void>((start) => this.#queue.push(start));
     try {
-      return await ask();
+      return await sendRequest();
     } finally {
-      const goOn = this.#queue.shift();
-      if (goOn) goOn();
+      const startNext = this.#queue.shift();
+      if (startNext) startNext();
       else this.#runningRequests -= 1;
     }
   }
@@ -207,17 +212,22 @@ export class WidgetLoader {
 
   /**
    * Handles the answer to a request for several widgets. Returns those that it lacks, because some servers
-   * load only one widget per request (strict: `loadsTooMany`).
+   * load only one widget per request (strict: `requestsTooManyWidgets`).
    */
-  #handleAnswer(widgets: readonly Widget[], { brought, isNews }: UpdateResult): readonly Widget[] {
-    const left = widgets.filter(({ id }) => isNews(id) && brought.size > 0 && !brought.has(id));
+  #handleAnswer(
+    widgets: readonly Widget[],
+    { loadedIds, isCurrentFor }: UpdateResult,
+  ): readonly Widget[] {
+    const missing = widgets.filter(
+      ({ id }) => isCurrentFor(id) && loadedIds.size > 0 && !loadedIds.has(id),
+    );
     for (const widget of widgets) {
-      if (!isNews(widget.id)) this.#markNotLoaded(widget, "outdated");
-      else if (brought.has(widget.id)) this.markLoaded(widget);
-      else if (!left.includes(widget)) this.#onNoData(widget);
+      if (!isCurrentFor(widget.id)) this.#markNotLoaded(widget, "outdated");
+      else if (loadedIds.has(widget.id)) this.markLoaded(widget);
+      else if (!missing.includes(widget)) this.#handleMissingData(widget);
     }
     this.loadVisibleWidgets();
-    return left;
+    return missing;
   }
 
   /**
@@ -235,7 +245,7 @@ export class WidgetLoader {
  * even if loading fails.
  */
 function staysVisibleWhenOutdated(widget: Widget): boolean {
-  return widgetTypeOf(widget).hasNoHeader === true;
+  return widgetTypeOf(widget).hidesTitle === true;
 }
 
 function widgetIdFields(widgets: readonly Widget[]): RequestFields {

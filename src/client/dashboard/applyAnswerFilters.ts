@@ -1,8 +1,8 @@
 import type { App } from "../app/App.ts";
 import type { RequestFields } from "../connection/Connection.ts";
-import { readFilters, withFilterList } from "../filters/readFilters.ts";
+import { restoreStoredSelections } from "../filters/completeSelections.ts";
+import { addMissingFilterList, readFilters } from "../filters/readFilters.ts";
 import { readSelections } from "../filters/selections.ts";
-import { restoreStoredSelections } from "../filters/wholeChoices.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import type { DashboardResponse } from "./DashboardResponse.ts";
 
@@ -16,12 +16,12 @@ export function applyInitialFilters(
   selections: RequestFields,
 ): void {
   const { features } = dashboard;
-  const told = Object.values(readSelections(selections)).flatMap(({ members }) => members);
+  const sentMembers = Object.values(readSelections(selections)).flatMap(({ members }) => members);
   applyAnswerFilters(
     app,
     dashboard,
-    withFilterList(response, features.hasFeature("privateCollections")),
-    told.map(({ value }) => value),
+    addMissingFilterList(response, features.hasFeature("privateCollections")),
+    sentMembers.map(({ value }) => value),
   );
   restoreStoredSelections(dashboard.filters, selections, features);
 }
@@ -40,7 +40,7 @@ export function applyAnswerFilters(
 ): void {
   const { features, isOffline, texts } = dashboard;
   // The filter sets in a copy may be outdated, or belong to another user.
-  if (!isOffline) app.filters.saved.replaceList(response.userFilterSets);
+  if (!isOffline) app.filters.savedSets.replaceList(response.userFilterSets);
   const filters = readFilters(response, features.hasFeature("privateCollections"), texts, sent);
   if (!filters) return;
   dashboard.filters = filters;

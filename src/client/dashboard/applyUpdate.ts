@@ -18,73 +18,80 @@ import { appendToTrail } from "./trail.ts";
 export async function applyUpdate(
   app: App,
   dashboard: Dashboard,
-  updates: DashboardUpdater,
+  updater: DashboardUpdater,
   widget: Widget | undefined,
   update: WidgetUpdate,
 ): Promise<boolean> {
   const steps = dashboard.parameters.toList();
-  const present = widget && dashboard.findCurrentWidget(widget);
-  const answer = await sendChange(dashboard, updates, present, update);
-  if (answer.ok && update.isKept) {
-    const kept = { widgetId: widget?.id, ...update.fields };
-    dashboard.trail = appendToTrail(dashboard, kept, steps);
+  const currentWidget = widget && dashboard.findCurrentWidget(widget);
+  const answer = await sendChange(dashboard, updater, currentWidget, update);
+  if (answer.ok && update.isStoredByServer) {
+    const storedChange = { widgetId: widget?.id, ...update.fields };
+    dashboard.trail = appendToTrail(dashboard, storedChange, steps);
   }
   // The server may have made the change although its answer was lost. So load the widget as the server has it
   // now. For a button, this request also reverts the tap at the server. Otherwise, the answer to the next tap
   // may lack the button's filters, because servers only need to send them when they change.
-  const isHeard = update.isKept || present?.kind === "button";
-  if (!answer.ok && isHeard && isTemporary(answer)) {
+  const needsReload = update.isStoredByServer || currentWidget?.kind === "button";
+  if (!answer.ok && needsReload && isTemporary(answer)) {
     void dashboard.refresh({ widgetId: widget?.id }, { mask: false });
   }
   dashboard.saveToHistory();
   // If the user has opened the dashboard again in the meantime, it already contains the change. Only changes
   // that the server stores may be missing there.
-  const isLost = !answer.ok && (update.isKept || !dashboard.closed.aborted);
-  if (isLost) app.connection.showFailure(answer);
+  const isChangeLost = !answer.ok && (update.isStoredByServer || !dashboard.closed.aborted);
+  if (isChangeLost) app.connection.showFailure(answer);
   return answer.ok;
 }
 
 async function sendChange(
   dashboard: Dashboard,
-  updates: DashboardUpdater,
+  updater: DashboardUpdater,
   widget: Widget | undefined,
   update: WidgetUpdate,
 ): Promise<UpdateResult | Failure> {
   const { features, filters: before, parameters } = dashboard;
-  const { downLevel, fields, filters = before, merge, once = {}, skipFilters } = update;
+  const {
+    downLevel,
+    fields,
+    filters = before,
+    mergeOptions,
+    oneTimeParameters = {},
+    skipFilters,
+  } = update;
   const { parameters: values = {} } = update;
-  const { selections: chosenBefore } = dashboard;
+  const { selections: selectionsBefore } = dashboard;
   const begin = (change: ParameterChange) => widget && parameters.beginChange(widget.id, change);
   // Must come before `removeReplacedChoices`. `parameters` may contain a new list of steps, and some of these
   // may have set the same filters.
-  const rewritten = begin({ parameters: values });
-  const withdrawn = removeReplacedChoices(dashboard, update);
-  const added = begin({ downLevel });
+  const parameterChange = begin({ parameters: values });
+  const removedChoices = removeReplacedChoices(dashboard, update);
+  const stepChange = begin({ downLevel });
   dashboard.filters = filters;
-  const order = updates.beginChange();
-  const passing = begin({ parameters: once });
-  const asked = updates.requestUpdate(
+  const requestNumber = updater.announceChange();
+  const oneTimeChange = begin({ parameters: oneTimeParameters });
+  const request = updater.requestUpdate(
     { widgetId: widget?.id, ...(skipFilters && emptySelectionFields(features)), ...fields },
-    { isRepeatable: !update.isKept, undo: update.undo },
-    merge,
+    { isRepeatable: !update.isStoredByServer, undo: update.undo },
+    mergeOptions,
   );
-  passing?.revert();
-  const answer = await asked;
-  const changes = [rewritten, ...withdrawn, added];
+  oneTimeChange?.revert();
+  const answer = await request;
+  const changes = [parameterChange, ...removedChoices, stepChange];
   if (!answer.ok) {
     for (const each of changes) each?.revert();
     if (isSentInLaterRequests(update))
-      updates.onChangeRefused(order, widget?.id, { filters, before });
+      updater.revertRefusedChange(requestNumber, widget?.id, { filters, before });
     return answer;
   }
   for (const each of changes) each?.commit();
   // The change has affected the filters of the dashboard, and therefore all widgets. The answer need not list
   // them.
-  const isOfAll =
+  const affectsAllWidgets =
     update.filters ||
     widget?.kind === "button" ||
-    !compareStructural(dashboard.selections, chosenBefore);
-  if (isOfAll) updates.markOutdatedBefore(order);
+    !compareStructural(dashboard.selections, selectionsBefore);
+  if (affectsAllWidgets) updater.markOutdatedBefore(requestNumber);
   const changed = widget ? listAffectedWidgets(dashboard, widget, update) : [];
   for (const each of changed) if (isMissingInAnswer(each, answer)) dashboard.markOutdated(each);
   return answer;
@@ -107,10 +114,10 @@ function listAffectedWidgets(
   widget: Widget,
   update: WidgetUpdate,
 ) {
-  if (!update.isKept && !isSentInLaterRequests(update)) return [];
-  const given = [update.parameters?.downLevels ?? [], update.downLevel ?? []].flat();
+  if (!update.isStoredByServer && !isSentInLaterRequests(update)) return [];
+  const newSteps = [update.parameters?.downLevels ?? [], update.downLevel ?? []].flat();
   // A change of the measures doesn't affect other widgets.
-  const isStep = given.some(({ measures }) => !measures);
+  const isStep = newSteps.some(({ measures }) => !measures);
   const steps = parameters.getWidgetParameter(widget.id, "downLevels") ?? [];
   const isFollowed = isStep && steps.some(isMemberStep);
   return isFollowed ? [widget, ...widgets.filter((each) => each.isLinkedTo(widget))] : [widget];
@@ -124,6 +131,8 @@ function isMemberStep({ groupBys, hostCodes, isViewBy, measures }: DownLevel): b
  * Whether the answer lacks the current state of the widget. Servers may leave out a widget that has no
  * figures after the change (strict: `leaveOutEmptyWidgets`).
  */
-function isMissingInAnswer(widget: Widget, { brought, isNews }: UpdateResult): boolean {
-  return !brought.has(widget.id) && isNews(widget.id) && !widgetTypeOf(widget).isSelfContained;
+function isMissingInAnswer(widget: Widget, { loadedIds, isCurrentFor }: UpdateResult): boolean {
+  return (
+    !loadedIds.has(widget.id) && isCurrentFor(widget.id) && !widgetTypeOf(widget).showsNoFigures
+  );
 }

@@ -1,7 +1,7 @@
-import { filterBreakpoints, readBreakpoints } from "../layouts/grid/breakpoints.ts";
+import { filterMobileBreakpoints, readBreakpoints } from "../layouts/grid/breakpoints.ts";
 import { GridLayout } from "../layouts/grid/GridLayout.ts";
 import type { Layout } from "../layouts/Layout.ts";
-import { readLayout } from "../layouts/slots/layoutTypes.ts";
+import { readLayoutPlan } from "../layouts/slots/layoutTypes.ts";
 import { SlotLayout } from "../layouts/slots/SlotLayout.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetParameters } from "../widgets/WidgetParameters.ts";
@@ -49,11 +49,11 @@ export function createLayout(
 function findInitialFilling(
   layout: Layout,
   widgets: readonly Widget[],
-  inFront: number | undefined,
+  firstWidgetId: number | undefined,
 ): Widget | undefined {
   const placed = layout.widgets;
-  const named = placed.find(({ id }) => id === inFront);
-  if (named || layout instanceof GridLayout) return named;
+  const linkedWidget = placed.find(({ id }) => id === firstWidgetId);
+  if (linkedWidget || layout instanceof GridLayout) return linkedWidget;
   return widgets.find((widget) => widget.isLoaded && placed.includes(widget)) ?? placed[0];
 }
 
@@ -61,14 +61,14 @@ function createSlotLayout(
   { layout: stored }: DashboardDescription,
   widgets: readonly Widget[],
   states: readonly WidgetState[],
-  inFront: number | undefined,
+  firstWidgetId: number | undefined,
 ): Layout {
   // Slots show the widgets from the tabs of a tab widget, but not the tab widget itself.
   const placeable = widgets.filter(({ kind }) => kind !== "tabwidget");
-  const layout = new SlotLayout(readLayout(stored ?? {}), placeable);
+  const layout = new SlotLayout(readLayoutPlan(stored ?? {}), placeable);
   const active = new Set(states.filter(({ isActive }) => isActive).map(({ id }) => id));
   for (const slot of layout.slots) {
-    const wanted = slot.widgets.find(({ id }) => id === inFront);
+    const wanted = slot.widgets.find(({ id }) => id === firstWidgetId);
     const shown = wanted ?? slot.widgets.find(({ id, isLoaded }) => isLoaded && active.has(id));
     slot.position = shown ? slot.widgets.indexOf(shown) : 0;
   }
@@ -82,7 +82,11 @@ function createGridLayout(
   width: number,
 ): Layout {
   const configs = readBreakpoints(preferences.breakpointConfigs) ?? [];
-  const layout = new GridLayout(filterBreakpoints(configs, preferences.layoutMode), widgets, width);
+  const layout = new GridLayout(
+    filterMobileBreakpoints(configs, preferences.layoutMode),
+    widgets,
+    width,
+  );
   for (const { id, activeTab } of states) {
     if (activeTab !== undefined) layout.activeTabs.set(id, activeTab);
   }
@@ -90,9 +94,12 @@ function createGridLayout(
 }
 
 /** Shows or hides the list of a widget's links. */
-export function setLinksVisible(widget: Widget, isPinned: boolean): void {
+export function setLinksVisible(widget: Widget, isVisible: boolean): void {
   const { widgetContent } = widget.properties ?? {};
-  widget.properties = { ...widget.properties, widgetContent: { ...widgetContent, isPinned } };
+  widget.properties = {
+    ...widget.properties,
+    widgetContent: { ...widgetContent, isPinned: isVisible },
+  };
 }
 
 /**

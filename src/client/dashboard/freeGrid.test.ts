@@ -52,7 +52,7 @@ test("a widget in a tab can fill the page, and still does so when the user retur
   prepare("update", answer(5));
   sales.layout.fillPage(widgetOf(sales, 5));
   await waitForAnswers();
-  expect(idsOf(sales.layout.filling)).toEqual([2, 5]);
+  expect(idsOf(sales.layout.fillingWidgets)).toEqual([2, 5]);
   expect(idsOf(sales.layout.visibleWidgets)).toEqual([5]);
   await open(otherDashboard());
 
@@ -61,9 +61,9 @@ test("a widget in a tab can fill the page, and still does so when the user retur
   await waitForAnswers();
   const { current = sales } = app.dashboards;
   expect(current).not.toBe(sales);
-  expect(idsOf(current.layout.filling)).toEqual([2, 5]);
+  expect(idsOf(current.layout.fillingWidgets)).toEqual([2, 5]);
   prepare("update", answer(1, 4));
-  current.layout.restore();
+  current.layout.restoreNormalSize();
   await waitForAnswers();
   expect(idsOf(current.layout.visibleWidgets)).toEqual([1, 4, 5]);
 });
@@ -72,11 +72,11 @@ test("a widget that is hidden on phones is only loaded and shown on wider pages"
   const { open, prepare, updates } = await startDashboards();
   const hidden = { isLoaded: false, properties: { hideForPhone: true } };
   const sales = await open(freeGrid({ widgets: [chart(1), chart(6, hidden)] }));
-  gridOf(sales).resize(390);
+  gridOf(sales).updateWidth(390);
   expect(idsOf(sales.layout.widgets)).toEqual([1]);
   expect(updates()).toEqual([]);
   prepare("update", answer(6));
-  gridOf(sales).resize(1024);
+  gridOf(sales).updateWidth(1024);
   await waitForAnswers();
   expect(idsOf(sales.layout.visibleWidgets)).toEqual([1, 6]);
   expect(updates()).toHaveLength(1);
@@ -121,7 +121,7 @@ test.each([
 ])("a widget keeps its position if an answer contains %s", async (_, more) => {
   const { open, prepare } = await startDashboards();
   const sales = await open(freeGrid());
-  const placeNow = () => gridOf(sales).placementOf(widgetOf(sales, 5)).cells;
+  const placeNow = () => gridOf(sales).placementOf(widgetOf(sales, 5)).positions;
   const before = placeNow();
   expect(before).toHaveLength(2);
   prepare("update", { sid: "s1", widgets: [chart(5, more)] });
@@ -137,7 +137,7 @@ test("the back button first restores an enlarged widget, and then leaves the das
   sales.layout.fillPage(widgetOf(sales, 1));
   device.page.back();
   await waitForAnswers();
-  expect([app.dashboards.current, idsOf(sales.layout.filling)]).toEqual([sales, []]);
+  expect([app.dashboards.current, idsOf(sales.layout.fillingWidgets)]).toEqual([sales, []]);
   device.page.back();
   await waitForAnswers();
   expect(app.dashboards.current).toBeUndefined();
@@ -160,6 +160,6 @@ test("on a phone, the widget in a link fills the page, and the others appear whe
   await app.dashboards.showDashboard(link);
   const { layout } = app.dashboards.current as Dashboard;
   expect(idsOf(layout.visibleWidgets)).toEqual([5]);
-  layout.restore();
+  layout.restoreNormalSize();
   expect(idsOf(layout.visibleWidgets)).toEqual([1, 4, 5]);
 });

@@ -14,15 +14,15 @@ import { openSample, waitForAnswers, widgetOf } from "./dashboardFixture.ts";
 const MARCH = { item1: "2026-03-01T00:00:00", item2: "2026-03-31T00:00:00" };
 
 /** Selects the dates at this position of the filter's list. */
-function chooseDates(filters: readonly Filter[], place: number): readonly Filter[] {
+function chooseDates(filters: readonly Filter[], index: number): readonly Filter[] {
   return filters.map((filter) => {
-    const option = filter.options?.at(place);
+    const option = filter.options?.at(index);
     const { name = "", value } = typeof option === "object" ? option : { name: option };
     return filter.isDateFilter ? filter.withMembers([{ name, value: value ?? name }]) : filter;
   });
 }
 
-const LATER_DATES: readonly [string, (dashboard: Dashboard) => Promise<unknown>][] = [
+const DATE_CHANGES: readonly [string, (dashboard: Dashboard) => Promise<unknown>][] = [
   [
     "a choice in the date filter",
     (dashboard) => dashboard.update(undefined, { filters: chooseDates(dashboard.filters, -1) }),
@@ -90,15 +90,15 @@ test.each([
   },
 );
 
-test.each(LATER_DATES)("%s replaces the dates of a single widget", async (_, choose) => {
+test.each(DATE_CHANGES)("%s replaces the dates of a single widget", async (_, choose) => {
   const { app, dashboard } = await openSample("Store Manager's Day");
   const widget = widgetOf(dashboard, 8);
   const begin = () => readTooltipData(widget.tooltipData)?.dateRanges?.[0]?.startDate;
   const dialog = new DateDialog(app, dashboard, widget);
   await waitForAnswers();
-  dialog.opened?.menu.thisRange?.preset.open();
+  dialog.currentSetup?.menu.thisRange?.preset.open();
   const picker = dialog.panel.page as ListPicker;
-  const yesterday = picker.data.find(({ text }) => text === "Yesterday");
+  const yesterday = picker.options.find(({ text }) => text === "Yesterday");
   if (yesterday) picker.choose(yesterday);
   await waitForAnswers();
   await dialog.panel.apply();
@@ -134,7 +134,7 @@ test("at an older server, the dates of a button replace those of a single widget
   );
 });
 
-test.each(LATER_DATES)(
+test.each(DATE_CHANGES)(
   "%s replaces the dates of a widget in a shared dashboard",
   async (_, choose) => {
     const { app, dashboard } = await openSample("Store Manager's Day", { dataSet: DATA_SET.older });
@@ -173,12 +173,17 @@ test("a widget keeps its own dates when the dates for all widgets are removed", 
   expect(begin()).toContain("2026-03-01");
 });
 
-const chooseBenelux = ({ choices }: FilterPanel) =>
-  choices[0]?.picker.tap({ hostCode: "R-2", name: "Benelux" });
+const chooseBenelux = ({ editors }: FilterPanel) =>
+  editors[0]?.picker.handleTap({ hostCode: "R-2", name: "Benelux" });
 
 test.each<[string, (panel: FilterPanel) => void, string, boolean]>([
   ["in the panel", chooseBenelux, "Region: Benelux", true],
-  ["by a saved set", ({ saved }) => saved.choose(saved.list[0]), "Region: Benelux", true],
+  [
+    "by a saved set",
+    ({ savedSetsTab }) => savedSetsTab.selectOrClear(savedSetsTab.list[0]),
+    "Region: Benelux",
+    true,
+  ],
   ["in the panel of a server with older filters", chooseBenelux, "Benelux", false],
 ])("a filter that was removed in a widget's path can be set again %s", async (...given) => {
   const [, choose, summary, privateCollections] = given;
@@ -198,7 +203,7 @@ test.each<[string, (panel: FilterPanel) => void, string, boolean]>([
   await apply();
   expect([path()[0]?.text, dashboard.filterSummary]).toEqual(["Benelux", summary]);
   const remove = path()[0]?.commands.find(({ id }) => id === "remove");
-  await dashboard.update(widget, await remove?.update?.());
+  await dashboard.update(widget, await remove?.createUpdate?.());
   expect([path()[0]?.text, dashboard.filterSummary]).toEqual(["Region", ""]);
   await apply();
   expect([path()[0]?.text, dashboard.filterSummary]).toEqual(["Benelux", summary]);

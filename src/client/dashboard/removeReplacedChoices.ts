@@ -1,6 +1,6 @@
 import { isObject } from "../../shared/core/json.ts";
-import { isSameFilter } from "../interaction/search/purposes.ts";
-import { canButtonSet, isSetByButton } from "../widgets/button/buttonSteps.ts";
+import { isSameFilter } from "../interaction/search/SearchPurpose.ts";
+import { couldHaveSetFilter, isButtonStepForFilter } from "../widgets/button/buttonSteps.ts";
 import type { Filter } from "../widgets/Filter.ts";
 import type { WidgetUpdate } from "../widgets/WidgetHost.ts";
 import type { DownLevel, PendingChange } from "../widgets/WidgetParameters.ts";
@@ -27,29 +27,36 @@ export function removeReplacedChoices(
   ];
   // The user has pressed a button that sets dates. The server can't know that this is newer than a widget's
   // own dates, because these have no time.
-  const isPressed = [downLevel].flat().some((step) => step?.applyButtonDate === true);
-  if (changed.length === 0 && !isPressed) return [];
+  const isDateButtonPressed = [downLevel].flat().some((step) => step?.applyButtonDate === true);
+  if (changed.length === 0 && !isDateButtonPressed) return [];
   const dates = datesIn(filters);
   // If the user has removed the dates for all widgets, each widget keeps its own.
   const hasDates = dates !== "" && dates !== datesIn(before);
   const hasPrices = pricesIn(filters) !== pricesIn(before);
-  const isOver = (id: number, step: DownLevel) =>
+  const isReplaced = (id: number, step: DownLevel) =>
     step.dateSetup === undefined
-      ? changed.some((filter) => isSetByButton(filter, id, step) || hasChangedFilter(filter, step))
+      ? changed.some(
+          (filter) => isButtonStepForFilter(filter, id, step) || isFilterStep(filter, step),
+        )
       : hasDates;
   // The button may have been pressed before the dashboard was saved or shared. Only the server knows this
   // step, so tell it to clear the saved ones.
-  const saved = widgets.filter((widget) => changed.some((filter) => canButtonSet(widget, filter)));
-  const values = { ...((hasDates || isPressed) && NO_DATES), ...(hasPrices && NO_PRICES) };
+  const buttonsWithSavedSteps = widgets.filter((widget) =>
+    changed.some((filter) => couldHaveSetFilter(widget, filter)),
+  );
+  const removedParameters = {
+    ...((hasDates || isDateButtonPressed) && NO_DATES),
+    ...(hasPrices && NO_PRICES),
+  };
   return [
-    ...saved.map(({ id }) =>
+    ...buttonsWithSavedSteps.map(({ id }) =>
       parameters.beginChange(id, { parameters: { clearSavedDownlevels: true } }),
     ),
     ...parameters
       .toList()
       .flatMap(({ id }) => [
-        parameters.beginChange(id, { parameters: values }),
-        parameters.rewriteSteps(id, (step) => (isOver(id, step) ? [] : [step])),
+        parameters.beginChange(id, { parameters: removedParameters }),
+        parameters.rewriteSteps(id, (step) => (isReplaced(id, step) ? [] : [step])),
       ]),
   ];
 }
@@ -63,7 +70,7 @@ function pricesIn(filters: readonly Filter[]): string {
 }
 
 /** Whether this drill step of a widget has set or removed the filter. */
-function hasChangedFilter(filter: Filter, { action, filterItem }: DownLevel): boolean {
+function isFilterStep(filter: Filter, { action, filterItem }: DownLevel): boolean {
   if (!isObject(filterItem)) return false;
   if (action === "applyselections") return isSameFilter(filter, filterItem);
   // The removed filter may have had another type.

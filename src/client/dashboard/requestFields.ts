@@ -13,15 +13,15 @@ import { encodeParameters } from "./DashboardState.ts";
  */
 export interface DashboardContext {
   /** The fields that identify the dashboard, and further ones from the link that has opened it. */
-  readonly names: RequestFields;
+  readonly identifyingFields: RequestFields;
   /** The user's changes to the widgets. */
-  readonly steps: readonly WidgetParameter[];
+  readonly parameters: readonly WidgetParameter[];
   /** The selected filters, in the format of requests. */
-  readonly choices: RequestFields;
+  readonly selections: RequestFields;
   /** How the widgets look. If undefined, the server decides. */
-  readonly looks: readonly WidgetState[] | undefined;
+  readonly widgetStates: readonly WidgetState[] | undefined;
   /** The selected locations. The figures are limited to them. */
-  readonly places: readonly StoredLocation[];
+  readonly locations: readonly StoredLocation[];
 }
 
 /** Only requests with these actions describe how the widgets look. */
@@ -33,7 +33,7 @@ const ACTIONS_WITH_STATES = ["open", "update", "share"];
  */
 export function dashboardContextFields(
   { features, user }: App,
-  { names, steps, choices, looks, places }: DashboardContext,
+  { identifyingFields, parameters, selections, widgetStates, locations }: DashboardContext,
 ): RequestFields {
   return {
     requestSingleLayout: user.layoutMode === LAYOUT_MODE.SINGLE,
@@ -41,11 +41,11 @@ export function dashboardContextFields(
     skipFlags: JSON.stringify(["FirstByMenu", "SecondByMenu"]),
     useKeyDim: features.hasFeature("globalFilterSets"),
     lazyLoadWidgets: true,
-    ...choices,
-    widgets: encodeParameters(steps),
-    locationSelections: serializeLocations(places),
-    ...(looks && widgetStateFields(looks)),
-    ...names,
+    ...selections,
+    widgets: encodeParameters(parameters),
+    locationSelections: serializeLocations(locations),
+    ...(widgetStates && widgetStateFields(widgetStates)),
+    ...identifyingFields,
   };
 }
 
@@ -57,36 +57,36 @@ export function addContextFields(
 ): RequestFields {
   const { editor, layout, parameters, selections, widgetStates } = dashboard;
   const visible = layout.visibleWidgets.map(({ id }) => id);
-  const namesWidgets = Boolean(fields.widgetId || fields.widgetIds) || visible.length === 0;
+  const hasWidgetIds = Boolean(fields.widgetId || fields.widgetIds) || visible.length === 0;
   const { isSingleLayout } = fields;
   return {
     ...dashboardContextFields(app, {
-      names: {},
-      steps: parameters.toList(),
-      choices: selectionsUnlessGiven(fields, selections),
-      looks: ACTIONS_WITH_STATES.includes(String(fields.action)) ? widgetStates : undefined,
-      places: app.locations.applied,
+      identifyingFields: {},
+      parameters: parameters.toList(),
+      selections: selectionsUnlessOverridden(fields, selections),
+      widgetStates: ACTIONS_WITH_STATES.includes(String(fields.action)) ? widgetStates : undefined,
+      locations: app.locations.appliedLocations,
     }),
     ...(isSingleLayout !== undefined && { requestSingleLayout: isSingleLayout }),
-    ...(!namesWidgets && { widgetIds: JSON.stringify(visible) }),
+    ...(!hasWidgetIds && { widgetIds: JSON.stringify(visible) }),
     ...editor.draftFields,
     ...fields,
   };
 }
 
 /** Returns the fields by which a request identifies the open dashboard. */
-export function identifyingFieldsFor(
-  { names, openedId, sid }: Dashboard,
+export function dashboardIdFields(
+  { identifyingFields, openedId, sid }: Dashboard,
   { action, id }: RequestFields,
 ): RequestFields {
   // These requests have their own path and type, which those of the open dashboard would override.
   if (action === "save" || action === "tree") return { id: openedId, sid };
   // The request is about another dashboard, such as a saved copy. The handle doesn't belong to it.
-  return id === undefined || id === openedId ? { ...names, sid } : {};
+  return id === undefined || id === openedId ? { ...identifyingFields, sid } : {};
 }
 
 /** Returns the selected filters, unless the request contains its own selection. */
-export function selectionsUnlessGiven(
+export function selectionsUnlessOverridden(
   { filterSelections, workspaceFilters }: RequestFields,
   selections: RequestFields,
 ): RequestFields {

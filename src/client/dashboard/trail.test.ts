@@ -6,12 +6,12 @@ import { markTrailSaved, requestsToRestoreState, type Trail } from "./trail.ts";
 const steps = (...codes: string[]) => [
   { id: 1, downLevels: codes.map((hostCode) => ({ hostCode })) },
 ];
-const kept = (...codes: string[]) => ({
+const serverChange = (...codes: string[]) => ({
   fields: { action: "update", widgetId: 1 },
   steps: steps(...codes),
 });
 const OPENED = { fields: { action: "open", id: "opened" }, steps: [] };
-const SPAWNED = { fields: { action: "spawn", id: "opened", widgetId: 1 }, steps: [] };
+const EXPLORED = { fields: { action: "spawn", id: "opened", widgetId: 1 }, steps: [] };
 const SAVED = { widgets: encodeParameters(steps("A")) };
 
 /** The user has taken the steps "A" and "B". The saved dashboard contains only "A". */
@@ -19,22 +19,22 @@ test.each<[string, Trail, id: string | undefined, asked: readonly string[]]>([
   ["a dashboard that was just opened", [], undefined, ["open opened", "update AB"]],
   [
     "a dashboard with a change that only the server stores",
-    [OPENED, kept("A")],
+    [OPENED, serverChange("A")],
     undefined,
     ["open opened", "update A", "update AB"],
   ],
-  ["an explored dashboard", [SPAWNED], undefined, ["spawn opened", "update AB"]],
+  ["an explored dashboard", [EXPLORED], undefined, ["spawn opened", "update AB"]],
   ["a saved dashboard", [], "opened", ["open opened", "update B"]],
   ["a dashboard that was saved as a copy", [], "copy", ["open copy", "update B"]],
   [
     "an explored dashboard that was saved",
-    markTrailSaved([SPAWNED, kept("A")]),
+    markTrailSaved([EXPLORED, serverChange("A")]),
     "copy",
     ["open copy", "update B"],
   ],
   [
     "a saved dashboard with a later change that only the server stores",
-    [...markTrailSaved([SPAWNED, kept("A")]), kept("A", "B")],
+    [...markTrailSaved([EXPLORED, serverChange("A")]), serverChange("A", "B")],
     "copy",
     ["open copy", "update B", "update B"],
   ],
@@ -46,7 +46,7 @@ test.each<[string, Trail, id: string | undefined, asked: readonly string[]]>([
     saved: savedId && SAVED,
     trail,
   } as Dashboard;
-  const way = requestsToRestoreState(dashboard, kept("A", "B"));
+  const way = requestsToRestoreState(dashboard, serverChange("A", "B"));
   const told = way.map(({ fields: { action, id }, steps: [step] }) =>
     [action, id ?? step?.downLevels?.map(({ hostCode }) => hostCode).join("")].join(" "),
   );

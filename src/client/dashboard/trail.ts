@@ -1,12 +1,16 @@
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields } from "../connection/Connection.ts";
-import { type Failure, toRefusal } from "../connection/Failure.ts";
+import { createRefusal, type Failure } from "../connection/Failure.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
+import {
+  type DashboardReference,
+  identifyingFieldsOf,
+  NEW_DASHBOARD_ID,
+} from "./DashboardReference.ts";
 import { readDashboardAnswer, refusalMessageIn, type WidgetAnswer } from "./DashboardResponse.ts";
 import { unsavedChangesIn, withoutSavedSteps } from "./DashboardState.ts";
-import { type ExploreTarget, findExploreSource } from "./openingFields.ts";
-import { type DashboardReference, identifyingFieldsOf, NEW_DASHBOARD_ID } from "./references.ts";
+import { type ExploreTarget, findExploreSource } from "./openRequestFields.ts";
 import { type DashboardContext, dashboardContextFields } from "./requestFields.ts";
 
 /**
@@ -33,15 +37,15 @@ export const NEW_DASHBOARD_TRAIL: Trail = [exploreRequestFor(NEW_DASHBOARD_ID)];
 /** Returns the trail of a dashboard that is being opened. */
 export function createInitialTrail(
   app: App,
-  wanted: DashboardReference,
-  spawn?: ExploreTarget,
+  reference: DashboardReference,
+  exploreTarget?: ExploreTarget,
 ): Trail {
-  if (spawn)
+  if (exploreTarget)
     return [
-      ...(findExploreSource(app, wanted, spawn)?.trail ?? []),
-      exploreRequestFor(wanted.id, spawn),
+      ...(findExploreSource(app, reference, exploreTarget)?.trail ?? []),
+      exploreRequestFor(reference.id, exploreTarget),
     ];
-  return wanted.sharedDashboardFile ? [openRequestFor(identifyingFieldsOf(wanted))] : [];
+  return reference.sharedDashboardFile ? [openRequestFor(identifyingFieldsOf(reference))] : [];
 }
 
 /** Like the trail, but also contains the request that opens the dashboard by its id, so it is never empty. */
@@ -53,17 +57,23 @@ function requestsToReopen({ openedId: id, trail }: Dashboard): Trail {
  * Returns the requests that lead to the current state of the dashboard under a new handle. If it was saved,
  * they begin with the saved dashboard, and leave out the steps that this contains. The last one is `present`.
  */
-export function requestsToRestoreState(dashboard: Dashboard, present: TrailRequest): Trail {
+export function requestsToRestoreState(
+  dashboard: Dashboard,
+  currentStateRequest: TrailRequest,
+): Trail {
   const { description, saved } = dashboard;
-  if (!saved) return [...requestsToReopen(dashboard), present];
+  if (!saved) return [...requestsToReopen(dashboard), currentStateRequest];
   const changes = trailSinceSaved(dashboard);
-  const way = changes.length > 0 ? changes : [openRequestFor({ id: description.id })];
-  return [...way, { ...present, steps: withoutSavedSteps(saved, present.steps) }];
+  const requests = changes.length > 0 ? changes : [openRequestFor({ id: description.id })];
+  return [
+    ...requests,
+    { ...currentStateRequest, steps: withoutSavedSteps(saved, currentStateRequest.steps) },
+  ];
 }
 
 /** Returns the trail after the dashboard was saved. */
 export function markTrailSaved(trail: Trail): Trail {
-  return trail.map((deed) => ({ ...deed, isSaved: true }));
+  return trail.map((request) => ({ ...request, isSaved: true }));
 }
 
 /**
@@ -87,7 +97,7 @@ export function trailOfChanges(names: RequestFields, changes: Trail): Trail {
 }
 
 /** Returns the trail after the server has opened the dashboard again and has lost all changes. */
-export function withoutChanges(trail: Trail): Trail {
+export function trailWithoutChanges(trail: Trail): Trail {
   return trail.filter(({ fields }) => fields.action !== "update");
 }
 
@@ -113,35 +123,43 @@ interface ReplayResult {
 export async function replayTrail(
   app: App,
   trail: Trail,
-  { looks, ...told }: Omit<DashboardContext, "names" | "steps">,
-  ask: (fields: RequestFields) => Promise<Answer<unknown>>,
+  { widgetStates, ...context }: Omit<DashboardContext, "identifyingFields" | "parameters">,
+  sendRequest: (fields: RequestFields) => Promise<Answer<unknown>>,
 ): Promise<ReplayResult | Failure> {
-  let found: ReplayResult = { ok: true };
-  for (const { fields, steps } of trail) {
-    const { id, sid } = found;
+  let result: ReplayResult = { ok: true };
+  for (const { fields, steps: parameters } of trail) {
+    const { id, sid } = result;
     const isChange = fields.action === "update";
-    const about = dashboardContextFields(app, {
-      ...told,
-      names: { ...(sid && { id, sid }), ...fields },
-      steps,
-      looks: isChange ? looks : undefined,
+    const requestFields = dashboardContextFields(app, {
+      ...context,
+      identifyingFields: { ...(sid && { id, sid }), ...fields },
+      parameters,
+      widgetStates: isChange ? widgetStates : undefined,
     });
-    const answer = readDashboardAnswer(await ask({ resource: "dashboard", ...about }), about);
+    const answer = readDashboardAnswer(
+      await sendRequest({ resource: "dashboard", ...requestFields }),
+      requestFields,
+    );
     if (!answer.ok) return answer;
     const { data } = answer;
     const refusal = refusalMessageIn(data ?? {});
     if (!data?.sid || refusal) {
-      return toRefusal(refusal ?? app.texts.UNEXPECTED_UNKNOWN_ERROR, data);
+      return createRefusal(refusal ?? app.texts.UNEXPECTED_UNKNOWN_ERROR, data);
     }
-    found = { ok: true, id: data.id ?? id, sid: data.sid, widgets: found.widgets ?? data.widgets };
+    result = {
+      ok: true,
+      id: data.id ?? id,
+      sid: data.sid,
+      widgets: result.widgets ?? data.widgets,
+    };
   }
-  return found;
+  return result;
 }
 
-function exploreRequestFor(id: string | undefined, spawn?: ExploreTarget): TrailRequest {
-  const widgetId = spawn?.widgetId ?? null;
+function exploreRequestFor(id: string | undefined, exploreTarget?: ExploreTarget): TrailRequest {
+  const widgetId = exploreTarget?.widgetId ?? null;
   const fields = { action: "spawn", id, widgetId, useGlobalFilterSet: false };
-  return { fields, steps: spawn?.parameters ?? [] };
+  return { fields, steps: exploreTarget?.parameters ?? [] };
 }
 
 /** Without the selected filters, because `replayTrail` adds the current ones. */

@@ -7,8 +7,8 @@ import type { DataGridLayout } from "./layout.ts";
 export class ColumnSnap {
   readonly #readLayout: () => DataGridLayout;
   #scroller: HTMLElement | undefined;
-  #start: number | undefined;
-  #isHeld = false;
+  #scrollLeftAtTouchStart: number | undefined;
+  #isTouched = false;
 
   constructor(readLayout: () => DataGridLayout) {
     this.#readLayout = readLayout;
@@ -18,16 +18,16 @@ export class ColumnSnap {
    * Observes touches on the scroller until the signal aborts. Calls `onTouchEnd` when the last finger is
    * lifted.
    */
-  attach(scroller: HTMLElement, onLeft: () => void, signal: AbortSignal): void {
+  attach(scroller: HTMLElement, onTouchEnd: () => void, signal: AbortSignal): void {
     this.#scroller = scroller;
     const options = { passive: true, signal };
     const begin = () => {
-      this.#start = scroller.scrollLeft;
-      this.#isHeld = true;
+      this.#scrollLeftAtTouchStart = scroller.scrollLeft;
+      this.#isTouched = true;
     };
     const end = ({ touches }: TouchEvent) => {
-      this.#isHeld = touches.length > 0;
-      if (!this.#isHeld) onLeft();
+      this.#isTouched = touches.length > 0;
+      if (!this.#isTouched) onTouchEnd();
     };
     scroller.addEventListener("touchstart", begin, options);
     scroller.addEventListener("touchend", end, options);
@@ -37,9 +37,11 @@ export class ColumnSnap {
   /** Call when the grid has stopped scrolling. Does nothing while a finger still touches it. */
   snap(): void {
     const scroller = this.#scroller;
-    if (!scroller || this.#isHeld) return;
-    const isMoved = this.#start !== undefined && this.#start !== scroller.scrollLeft;
-    this.#start = undefined;
+    if (!scroller || this.#isTouched) return;
+    const isMoved =
+      this.#scrollLeftAtTouchStart !== undefined &&
+      this.#scrollLeftAtTouchStart !== scroller.scrollLeft;
+    this.#scrollLeftAtTouchStart = undefined;
     const left = isMoved ? findSnapPosition(scroller, this.#readLayout()) : undefined;
     if (left !== undefined) scroller.scrollTo({ left, behavior: "smooth" });
   }
@@ -53,11 +55,13 @@ function findSnapPosition(
   { scrollLeft, scrollWidth, clientWidth }: Element,
   { main, leadWidth, stuckWidth }: DataGridLayout,
 ): number | undefined {
-  const at = scrollLeft - (leadWidth - stuckWidth);
-  const cut = main.columns.find(({ left, width }) => left < at && at < left + width);
+  const visibleLeft = scrollLeft - (leadWidth - stuckWidth);
+  const cutOffColumn = main.columns.find(
+    ({ left, width }) => left < visibleLeft && visibleLeft < left + width,
+  );
   const isAtEnd = scrollLeft + clientWidth >= scrollWidth - 1;
   // A column that is wider than the screen can only be read if the user can stop in its middle.
-  if (!cut || isAtEnd || cut.width > clientWidth - stuckWidth) return undefined;
-  const isPast = at - cut.left > cut.width / 2;
-  return scrollLeft - at + cut.left + (isPast ? cut.width : 0);
+  if (!cutOffColumn || isAtEnd || cutOffColumn.width > clientWidth - stuckWidth) return undefined;
+  const isMostlyHidden = visibleLeft - cutOffColumn.left > cutOffColumn.width / 2;
+  return scrollLeft - visibleLeft + cutOffColumn.left + (isMostlyHidden ? cutOffColumn.width : 0);
 }

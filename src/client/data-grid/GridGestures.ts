@@ -16,38 +16,41 @@ type MenuEvent = Parameters<LongPress["handleContextMenu"]>[0] &
 export class GridGestures {
   readonly #grid: GridModel;
   readonly #panes: GridPanes;
-  readonly press = new LongPress();
+  readonly longPress = new LongPress();
 
   constructor(grid: GridModel, panes: GridPanes) {
     this.#grid = grid;
     this.#panes = panes;
   }
 
-  readonly start = (event: Parameters<LongPress["start"]>[0] & TargetedEvent): void => {
-    this.press.start(event, this.#holdHandlerFor(event));
+  readonly handlePointerDown = (event: Parameters<LongPress["start"]>[0] & TargetedEvent): void => {
+    this.longPress.start(event, this.#createLongPressHandler(event));
   };
 
-  readonly askMenu = (event: MenuEvent): void => {
-    this.press.handleContextMenu(event, this.#holdHandlerFor({ target: findMenuTarget(event) }));
+  readonly handleContextMenu = (event: MenuEvent): void => {
+    this.longPress.handleContextMenu(
+      event,
+      this.#createLongPressHandler({ target: findMenuTarget(event) }),
+    );
   };
 
-  readonly tap = ({ target }: TargetedEvent): void => {
+  readonly handleClick = ({ target }: TargetedEvent): void => {
     if (!(target instanceof Element)) return;
     const header = target.closest<HTMLElement>("[data-header-id]");
     const found = this.#panes.cells.findCell(target);
     if (header) {
-      const isOfRow = header.closest(".row-headers") !== null;
-      this.#grid.onHeaderTap(header.dataset.headerId ?? "", header, isOfRow);
-    } else if (found) this.#grid.onTap(found.row, found.cell, arrowAt(target));
+      const isRowHeader = header.closest(".row-headers") !== null;
+      this.#grid.onHeaderTap(header.dataset.headerId ?? "", header, isRowHeader);
+    } else if (found) this.#grid.onRowTap(found.row, found.cell, findArrow(target));
   };
 
   /**
    * Returns what happens after a long press. The row is found when the press starts, because rows may move
    * until it ends.
    */
-  #holdHandlerFor({ target }: TargetedEvent): () => boolean {
+  #createLongPressHandler({ target }: TargetedEvent): () => boolean {
     const found = target instanceof Element ? this.#panes.cells.findCell(target) : undefined;
-    return () => found !== undefined && this.#grid.onRowItemTapHold(found.row);
+    return () => found !== undefined && this.#grid.onRowLongPress(found.row);
   }
 }
 
@@ -60,7 +63,7 @@ function findMenuTarget({ button, target }: MenuEvent): EventTarget {
   return target.querySelector("[data-current]") ?? target;
 }
 
-function arrowAt(target: Element): "plus" | "minus" | undefined {
+function findArrow(target: Element): "plus" | "minus" | undefined {
   const arrow = target.closest(".expand-collapse-icon");
   if (!arrow) return undefined;
   return arrow.classList.contains("minus") ? "minus" : "plus";

@@ -1,7 +1,7 @@
 import type { GridCursor, KeyboardGrid, KeyPress } from "../../shared/grid-cells/GridCursor.ts";
-import type { Place } from "../../shared/grid-cells/moveByKey.ts";
+import type { CellPosition } from "../../shared/grid-cells/moveByKey.ts";
 import type { GridColumn } from "./columns/arrangeColumns.ts";
-import { CORNER_ID } from "./columns/findHeader.ts";
+import { CORNER_HEADER_ID } from "./columns/findHeader.ts";
 import type { GridModel } from "./GridModel.ts";
 import type { GridPanes, PaneName } from "./GridPanes.ts";
 
@@ -18,7 +18,7 @@ export class GridKeys implements KeyboardGrid {
   }
 
   get columnIds(): readonly string[] {
-    return this.#columns.map(idOf);
+    return this.#columns.map(getColumnId);
   }
 
   get rowCount(): number {
@@ -38,10 +38,10 @@ export class GridKeys implements KeyboardGrid {
   /** Does the same as a long press on the row. */
   #selectRow(cell: Element | undefined): void {
     const found = cell && this.#panes.cells.findCell(cell);
-    if (found) this.#grid.onRowItemTapHold(found.row);
+    if (found) this.#grid.onRowLongPress(found.row);
   }
 
-  reveal(place: Place): void {
+  reveal(place: CellPosition): void {
     const { mainRow, mainColumn } = this.#toMainPosition(place);
     this.#panes.cells.reveal(mainRow, this.#grid.layout.main.columns[mainColumn]);
   }
@@ -50,48 +50,49 @@ export class GridKeys implements KeyboardGrid {
    * Moves the keyboard cursor to the member that the server has focused, for example after a search.
    * Otherwise, the next arrow key would scroll back to the previous cell.
    */
-  moveToFocusedMember(cursor: GridCursor): void {
+  moveCursorToFocusedMember(cursor: GridCursor): void {
     const { focusRow, focusColumn, layout } = this.#grid;
     const found = focusRow ?? focusColumn;
     if (found === this.#lastFocused) return;
     this.#lastFocused = found;
     const row = focusRow ? layout.rows.main.indexOf(focusRow) : -1;
     const column = layout.main.columns.findIndex(({ dataIndex }) => dataIndex === focusColumn);
-    if (row >= 0) cursor.goTo({ row: row + this.#rowsBefore, column: 0 });
-    if (column >= 0) cursor.goTo({ row: 1, column: column + this.#leadColumns.length });
+    if (row >= 0) cursor.moveToVisibleCell({ row: row + this.#rowsBeforeMain, column: 0 });
+    if (column >= 0)
+      cursor.moveToVisibleCell({ row: 1, column: column + this.#leadColumns.length });
   }
 
-  elementAt(place: Place): Element | undefined {
+  elementAt(place: CellPosition): Element | undefined {
     const { rowHeaders } = this.#grid.layout;
     const { row, column } = place;
     const { mainRow, mainColumn } = this.#toMainPosition(place);
     if (row === 0) return this.#findHeader("column", this.columnIds[column] ?? "");
-    if (mainRow >= 0 && mainColumn >= 0) return this.#cellAt("main", mainRow, mainColumn);
+    if (mainRow >= 0 && mainColumn >= 0) return this.#findCell("main", mainRow, mainColumn);
     if (rowHeaders) {
-      if (column > 0) return this.#cellAt("pinned", mainRow, column - 1);
+      if (column > 0) return this.#findCell("pinned", mainRow, column - 1);
       const header = rowHeaders.headers.findLast((each) => each.row === mainRow);
       return header && this.#findHeader("row", header.id);
     }
-    if (mainRow >= 0) return this.#cellAt("locked", mainRow, column);
-    if (mainColumn >= 0) return this.#cellAt("pinned", row - 1, mainColumn);
-    return this.#cellAt("pinnedLocked", row - 1, column);
+    if (mainRow >= 0) return this.#findCell("locked", mainRow, column);
+    if (mainColumn >= 0) return this.#findCell("pinned", row - 1, mainColumn);
+    return this.#findCell("pinnedLocked", row - 1, column);
   }
 
-  placeOf(target: Element): Place | undefined {
+  findPosition(target: Element): CellPosition | undefined {
     const { rowHeaders } = this.#grid.layout;
     const header = target.closest<HTMLElement>("[data-header-id]");
     if (header) {
       const id = header.dataset.headerId ?? "";
       const row = rowHeaders?.headers.find((each) => each.id === id)?.row;
       if (row !== undefined && header.role === "rowheader") {
-        return { row: row + this.#rowsBefore, column: 0 };
+        return { row: row + this.#rowsBeforeMain, column: 0 };
       }
       return { row: 0, column: this.columnIds.indexOf(id) };
     }
     const found = this.#panes.cells.findCell(target);
     if (!found?.column) return undefined;
     const isPinnedRow = found.pane.startsWith("pinned") && !rowHeaders;
-    const row = found.index + (isPinnedRow ? 1 : this.#rowsBefore);
+    const row = found.index + (isPinnedRow ? 1 : this.#rowsBeforeMain);
     return { row, column: this.#columns.indexOf(found.column) };
   }
 
@@ -109,7 +110,7 @@ export class GridKeys implements KeyboardGrid {
     return locked?.columns ?? [];
   }
 
-  get #rowsBefore(): number {
+  get #rowsBeforeMain(): number {
     const { rows, rowHeaders } = this.#grid.layout;
     return rowHeaders ? 1 : 1 + rows.pinned.length;
   }
@@ -118,21 +119,21 @@ export class GridKeys implements KeyboardGrid {
    * Converts a position in the whole grid to one in the main pane. Negative numbers mean that the cell is in
    * another pane.
    */
-  #toMainPosition({ row, column }: Place) {
-    return { mainRow: row - this.#rowsBefore, mainColumn: column - this.#leadColumns.length };
+  #toMainPosition({ row, column }: CellPosition) {
+    return { mainRow: row - this.#rowsBeforeMain, mainColumn: column - this.#leadColumns.length };
   }
 
-  #cellAt(name: PaneName, row: number, column: number): Element | undefined {
-    return this.#panes.cells.pane(name)?.rowAt(row)?.cellAt(column)?.element;
+  #findCell(name: PaneName, row: number, column: number): Element | undefined {
+    return this.#panes.cells.getPane(name)?.rowAt(row)?.cellAt(column)?.element;
   }
 
-  #findHeader(of: "row" | "column", id: string): Element | undefined {
-    const selector = `[role=${of}header][data-header-id="${CSS.escape(id)}"]`;
+  #findHeader(kind: "row" | "column", id: string): Element | undefined {
+    const selector = `[role=${kind}header][data-header-id="${CSS.escape(id)}"]`;
     return this.#panes.cells.element?.querySelector(selector) ?? undefined;
   }
 }
 
-const idOf = (column: GridColumn | undefined): string => column?.id ?? CORNER_ID;
+const getColumnId = (column: GridColumn | undefined): string => column?.id ?? CORNER_HEADER_ID;
 
 function click(element: Element | null | undefined): void {
   if (element instanceof HTMLElement) element.click();

@@ -15,7 +15,7 @@ export interface GridModel {
    * Must be a new object after each answer of the server. The grid then scrolls to `focusRow` or, without
    * one, to where the user left this list.
    */
-  readonly given: unknown;
+  readonly answer: unknown;
   readonly gridData: Pick<GridData, "columns" | "byName" | "sortInfo">;
   readonly layout: DataGridLayout;
   readonly sortInfo: SortInfo | undefined;
@@ -26,7 +26,7 @@ export interface GridModel {
     /** If false, only `focusRow` is selected, and the grid scrolls to it after each answer. */
     readonly isByUser: boolean;
     /** Must be a new function whenever the selection changes. Otherwise, the grid isn't redrawn. */
-    readonly isMarked: (row: GridRow) => boolean;
+    readonly isShownSelected: (row: GridRow) => boolean;
   };
   readonly focusRow: GridRow | undefined;
   /** The `dataIndex` of the column that the server has focused, for example after a search. */
@@ -37,12 +37,12 @@ export interface GridModel {
   readonly containerSize: Size;
   resize(size: Size): void;
   /** Widens each column by this number of pixels, which a server's style sheet can set. */
-  widenColumns(offset: number): void;
+  widenColumns(extraWidth: number): void;
 
   /** Called when the grid shows a new answer of the server. */
   reportFocusedRow(): void;
-  onHeaderTap(id: string, anchor: Anchor, isOfRow: boolean): void;
-  onTap(row: GridRow, anchor: Anchor, arrow?: "plus" | "minus"): void;
+  onHeaderTap(id: string, anchor: Anchor, isRowHeader: boolean): void;
+  onRowTap(row: GridRow, anchor: Anchor, arrow?: "plus" | "minus"): void;
   /** Returns whether the long press had an effect. */
-  onRowItemTapHold(row: GridRow): boolean;
+  onRowLongPress(row: GridRow): boolean;
 }

@@ -1,4 +1,4 @@
-import { splitName } from "../../shared/core/splitName.ts";
+import { splitForTruncation } from "../../shared/core/splitForTruncation.ts";
 import type { Viewport } from "../../shared/grid-cells/CellPane.ts";
 import {
   CellScroller,
@@ -16,7 +16,7 @@ import type { GridRow } from "./gridData.ts";
 import type { Size } from "./layout.ts";
 import { describeRow } from "./rows/describeRow.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
-import { findScrollPosition } from "./startPosition.ts";
+import { findStartPosition } from "./startPosition.ts";
 
 export type PaneName = "main" | "locked" | "pinned" | "pinnedLocked";
 type PaneTable = CellTable<GridRow, GridColumn, MemberLook>;
@@ -38,13 +38,13 @@ export class GridPanes implements ScrolledGrid<PaneName> {
    * An invisible element. If a server's style sheet gives it a width, each column becomes wider by that
    * width.
    */
-  readonly widthOffset: ElementRef = { current: null };
+  readonly widthOffsetElement: ElementRef = { current: null };
   /**
    * The cells of pinned members. If there are too many, they scroll separately, together with their names or
    * headers in `pinnedBandPartner`.
    */
-  readonly band: ElementRef = { current: null };
-  readonly bandPartner: ElementRef = { current: null };
+  readonly pinnedBand: ElementRef = { current: null };
+  readonly pinnedBandPartner: ElementRef = { current: null };
   readonly header: ElementRef = { current: null };
   readonly rowHeaders: ElementRef = { current: null };
   readonly elements: Readonly<Record<PaneName, ElementRef>> = {
@@ -59,10 +59,10 @@ export class GridPanes implements ScrolledGrid<PaneName> {
    * The element that was last scrolled by script, and its new position. The scroll event that this causes
    * must be ignored.
    */
-  #follower: { readonly element: Element; readonly position: ScrollPosition } | undefined;
+  #scrolledByScript: { readonly element: Element; readonly position: ScrollPosition } | undefined;
   /** The `scrollLeft` to restore when all rows are collapsed, and the names stay at the left edge again. */
   #savedScrollLeft = 0;
-  #shown: Pick<GridModel, "given" | "gridData" | "layout"> | undefined;
+  #shown: Pick<GridModel, "answer" | "gridData" | "layout"> | undefined;
 
   constructor(grid: GridModel, id: string) {
     this.#grid = grid;
@@ -71,7 +71,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
 
   /** Follows the size and position of the scrolling element until the returned function is called. */
   attach(scroller: HTMLElement): () => void {
-    this.#grid.widenColumns(this.widthOffset.current?.offsetWidth ?? 0);
+    this.#grid.widenColumns(this.widthOffsetElement.current?.offsetWidth ?? 0);
     const end = this.cells.attach(scroller);
     const detached = new AbortController();
     this.#columnSnap.attach(scroller, () => this.cells.drawInView(), detached.signal);
@@ -86,22 +86,24 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     this.#grid.resize(size);
   }
 
-  makeTables(): PaneTables {
+  createTables(): PaneTables {
     const { layout, selection, focusColumn, isSummary, supportsRowExpansion } = this.#grid;
     const surroundings = {
       canExpand: supportsRowExpansion,
-      isMarked: selection.isMarked,
+      isShownSelected: selection.isShownSelected,
       isSummary,
     };
     const { rows, main, locked, pinnedColumns, rowHeaders } = layout;
     const common: Pick<PaneTable, "rowHeight" | "describeRow" | "describeCell" | "makeCell"> = {
       rowHeight: ROW_HEIGHT,
       describeRow: (row, previous) => describeRow(row, previous, surroundings),
-      describeCell(row, { header, dataIndex, isShortened }) {
-        const whole = describeCell(row, header, supportsRowExpansion);
-        const look = isShortened ? { ...whole, ...splitName(whole.text) } : whole;
+      describeCell(row, { header, dataIndex, hasShortenedNames }) {
+        const fullLook = describeCell(row, header, supportsRowExpansion);
+        const look = hasShortenedNames
+          ? { ...fullLook, ...splitForTruncation(fullLook.text) }
+          : fullLook;
         const isFocused = dataIndex === focusColumn;
-        if (!isFocused && !(look.style && selection.isMarked(row))) return look;
+        if (!isFocused && !(look.style && selection.isShownSelected(row))) return look;
         // Leave out the server's text colours, which may be hard to read on the background of selected cells.
         const className = isFocused ? `col-selected ${look.className}` : look.className;
         return { ...look, className, style: "" };
@@ -111,10 +113,10 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     const mainRows = { rows: rows.main, rowsBefore: rowHeaders ? 1 : 1 + rows.pinned.length };
     const pinnedRows = { rows: rows.pinned, rowsBefore: 1 };
     const lead = (columns: ColumnBand | undefined, columnsBefore = 0) =>
-      columns && { ...common, columns: columns.columns, columnsBefore, isLead: true };
+      columns && { ...common, columns: columns.columns, columnsBefore, hasRowsInOtherPane: true };
     const names = lead(locked);
     const columnsBefore = (rowHeaders ? 1 : 0) + ((locked ?? pinnedColumns)?.columns.length ?? 0);
-    const figures = { ...common, columns: main.columns, columnsBefore, isLead: false };
+    const figures = { ...common, columns: main.columns, columnsBefore, hasRowsInOtherPane: false };
     return {
       main: { ...figures, ...mainRows },
       locked: names && { ...names, ...mainRows },
@@ -126,9 +128,9 @@ export class GridPanes implements ScrolledGrid<PaneName> {
   show(tables: PaneTables): void {
     // The panes are only on the page when the size of the grid is known.
     if (!this.elements.main.current) return;
-    const { given, gridData, layout } = this.#grid;
-    if (!this.#shown || this.#shown.given !== given) this.#scrollToStart();
-    this.#shown = { given, gridData, layout };
+    const { answer, gridData, layout } = this.#grid;
+    if (!this.#shown || this.#shown.answer !== answer) this.#scrollToStartPosition();
+    this.#shown = { answer, gridData, layout };
     this.#keepNamesInView(tables.locked !== undefined);
     const contentOf = (name: PaneName) => {
       const { current: element } = this.elements[name];
@@ -148,53 +150,53 @@ export class GridPanes implements ScrolledGrid<PaneName> {
    * show them. When all rows are collapsed again, the previous scroll position is restored.
    */
   #keepNamesInView(areLocked: boolean): void {
-    if (areLocked === (this.cells.pane("locked") !== undefined)) return;
+    if (areLocked === (this.cells.getPane("locked") !== undefined)) return;
     const { position } = this.cells;
     const scrollLeft = areLocked ? position.scrollLeft || this.#savedScrollLeft : 0;
     if (!areLocked) this.#savedScrollLeft = position.scrollLeft;
     this.cells.scrollTo({ ...position, scrollLeft });
   }
 
-  readonly onBandScroll = ({ currentTarget }: { readonly currentTarget: Element }): void => {
+  readonly syncPinnedBands = ({ currentTarget }: { readonly currentTarget: Element }): void => {
     const { scrollLeft, scrollTop } = currentTarget;
-    const { element, position = START } = this.#follower ?? {};
+    const { element, position = START } = this.#scrolledByScript ?? {};
     const isEcho =
       element === currentTarget &&
       Math.abs(position.scrollLeft - scrollLeft) < 1 &&
       Math.abs(position.scrollTop - scrollTop) < 1;
     if (isEcho) return;
-    const isFirst = currentTarget === this.band.current;
-    const partner = isFirst ? this.bandPartner.current : this.band.current;
+    const isFirst = currentTarget === this.pinnedBand.current;
+    const partner = isFirst ? this.pinnedBandPartner.current : this.pinnedBand.current;
     if (partner) {
-      this.#follower = { element: partner, position: { scrollLeft, scrollTop } };
+      this.#scrolledByScript = { element: partner, position: { scrollLeft, scrollTop } };
       partner.scrollTo(scrollLeft, scrollTop);
     }
     this.cells.drawInView();
   };
 
   /** Called once for each new answer of the server. */
-  #scrollToStart(): void {
+  #scrollToStartPosition(): void {
     const { focusColumn, focusRow, gridData, layout, scrollPositions, selection } = this.#grid;
-    const isSortedAnew = this.#shown && this.#hasNewSortOrder(this.#shown.gridData);
+    const isSortOrderNew = this.#shown && this.#hasNewSortOrder(this.#shown.gridData);
     const { scrollLeft } = this.cells.position;
-    const seen = this.#shown && { columns: this.#shown.layout.main.columns, scrollLeft };
+    const previous = this.#shown && { columns: this.#shown.layout.main.columns, scrollLeft };
     this.#savedScrollLeft = 0;
     this.#saveScrollPosition();
-    if (isSortedAnew) scrollPositions.clear();
-    else scrollPositions.clearBelow(layout);
-    const left = scrollPositions.find(layout);
-    const hasGoneOn = left?.hasGoneOn === true;
+    if (isSortOrderNew) scrollPositions.clear();
+    else scrollPositions.clearLaterLists(layout);
+    const saved = scrollPositions.find(layout);
+    const hasGoneOn = saved?.hasGoneOn === true;
     // Don't scroll to the focused member if the user has already scrolled away from it, or has only requested
     // more rows.
-    const goesOn = this.#shown ? selection.isByUser : hasGoneOn;
-    const isLed = (focusColumn ?? focusRow) !== undefined && !goesOn;
-    this.cells.scrollTo(findScrollPosition(isLed ? this.#grid : { layout }, left, seen));
-    if (isSortedAnew) {
+    const ignoresFocus = this.#shown ? selection.isByUser : hasGoneOn;
+    const isFocusShown = (focusColumn ?? focusRow) !== undefined && !ignoresFocus;
+    this.cells.scrollTo(findStartPosition(isFocusShown ? this.#grid : { layout }, saved, previous));
+    if (isSortOrderNew) {
       // The new rows may have longer names, which push the sorted column out of view.
       const isSorted = ({ dataIndex }: GridColumn) => dataIndex === gridData.sortInfo?.field;
       this.cells.scrollToCell(-1, layout.main.columns.find(isSorted));
     }
-    scrollPositions.startPosition = hasGoneOn && !isLed ? undefined : this.cells.position;
+    scrollPositions.startPosition = hasGoneOn && !isFocusShown ? undefined : this.cells.position;
     this.#grid.reportFocusedRow();
   }
 
@@ -222,26 +224,26 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     }
     this.#columnSnap.snap();
     const headers = [...(this.rowHeaders.current?.children ?? [])];
-    const join = (name: PaneName, lead: PaneName) =>
-      this.cells.ariaOrder.setRowsAndCells(this.cells.pane(name), (row) => [
+    const setCellOrder = (name: PaneName, lead: PaneName) =>
+      this.cells.ariaOrder.setRowsAndCells(this.cells.getPane(name), (row) => [
         ...headers.filter((_, index) => {
           const header = rowHeaders?.headers[index];
           return header?.row === row && !header.isGroup;
         }),
-        ...(this.cells.pane(lead)?.listCellsInRow(row) ?? []),
+        ...(this.cells.getPane(lead)?.listCellsInRow(row) ?? []),
       ]);
-    if (rowHeaders) join("main", "pinned");
+    if (rowHeaders) setCellOrder("main", "pinned");
     else {
-      join("main", "locked");
-      join("pinned", "pinnedLocked");
+      setCellOrder("main", "locked");
+      setCellOrder("pinned", "pinnedLocked");
     }
-    if (this.header.current) this.#putHeadersInOrder(this.header.current);
+    if (this.header.current) this.#setAriaHeaderOrder(this.header.current);
   }
 
-  #putHeadersInOrder(header: Element): void {
+  #setAriaHeaderOrder(header: Element): void {
     const { main, pinnedColumns } = this.#grid.layout;
     const isDrawnIn = (name: PaneName) => (position: number) =>
-      this.cells.pane(name)?.isColumnDrawn(position) ?? true;
+      this.cells.getPane(name)?.isColumnDrawn(position) ?? true;
     const titles = [...header.querySelectorAll("[role=columnheader]")];
     const mainTitles = titles.slice(titles.length - main.columns.length);
     this.cells.ariaOrder.hideUndrawnHeaders(mainTitles, isDrawnIn("main"));
@@ -259,7 +261,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
   }: ScrollPosition): Readonly<Record<PaneName, Viewport>> {
     const { containerSize, layout } = this.#grid;
     const { leadWidth, stuckWidth, headerHeight, pinnedExtent, rowHeaders } = layout;
-    const { scrollTop: bandTop, scrollLeft: bandLeft } = this.band.current ?? START;
+    const { scrollTop: bandTop, scrollLeft: bandLeft } = this.pinnedBand.current ?? START;
     const pinnedHeight = rowHeaders ? 0 : pinnedExtent;
     const left = Math.max(0, scrollLeft - (leadWidth - stuckWidth));
     const width = containerSize.width - stuckWidth;

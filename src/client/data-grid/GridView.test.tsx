@@ -7,8 +7,8 @@ import { createTextMeasurer } from "./columns/createTextMeasurer.ts";
 import type { GridModel } from "./GridModel.ts";
 import { GridView } from "./GridView.tsx";
 import { type GridRow, readGridData } from "./gridData.ts";
-import { type DataGridLayout, makeLayout, type Size } from "./layout.ts";
-import { isSummaryRow, listRows } from "./rows/listRows.ts";
+import { createLayout, type DataGridLayout, type Size } from "./layout.ts";
+import { isSummaryRow, listVisibleRows } from "./rows/listRows.ts";
 import { RowSelection } from "./rows/RowSelection.ts";
 import { SavedScrollPositions } from "./SavedScrollPositions.ts";
 import { FONT_SIZE } from "./sizes.ts";
@@ -27,31 +27,31 @@ class PlainGrid implements GridModel {
   readonly selection: RowSelection;
   readonly scrollPositions = new SavedScrollPositions();
   readonly taps: unknown[] = [];
-  given: readonly GridRow[];
+  answer: readonly GridRow[];
   /** The header above the names. */
-  caption = "The member";
+  memberHeader = "The member";
   containerSize: Size = { width: 0, height: 0 };
 
   constructor(given: readonly GridRow[]) {
-    this.given = given;
+    this.answer = given;
     observeFields(this);
     this.selection = new RowSelection(this);
   }
 
   get gridData() {
     const columns = [
-      { dataIndex: "member", text: this.caption },
+      { dataIndex: "member", text: this.memberHeader },
       { dataIndex: "sales", text: "The sales" },
     ];
-    return readGridData({ columns, records: this.given });
+    return readGridData({ columns, records: this.answer });
   }
 
   get layout(): DataGridLayout {
     const { gridData, containerSize } = this;
-    const rows = listRows(gridData, {}, false);
+    const rows = listVisibleRows(gridData, {}, false);
     const columnSizes = calculateColumnWidths(gridData.columns, rows.main, measure);
     const source = { gridData, rows, columnSizes, containerSize, measure };
-    return makeLayout({ ...source, properties: {}, lockColumn: "auto" });
+    return createLayout({ ...source, properties: {}, lockColumn: "auto" });
   }
 
   resize(size: Size): void {
@@ -65,11 +65,11 @@ class PlainGrid implements GridModel {
     this.taps.push(id);
   }
 
-  onTap(row: GridRow): void {
+  onRowTap(row: GridRow): void {
     this.taps.push(row.member);
   }
 
-  onRowItemTapHold(row: GridRow): boolean {
+  onRowLongPress(row: GridRow): boolean {
     return this.selection.setSelected(row, true, "MULTI");
   }
 }
@@ -97,14 +97,14 @@ test("a grid without a widget shows its rows, and reports taps and selected rows
   // Screen readers and switch devices also send this event for a long press.
   await userEvent.click(page.getByText("Ghent"), { button: "right" });
   expect(grid.selection.current.keys.size).toBe(3);
-  grid.given = [{ member: "Metz", hostcode: "3", sales: "56" }];
+  grid.answer = [{ member: "Metz", hostcode: "3", sales: "56" }];
   await expect.element(page.getByText("56")).toBeVisible();
   await expect.element(page.getByText("Ghent")).not.toBeInTheDocument();
 });
 
 test("the header of shortened names doesn't overlap the next header", async () => {
   const grid = new PlainGrid([{ member: "Ghent ".repeat(20), hostcode: "1", sales: "12" }]);
-  grid.caption = "The member ".repeat(8);
+  grid.memberHeader = "The member ".repeat(8);
   await render(
     <div style={{ width: 380, height: 400 }}>
       <GridView grid={grid} />

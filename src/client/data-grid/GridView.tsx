@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { type CSSProperties, useId, useLayoutEffect, useRef, useState } from "react";
 import { GridCursor } from "../../shared/grid-cells/GridCursor.ts";
 import { classNames } from "../../shared/ui/classNames.ts";
-import { readTextScale } from "../../shared/ui/textScale.ts";
+import { getTextScale } from "../../shared/ui/textScale.ts";
 import { ColumnHeaders } from "./columns/ColumnHeaders.tsx";
 import { GridCorner, RowHeaders } from "./columns/RowHeaders.tsx";
 import { GridGestures } from "./GridGestures.ts";
@@ -23,7 +23,7 @@ type PartProps = Props & { panes: GridPanes };
 export const GridView = observer(function GridView({ grid }: Props) {
   const id = useId();
   // All sizes in a grid are fixed in pixels, so it is enlarged as a whole for users with larger text.
-  const [zoom] = useState(readTextScale);
+  const [zoom] = useState(getTextScale);
   const [panes] = useState(() => new GridPanes(grid, id));
   const [gestures] = useState(() => new GridGestures(grid, panes));
   const [keys] = useState(() => new GridKeys(grid, panes));
@@ -31,11 +31,11 @@ export const GridView = observer(function GridView({ grid }: Props) {
   const scroller = useRef<HTMLDivElement>(null);
   const { layout, containerSize, supportsRowExpansion } = grid;
   const { headerHeight, leadWidth, stuckWidth, rowHeaders, main } = layout;
-  const tables = panes.makeTables();
+  const tables = panes.createTables();
   useLayoutEffect(() => (scroller.current ? panes.attach(scroller.current) : undefined), [panes]);
   useLayoutEffect(() => (scroller.current ? cursor.attach(scroller.current) : undefined), [cursor]);
   useLayoutEffect(() => {
-    keys.moveToFocusedMember(cursor);
+    keys.moveCursorToFocusedMember(cursor);
     panes.show(tables);
   });
 
@@ -65,14 +65,14 @@ export const GridView = observer(function GridView({ grid }: Props) {
       aria-colcount={tables.main.columnsBefore + main.columns.length}
       tabIndex={0}
       onKeyDown={cursor.onKeyDown}
-      onClick={gestures.tap}
-      onPointerDown={gestures.start}
-      onPointerMove={gestures.press.move}
-      onPointerUp={gestures.press.end}
-      onPointerCancel={gestures.press.reset}
-      onContextMenu={gestures.askMenu}
+      onClick={gestures.handleClick}
+      onPointerDown={gestures.handlePointerDown}
+      onPointerMove={gestures.longPress.handlePointerMove}
+      onPointerUp={gestures.longPress.handlePointerUp}
+      onPointerCancel={gestures.longPress.reset}
+      onContextMenu={gestures.handleContextMenu}
     >
-      <div ref={panes.widthOffset} className="grid-width-offset" />
+      <div ref={panes.widthOffsetElement} className="grid-width-offset" />
       {containerSize.width > 0 && (
         <div className="grid-inner" style={{ width: leadWidth + main.width }}>
           {/* biome-ignore lint/a11y/useSemanticElements: the parts of a real table can't be sticky. */}
@@ -114,9 +114,9 @@ const HeaderLead = observer(function HeaderLead({ grid, panes }: PartProps) {
       {pinnedColumns && (
         <div
           className="pinned-members pinned-columns"
-          ref={panes.bandPartner}
+          ref={panes.pinnedBandPartner}
           style={{ width: pinnedExtent }}
-          onScroll={panes.onBandScroll}
+          onScroll={panes.syncPinnedBands}
         >
           <ColumnHeaders grid={grid} band={pinnedColumns} columnsBefore={1} />
         </div>
@@ -146,9 +146,9 @@ const RowLead = observer(function RowLead({ grid, panes }: PartProps) {
       {pinnedColumns && (
         <div
           className="pinned-members pinned-columns"
-          ref={panes.band}
+          ref={panes.pinnedBand}
           style={{ width: pinnedExtent }}
-          onScroll={panes.onBandScroll}
+          onScroll={panes.syncPinnedBands}
         >
           <div
             className="pinned-grid-main grid-pane"
@@ -171,16 +171,16 @@ const PinnedRows = observer(function PinnedRows({ grid, panes }: PartProps) {
       {locked && (
         <div
           className={classNames("pinned-part grid-lead pinned-grid-locked locked", overflow)}
-          ref={panes.bandPartner}
-          onScroll={panes.onBandScroll}
+          ref={panes.pinnedBandPartner}
+          onScroll={panes.syncPinnedBands}
         >
           <div className="grid-pane" ref={panes.elements.pinnedLocked} style={{ height }} />
         </div>
       )}
       <div
         className={classNames("pinned-part pinned-grid-main", overflow)}
-        ref={panes.band}
-        onScroll={panes.onBandScroll}
+        ref={panes.pinnedBand}
+        onScroll={panes.syncPinnedBands}
       >
         {/* biome-ignore lint/a11y/useSemanticElements: the parts of a real table can't be sticky. */}
         <div className="grid-pane" role="rowgroup" ref={panes.elements.pinned} style={{ height }} />

@@ -26,7 +26,7 @@ export interface SavedScrollPosition {
   readonly hasGoneOn: boolean;
 }
 
-type FoundPlace = ScrollPosition & Pick<SavedScrollPosition, "hasGoneOn">;
+type RestoredPosition = ScrollPosition & Pick<SavedScrollPosition, "hasGoneOn">;
 
 /**
  * The scroll positions at which the user left the lists of a grid, for example to drill into a member. When
@@ -36,14 +36,14 @@ type FoundPlace = ScrollPosition & Pick<SavedScrollPosition, "hasGoneOn">;
 export class SavedScrollPositions {
   /** The keys contain the grid's id and the list's first member, such as "7 S-01". */
   readonly #positions: Map<string, SavedScrollPosition>;
-  readonly #id: number;
-  readonly #members = new WeakMap<Rows, readonly number[]>();
+  readonly #gridId: number;
+  readonly #memberIndexes = new WeakMap<Rows, readonly number[]>();
   /** Where the grid started to show the current list. Undefined if the user had scrolled this list before. */
   startPosition: ScrollPosition | undefined;
 
-  constructor(places: Map<string, SavedScrollPosition> = new Map(), id = 0) {
-    this.#positions = places;
-    this.#id = id;
+  constructor(positions: Map<string, SavedScrollPosition> = new Map(), gridId = 0) {
+    this.#positions = positions;
+    this.#gridId = gridId;
   }
 
   save(layout: DataGridLayout, position: ScrollPosition): void {
@@ -51,61 +51,61 @@ export class SavedScrollPositions {
     if (isSame(this.find(layout), position)) return;
     const { main } = layout.rows;
     const { scrollLeft, scrollTop } = position;
-    const members = this.#listMembers(main);
+    const members = this.#listMemberIndexes(main);
     const index = members.findLastIndex((row) => row * ROW_HEIGHT <= scrollTop);
     const row = members[index];
-    if (row === undefined) this.#positions.delete(this.#keyOf(layout));
+    if (row === undefined) this.#positions.delete(this.#getListKey(layout));
     else {
-      const place = { member: codeOf(main[row]), index, belowPx: scrollTop - row * ROW_HEIGHT };
+      const place = { member: getRowCode(main[row]), index, belowPx: scrollTop - row * ROW_HEIGHT };
       const hasGoneOn = !isSame(this.startPosition, position);
-      this.#positions.set(this.#keyOf(layout), { ...place, scrollLeft, hasGoneOn });
+      this.#positions.set(this.#getListKey(layout), { ...place, scrollLeft, hasGoneOn });
     }
   }
 
   /** Returns the saved position in pixels. Considers rows that were expanded or collapsed since. */
-  find(layout: DataGridLayout): FoundPlace | undefined {
+  find(layout: DataGridLayout): RestoredPosition | undefined {
     const { main } = layout.rows;
-    const place = this.#positions.get(this.#keyOf(layout));
+    const place = this.#positions.get(this.#getListKey(layout));
     if (!place) return undefined;
     const { belowPx, hasGoneOn, index, member, scrollLeft } = place;
-    const members = this.#listMembers(main);
+    const members = this.#listMemberIndexes(main);
     const [row = -1, next = Number.POSITIVE_INFINITY] = [members[index], members[index + 1]];
-    if (codeOf(main[row]) !== member) return undefined;
+    if (getRowCode(main[row]) !== member) return undefined;
     const scrollTop = Math.min(row * ROW_HEIGHT + belowPx, next * ROW_HEIGHT);
     return { scrollLeft, scrollTop, hasGoneOn };
   }
 
   clear(): void {
-    for (const key of this.#lists) this.#positions.delete(key);
+    for (const key of this.#listKeys) this.#positions.delete(key);
   }
 
   /**
    * Forgets the positions in lists that were opened from this one. The next time, they may belong to another
    * member, and must start at the top.
    */
-  clearBelow(layout: DataGridLayout): void {
-    const lists = this.#lists;
-    const place = lists.indexOf(this.#keyOf(layout));
+  clearLaterLists(layout: DataGridLayout): void {
+    const lists = this.#listKeys;
+    const place = lists.indexOf(this.#getListKey(layout));
     if (place < 0) return;
     for (const key of lists.slice(place + 1)) this.#positions.delete(key);
   }
 
   /** The keys of this grid's lists, in the order in which they were opened. */
-  get #lists(): readonly string[] {
-    return [...this.#positions.keys()].filter((key) => key.startsWith(`${this.#id} `));
+  get #listKeys(): readonly string[] {
+    return [...this.#positions.keys()].filter((key) => key.startsWith(`${this.#gridId} `));
   }
 
   /** In a swapped grid, the columns are members, so the first column identifies the list. */
-  #keyOf({ main, rowHeaders, rows }: DataGridLayout): string {
-    return `${this.#id} ${rowHeaders ? main.columns[0]?.dataIndex : codeOf(rows.main[0])}`;
+  #getListKey({ main, rowHeaders, rows }: DataGridLayout): string {
+    return `${this.#gridId} ${rowHeaders ? main.columns[0]?.dataIndex : getRowCode(rows.main[0])}`;
   }
 
-  #listMembers(rows: Rows): readonly number[] {
+  #listMemberIndexes(rows: Rows): readonly number[] {
     // Cached, because there may be 50,000 rows, and this is called each time the grid stops scrolling.
     const members =
-      this.#members.get(rows) ??
+      this.#memberIndexes.get(rows) ??
       rows.flatMap((row, index) => (isFirstLevelMember(row) ? [index] : []));
-    this.#members.set(rows, members);
+    this.#memberIndexes.set(rows, members);
     return members;
   }
 }
@@ -114,6 +114,6 @@ function isSame(one: ScrollPosition | undefined, other: ScrollPosition): boolean
   return one?.scrollLeft === other.scrollLeft && one.scrollTop === other.scrollTop;
 }
 
-function codeOf(row: GridRow | undefined): string | undefined {
+function getRowCode(row: GridRow | undefined): string | undefined {
   return row?.hostcode ?? row?.rowId ?? row?.member;
 }

@@ -4,7 +4,7 @@ import { readNumber, readTextOrNumber } from "../../shared/core/readers.ts";
 /** The server's description of a column, a group of columns, or the header of a row. */
 export interface HeaderDescriptor {
   /**
-   * The field of the rows that the column shows. Servers may also send one for groups (strict: `nameGroups`).
+   * The field of the rows that the column shows. Servers may also send one for groups (strict: `addGroupDataIndexes`).
    */
   readonly dataIndex?: string;
   readonly text?: string;
@@ -29,7 +29,7 @@ export interface HeaderNode {
   /** The server's id, or the `dataIndex` if there is none. */
   readonly id: string;
   /** Whether the id comes from the server. Only such ids identify columns with totals and averages. */
-  readonly hasName?: boolean;
+  readonly hasServerId?: boolean;
   readonly header: HeaderDescriptor;
   /** Undefined if the header isn't a group. Never empty. */
   readonly children?: readonly HeaderNode[];
@@ -60,20 +60,20 @@ export interface SortInfo {
   readonly direction: "ASC" | "DESC";
 }
 
-interface Band {
+interface RowsWithTotals {
   readonly records: readonly GridRow[];
   readonly rowTotals: readonly GridRow[];
 }
 
 /** The grid of a widget, in the same format for old and new servers. */
-export interface GridData extends Band {
+export interface GridData extends RowsWithTotals {
   readonly columns: readonly HeaderNode[];
   /** Only in a swapped grid, in which the members are columns and the measures are rows. */
   readonly rowHeaders: readonly HeaderNode[] | undefined;
-  readonly pinned: (Band & { readonly columns: readonly HeaderNode[] }) | undefined;
+  readonly pinned: (RowsWithTotals & { readonly columns: readonly HeaderNode[] }) | undefined;
   readonly sortInfo: SortInfo | undefined;
   /** The index of the member that the server has focused, for example after a search. Otherwise, -1. */
-  readonly foundIndex: number;
+  readonly focusIndex: number;
   readonly keyDimensions: readonly JsonObject[];
   readonly byName: string | undefined;
   /** The additional columns for rows that were already expanded when the server sent the grid. */
@@ -88,18 +88,18 @@ export interface ExpandedRows {
   readonly keyDimensions: readonly JsonObject[];
 }
 
-export function readExpandedRows(given: JsonObject): ExpandedRows {
-  const { headerMap, leafHeaders } = toObject(given.columns);
+export function readExpandedRows(data: JsonObject): ExpandedRows {
+  const { headerMap, leafHeaders } = toObject(data.columns);
   // Servers that send no `columnGroupOrder` send all columns of the grid again, in this format.
-  const ofAll = toList<string>(leafHeaders).map((name) => toObject(headerMap)[name]);
-  const columns = Array.isArray(given.columns) ? given.columns : ofAll;
+  const allColumns = toList<string>(leafHeaders).map((name) => toObject(headerMap)[name]);
+  const columns = Array.isArray(data.columns) ? data.columns : allColumns;
   return {
     columns: columns.map(readHeader),
-    expansions: toList<JsonObject>(given.expansions).map(({ path, records }) => ({
+    expansions: toList<JsonObject>(data.expansions).map(({ path, records }) => ({
       path,
       records: readChildren(records),
     })),
-    keyDimensions: toList(given.keyDimensions),
+    keyDimensions: toList(data.keyDimensions),
   };
 }
 
@@ -108,25 +108,25 @@ export function listLeaves(headers: readonly HeaderNode[]): readonly HeaderDescr
   return headers.flatMap(({ header, children }) => (children ? listLeaves(children) : [header]));
 }
 
-export function readGridData(given: JsonObject): GridData {
-  const rows = toObject(given.rows);
-  const pinned = given.pinnedData ? toObject(given.pinnedData) : undefined;
-  const expandedPaths = given.expandedHostCodes ?? given.expandedSelectedMembers;
+export function readGridData(data: JsonObject): GridData {
+  const rows = toObject(data.rows);
+  const pinned = data.pinnedData ? toObject(data.pinnedData) : undefined;
+  const expandedPaths = data.expandedHostCodes ?? data.expandedSelectedMembers;
   return {
-    columns: readHeaders(given.columns),
+    columns: readHeaders(data.columns),
     rowHeaders: rows.renderHeaders === true ? readHeaders(rows) : undefined,
-    records: readRows(given.records ?? given.rows),
-    rowTotals: readRows(given.rowTotals),
+    records: readRows(data.records ?? data.rows),
+    rowTotals: readRows(data.rowTotals),
     pinned: pinned && {
       records: readRows(pinned.records),
       rowTotals: readRows(pinned.rowTotals),
       columns: readHeaders(pinned.columns),
     },
-    sortInfo: readSortInfo(given.sortInfo),
-    foundIndex: Number(toObject(given.paging).foundIndex ?? -1),
-    keyDimensions: toList(given.keyDimensions),
-    byName: readTextOrNumber(given.byName),
-    expansionColumns: toList(given.expansionColumns).map(readHeader),
+    sortInfo: readSortInfo(data.sortInfo),
+    focusIndex: Number(toObject(data.paging).foundIndex ?? -1),
+    keyDimensions: toList(data.keyDimensions),
+    byName: readTextOrNumber(data.byName),
+    expansionColumns: toList(data.expansionColumns).map(readHeader),
     expandedPaths: toList(expandedPaths),
   };
 }
@@ -150,8 +150,8 @@ const ROW_FIELDS = [
 ];
 
 /** Changes the rows in place. Copying thousands of them would triple the time until a grid appears. */
-function readRows(given: unknown): readonly GridRow[] {
-  const rows = toList<{ [field: string]: unknown }>(given);
+function readRows(data: unknown): readonly GridRow[] {
+  const rows = toList<{ [field: string]: unknown }>(data);
   for (const row of rows) {
     for (const name of ROW_FIELDS) if (row[name] === null) row[name] = undefined;
     if (row.groupBy !== undefined) row.groupBy = readNumber(row.groupBy);
@@ -162,8 +162,8 @@ function readRows(given: unknown): readonly GridRow[] {
 /**
  * Removes fields that are null. Otherwise, they would replace the names that each row copies from its parent.
  */
-function readChildren(given: unknown): readonly GridRow[] {
-  return toList<GridRow>(given).map((row) => {
+function readChildren(data: unknown): readonly GridRow[] {
+  return toList<GridRow>(data).map((row) => {
     const { children, groupBy, ...others } = withoutNulls(row);
     const own = { ...others, ...(groupBy !== undefined && { groupBy: Number(groupBy) }) };
     return children ? { ...own, children: readChildren(children) } : own;
@@ -171,40 +171,40 @@ function readChildren(given: unknown): readonly GridRow[] {
 }
 
 /** Reads headers in both formats: trees with a separate `headerMap`, or a plain list of columns. */
-export function readHeaders(given: unknown): readonly HeaderNode[] {
-  const descriptor = toObject(given);
+export function readHeaders(data: unknown): readonly HeaderNode[] {
+  const descriptor = toObject(data);
   const headerMap = toObject(descriptor.headerMap);
-  const trees = Array.isArray(given) ? given : toList<JsonObject>(descriptor.headerTrees);
-  return trees.map((tree) => readNode(toObject(tree), headerMap));
+  const trees = Array.isArray(data) ? data : toList<JsonObject>(descriptor.headerTrees);
+  return trees.map((tree) => readHeaderNode(toObject(tree), headerMap));
 }
 
-function readNode(tree: JsonObject, headerMap: JsonObject): HeaderNode {
+function readHeaderNode(tree: JsonObject, headerMap: JsonObject): HeaderNode {
   const { id, children, columns, ...own } = withoutNulls(tree);
   const header = readHeader({ ...toObject(headerMap[String(id)]), ...own });
   const inner = toList<unknown>(children ?? columns);
   return {
     id: String(id ?? header.dataIndex ?? ""),
-    hasName: id !== undefined,
+    hasServerId: id !== undefined,
     header,
     ...(inner.length > 0 && {
-      children: inner.map((child) => readNode(toObject(child), headerMap)),
+      children: inner.map((child) => readHeaderNode(toObject(child), headerMap)),
     }),
   };
 }
 
-function readHeader(given: unknown): HeaderDescriptor {
-  const { text, groupBy, ...others } = withoutNulls(toObject(given));
-  const caption = readTextOrNumber(text);
+function readHeader(data: unknown): HeaderDescriptor {
+  const { text, groupBy, ...others } = withoutNulls(toObject(data));
+  const headerText = readTextOrNumber(text);
   const level = readNumber(groupBy);
   return {
     ...others,
-    ...(caption !== undefined && { text: caption }),
+    ...(headerText !== undefined && { text: headerText }),
     ...(level !== undefined && { groupBy: level }),
   };
 }
 
-function readSortInfo(given: unknown): SortInfo | undefined {
-  const { field, direction } = toObject(given);
+function readSortInfo(data: unknown): SortInfo | undefined {
+  const { field, direction } = toObject(data);
   if (typeof field !== "string") return undefined;
   return { field, direction: direction === "ASC" ? "ASC" : "DESC" };
 }

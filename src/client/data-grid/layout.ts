@@ -1,11 +1,11 @@
+import { removeColumns } from "./columns/addColumns.ts";
 import {
   arrangeColumns,
   type ColumnBand,
   withoutHiddenSummaries,
 } from "./columns/arrangeColumns.ts";
 import { arrangeRowHeaders, type RowHeaderTable } from "./columns/arrangeRowHeaders.ts";
-import { type ColumnSize, type MeasureText, measureCaption } from "./columns/columnWidths.ts";
-import { removeColumns } from "./columns/placeColumns.ts";
+import { type ColumnSize, type MeasureText, measureGroupHeader } from "./columns/columnWidths.ts";
 import { type GridData, type GridRow, type HeaderNode, listLeaves } from "./gridData.ts";
 import { alignRowsWithHeaders } from "./rows/alignRowsWithHeaders.ts";
 import { type GridRows, readHiddenSummaries, type SummarySettings } from "./rows/listRows.ts";
@@ -13,7 +13,7 @@ import { ROW_HEIGHT } from "./sizes.ts";
 
 const HEADER_HEIGHT = 40;
 const GROUP_HEIGHT = 24;
-const CAPTION_LINE_HEIGHT = 15;
+const GROUP_LINE_HEIGHT = 15;
 const HEADER_HEIGHT_BELOW_GROUPS = 32;
 /** The largest share of the grid's width that can stay at the left edge while the rest scrolls. */
 const MAX_LOCKED_SHARE = 0.6;
@@ -64,19 +64,19 @@ export interface LayoutSource {
   readonly measure: MeasureText;
 }
 
-export function makeLayout(source: LayoutSource): DataGridLayout {
+export function createLayout(source: LayoutSource): DataGridLayout {
   const { gridData, properties, columnSizes } = source;
   const isSwapped = gridData.rowHeaders !== undefined;
-  const choice = readHiddenSummaries(properties, "columns", isSwapped);
-  const headers = withoutHiddenSummaries(gridData.columns, choice);
+  const hiddenSummaries = readHiddenSummaries(properties, "columns", isSwapped);
+  const headers = withoutHiddenSummaries(gridData.columns, hiddenSummaries);
   return isSwapped
-    ? makeSwappedLayout(source, arrangeColumns(headers, columnSizes))
-    : makeRegularLayout(source, headers);
+    ? createSwappedLayout(source, arrangeColumns(headers, columnSizes))
+    : createRegularLayout(source, headers);
 }
 
-function makeRegularLayout(source: LayoutSource, headers: readonly HeaderNode[]): DataGridLayout {
+function createRegularLayout(source: LayoutSource, headers: readonly HeaderNode[]): DataGridLayout {
   const { containerSize, rows } = source;
-  const [members, others] = splitMembers(headers);
+  const [members, others] = splitNamesAndFigures(headers);
   const isLocked = members.length > 0 && shouldLockColumn(source);
   const sizes = shortenNames(source, others, isLocked ? MAX_LOCKED_SHARE : 1);
   const locked = isLocked ? arrangeColumns(members, sizes) : undefined;
@@ -96,20 +96,24 @@ function makeRegularLayout(source: LayoutSource, headers: readonly HeaderNode[])
   };
 }
 
-function makeSwappedLayout(source: LayoutSource, main: ColumnBand): DataGridLayout {
+function createSwappedLayout(source: LayoutSource, main: ColumnBand): DataGridLayout {
   const { gridData, rows, columnSizes, containerSize, properties, measure } = source;
-  const choice = readHiddenSummaries(properties, "rows", true);
+  const hiddenRowSummaries = readHiddenSummaries(properties, "rows", true);
   const { rowHeaders: nodes = [], byName = "", pinned } = gridData;
   const widest = Math.max(...main.columns.map(({ width }) => width), 0);
-  const mostStuck = Math.max(containerSize.width * MAX_LOCKED_SHARE, containerSize.width - widest);
-  const rowHeaders = arrangeRowHeaders(nodes, choice, byName, measure, mostStuck);
+  const maxStuckWidth = Math.max(
+    containerSize.width * MAX_LOCKED_SHARE,
+    containerSize.width - widest,
+  );
+  const rowHeaders = arrangeRowHeaders(nodes, hiddenRowSummaries, byName, measure, maxStuckWidth);
   const headerIds = rowHeaders.headers.flatMap(({ id, isGroup }) => (isGroup ? [] : [id]));
   const isShown = ({ rowId = "" }: GridRow) => !rowHeaders.hiddenRows.has(rowId);
   const arrange = (band: readonly GridRow[]) =>
     alignRowsWithHeaders(band.filter(isShown), headerIds);
-  const columnChoice = readHiddenSummaries(properties, "columns", true);
+  const hiddenColumnSummaries = readHiddenSummaries(properties, "columns", true);
   const pinnedColumns =
-    pinned && arrangeColumns(withoutHiddenSummaries(pinned.columns, columnChoice), columnSizes);
+    pinned &&
+    arrangeColumns(withoutHiddenSummaries(pinned.columns, hiddenColumnSummaries), columnSizes);
   // At least one column must be completely visible, because a figure that is cut off looks like another
   // figure.
   const narrowest = pinnedColumns?.columns[0]?.width ?? 0;
@@ -125,7 +129,7 @@ function makeSwappedLayout(source: LayoutSource, main: ColumnBand): DataGridLayo
     pinnedColumns,
     pinnedExtent,
     leadWidth,
-    stuckWidth: Math.min(leadWidth, mostStuck),
+    stuckWidth: Math.min(leadWidth, maxStuckWidth),
   };
 }
 
@@ -142,23 +146,25 @@ function shouldLockColumn({ rows, columnSizes, containerSize, lockColumn }: Layo
 function shortenNames(
   { columnSizes, containerSize }: LayoutSource,
   figures: readonly HeaderNode[],
-  most: number,
+  maxShare: number,
 ): ReadonlyMap<string, ColumnSize> {
-  const { width = 0, hasSigns = false } = columnSizes.get("member") ?? {};
+  const { width = 0, hasIcons = false } = columnSizes.get("member") ?? {};
   const [first] = listLeaves(figures);
   const besideFigure = containerSize.width - (columnSizes.get(first?.dataIndex ?? "")?.width ?? 0);
-  const least = containerSize.width * MIN_NAMES_SHARE;
-  const room = Math.floor(Math.min(Math.max(besideFigure, least), containerSize.width * most));
-  if (width <= room) return columnSizes;
+  const minWidth = containerSize.width * MIN_NAMES_SHARE;
+  const maxWidth = Math.floor(
+    Math.min(Math.max(besideFigure, minWidth), containerSize.width * maxShare),
+  );
+  if (width <= maxWidth) return columnSizes;
   return new Map(columnSizes).set("member", {
-    width: room,
-    hasSigns,
-    isTight: true,
-    isShortened: true,
+    width: maxWidth,
+    hasIcons,
+    canOverflow: true,
+    hasShortenedNames: true,
   });
 }
 
-function splitMembers(headers: readonly HeaderNode[]) {
+function splitNamesAndFigures(headers: readonly HeaderNode[]) {
   const names = listLeaves(headers).map(({ dataIndex = "" }) => dataIndex);
   const others = new Set(names.filter((name) => name !== "member"));
   return [removeColumns(headers, others), removeColumns(headers, new Set(["member"]))] as const;
@@ -167,7 +173,7 @@ function splitMembers(headers: readonly HeaderNode[]) {
 function measureHeader(bands: readonly (ColumnBand | undefined)[], measure: MeasureText) {
   const groups = bands.flatMap((band) => band?.groups ?? []);
   if (groups.length === 0) return { groupHeight: 0, headerHeight: HEADER_HEIGHT };
-  const isLong = groups.some(({ text, width }) => measureCaption(text, measure) > width);
-  const groupHeight = GROUP_HEIGHT + (isLong ? CAPTION_LINE_HEIGHT : 0);
+  const isLong = groups.some(({ text, width }) => measureGroupHeader(text, measure) > width);
+  const groupHeight = GROUP_HEIGHT + (isLong ? GROUP_LINE_HEIGHT : 0);
   return { groupHeight, headerHeight: groupHeight + HEADER_HEIGHT_BELOW_GROUPS };
 }

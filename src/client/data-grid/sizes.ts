@@ -9,7 +9,7 @@ export const CELL_PADDING = 8;
  */
 export const ARROW_WIDTH = 22;
 /** The room for the icon after a value that is marked as good or bad. */
-export const SIGN_WIDTH = 15;
+export const ICON_WIDTH = 15;
 /** The room for the arrow in a header that shows the sort order. */
 export const SORT_ARROW_WIDTH = 11;
 
@@ -19,6 +19,6 @@ export const SIZE_PROPERTIES = {
   "--row-height": `${ROW_HEIGHT}px`,
   "--cell-padding": `${CELL_PADDING}px`,
   "--arrow-width": `${ARROW_WIDTH}px`,
-  "--sign-width": `${SIGN_WIDTH}px`,
+  "--sign-width": `${ICON_WIDTH}px`,
   "--sort-arrow-width": `${SORT_ARROW_WIDTH}px`,
 };

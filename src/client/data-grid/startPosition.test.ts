@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { DataGridLayout } from "./layout.ts";
 import { SavedScrollPositions } from "./SavedScrollPositions.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
-import { findScrollPosition } from "./startPosition.ts";
+import { findStartPosition } from "./startPosition.ts";
 
 const WIDTH = 100;
 
@@ -31,7 +31,7 @@ test.each([
   ["returns to the start if all columns are new", "xyz", 0],
 ])("a grid that was scrolled sideways %s", (_, names, scrollLeft) => {
   const { columns } = layoutOf("abcd").main;
-  const start = findScrollPosition({ layout: layoutOf(names) }, undefined, {
+  const start = findStartPosition({ layout: layoutOf(names) }, undefined, {
     columns,
     scrollLeft: 120,
   });
@@ -40,7 +40,7 @@ test.each([
 
 test("a focused column is scrolled to the edge of the names", () => {
   const start = (focusColumn: string) =>
-    findScrollPosition({ layout: layoutOf("abcd"), focusColumn }, undefined).scrollLeft;
+    findStartPosition({ layout: layoutOf("abcd"), focusColumn }, undefined).scrollLeft;
   expect([start("a"), start("c")]).toEqual([0, 250]);
 });
 
@@ -55,5 +55,5 @@ test.each([
   const scrollTop = 3.5 * ROW_HEIGHT;
   places.save(layoutOf("a", "a a1 a2 b b1 c d"), { scrollLeft: 0, scrollTop });
   const layout = layoutOf("a", members);
-  expect(findScrollPosition({ layout }, places.find(layout)).scrollTop).toBe(row * ROW_HEIGHT);
+  expect(findStartPosition({ layout }, places.find(layout)).scrollTop).toBe(row * ROW_HEIGHT);
 });

@@ -4,7 +4,7 @@ import type { GridRow } from "./gridData.ts";
 import type { DataGridLayout } from "./layout.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
 
-interface Answer {
+interface FocusedLayout {
   readonly layout: DataGridLayout;
   /** The server focuses a row, for example after a search. In some grids, it focuses a column instead. */
   readonly focusRow?: GridRow | undefined;
@@ -12,7 +12,7 @@ interface Answer {
 }
 
 /** The previous columns, and how far they were scrolled. */
-interface SeenColumns {
+interface PreviousColumns {
   readonly columns: readonly GridColumn[];
   readonly scrollLeft: number;
 }
@@ -21,23 +21,25 @@ interface SeenColumns {
  * Returns the scroll position for a new answer of the server: at the focused member or, without one, where
  * the user left this list.
  */
-export function findScrollPosition(
-  { layout, focusRow, focusColumn }: Answer,
-  left: ScrollPosition | undefined,
-  seen?: SeenColumns,
+export function findStartPosition(
+  { layout, focusRow, focusColumn }: FocusedLayout,
+  saved: ScrollPosition | undefined,
+  previous?: PreviousColumns,
 ): ScrollPosition {
   const column = layout.main.columns.find(({ dataIndex }) => dataIndex === focusColumn);
-  const isFollowed = seen && !showsOtherMembers(layout, seen);
-  const sideways = isFollowed ? keepColumnInPlace(layout, seen) : (left?.scrollLeft ?? 0);
+  const showsSameMembers = previous && !showsOtherMembers(layout, previous);
+  const sideways = showsSameMembers
+    ? keepColumnInPlace(layout, previous)
+    : (saved?.scrollLeft ?? 0);
   const row = focusRow && layout.rows.main.indexOf(focusRow);
   return {
-    scrollLeft: column ? scrollLeftTo(column, layout) : sideways,
-    scrollTop: row !== undefined ? row * ROW_HEIGHT : column ? 0 : (left?.scrollTop ?? 0),
+    scrollLeft: column ? findScrollLeftOf(column, layout) : sideways,
+    scrollTop: row !== undefined ? row * ROW_HEIGHT : column ? 0 : (saved?.scrollTop ?? 0),
   };
 }
 
 /** Returns the `scrollLeft` that shows this column directly beside the names. */
-function scrollLeftTo({ left }: GridColumn, { leadWidth, stuckWidth }: DataGridLayout): number {
+function findScrollLeftOf({ left }: GridColumn, { leadWidth, stuckWidth }: DataGridLayout): number {
   return left === 0 ? 0 : left + leadWidth - stuckWidth;
 }
 
@@ -47,7 +49,7 @@ function scrollLeftTo({ left }: GridColumn, { leadWidth, stuckWidth }: DataGridL
  */
 function showsOtherMembers(
   { main, rowHeaders }: DataGridLayout,
-  { columns }: SeenColumns,
+  { columns }: PreviousColumns,
 ): boolean {
   return rowHeaders !== undefined && main.columns[0]?.dataIndex !== columns[0]?.dataIndex;
 }
@@ -56,16 +58,21 @@ function showsOtherMembers(
  * Returns the `scrollLeft` at which the column at the edge stays in place, although columns before it were
  * added or removed. If the order has changed, returns 0.
  */
-function keepColumnInPlace({ main }: DataGridLayout, { columns, scrollLeft }: SeenColumns): number {
-  const places = new Map(
+function keepColumnInPlace(
+  { main }: DataGridLayout,
+  { columns, scrollLeft }: PreviousColumns,
+): number {
+  const columnsByDataIndex = new Map(
     main.columns.map((column, index) => [column.dataIndex, { column, index }]),
   );
-  const kept = columns.flatMap((old) => {
-    const found = places.get(old.dataIndex);
+  const remaining = columns.flatMap((old) => {
+    const found = columnsByDataIndex.get(old.dataIndex);
     return found ? [{ old, ...found }] : [];
   });
-  const isInOrder = kept.every(({ index }, place) => index > (kept[place - 1]?.index ?? -1));
-  const atEdge = kept.find(({ old }) => old.left + old.width > scrollLeft);
+  const isInOrder = remaining.every(
+    ({ index }, place) => index > (remaining[place - 1]?.index ?? -1),
+  );
+  const atEdge = remaining.find(({ old }) => old.left + old.width > scrollLeft);
   if (scrollLeft === 0 || !isInOrder || !atEdge) return 0;
   return Math.max(0, scrollLeft + atEdge.column.left - atEdge.old.left);
 }

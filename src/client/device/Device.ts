@@ -50,9 +50,9 @@ export interface Device {
    * Returns the address at which the client's own page has come back from an identity service. Only the first
    * call returns it.
    */
-  takeReturnAddress(): string | undefined;
+  consumeReturnAddress(): string | undefined;
   /** If the client's host requires a sign-in of its own, returns a function that opens it. */
-  findHostSignIn(): Promise<(() => void) | undefined>;
+  findHostSignInOpener(): Promise<(() => void) | undefined>;
   /** Opens an address outside of the client. The page there has no access to the client. */
   openLink(address: string): void;
   /** Saves a file among the user's downloads. */
@@ -61,7 +61,7 @@ export interface Device {
    * Lets the user send a file, for example by mail. Returns false if the device can't do this. Call it right
    * after the user's tap. Otherwise, the device may refuse.
    */
-  sendFile(file: File, letter: Mail): Promise<boolean>;
+  sendFile(file: File, mail: Mail): Promise<boolean>;
   /**
    * Lets the user pass something on to another app. Returns false if the device refuses, for example because
    * the tap was too long ago.
@@ -133,7 +133,7 @@ export interface AsyncStore {
    * Writes either all of these values or none. Undefined deletes a value. The values are stored even if the
    * page closes right after the call.
    */
-  change(values: ReadonlyMap<string, unknown>): Promise<void>;
+  setItems(values: ReadonlyMap<string, unknown>): Promise<void>;
   /**
    * Passes the stored value to `work`, and writes the values that this returns, like `setItems`. No other
    * page of the client can write in between.
@@ -172,7 +172,7 @@ export interface PushService {
   /** Returns the token with which the server identifies this device. */
   register(): Promise<string>;
   /** Settles when the stream has ended, or the signal aborts. */
-  listen(listening: SharedEventStream, signal: AbortSignal): Promise<void>;
+  listen(stream: SharedEventStream, signal: AbortSignal): Promise<void>;
   /** Asks the user to allow notifications, unless they have already decided. Call it during a tap. */
   askPermission(): void;
   /** Shows a notification outside of the client, unless the user is looking at the client. */
@@ -245,7 +245,7 @@ export interface SignInWindow {
    * Settles when the user seems to have closed the window. It may still be open, because services can hide
    * their windows from the client. Therefore, `visit` continues, but the user need not wait for it.
    */
-  readonly left: Promise<void>;
+  readonly userLeft: Promise<void>;
   /**
    * Opens the address, and waits until the service sends the user back to the client. Returns the address at
    * which they come back, or undefined if the signal aborts.

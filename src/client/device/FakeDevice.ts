@@ -66,14 +66,14 @@ export class FakeDevice implements Device {
   openHostSignIn: (() => void) | undefined;
   readonly fetch: Fetch;
   /** Shared by all tabs, so that exclusive work is done one after the other. */
-  readonly #turns: { last: Promise<unknown> };
+  readonly #taskQueue: { last: Promise<unknown> };
 
   constructor(fetch: Fetch, sibling?: FakeDevice) {
     this.fetch = fetch;
-    this.#turns = sibling ? sibling.#turns : { last: Promise.resolve() };
+    this.#taskQueue = sibling ? sibling.#taskQueue : { last: Promise.resolve() };
     this.textStorage = new FakeTextStorage(sibling?.textStorage);
-    this.store = sibling?.store ?? fakeStore();
-    this.secrets = sibling ? sibling.secrets : fakeSecrets();
+    this.store = sibling?.store ?? createFakeStore();
+    this.secrets = sibling ? sibling.secrets : createFakeSecrets();
   }
 
   get textStorageChanges(): Device["textStorageChanges"] {
@@ -86,8 +86,8 @@ export class FakeDevice implements Device {
   }
 
   async runExclusively<Result>(_name: string, work: () => Promise<Result>): Promise<Result> {
-    const turn = this.#turns.last.then(work);
-    this.#turns.last = turn.catch(() => undefined);
+    const turn = this.#taskQueue.last.then(work);
+    this.#taskQueue.last = turn.catch(() => undefined);
     return turn;
   }
 
@@ -99,17 +99,17 @@ export class FakeDevice implements Device {
   };
 
   openSignInWindow(): SignInWindow | undefined {
-    const left = new Promise<void>(() => {});
-    return { left, visit: (address) => this.signInAt(address), close: () => {} };
+    const userLeft = new Promise<void>(() => {});
+    return { userLeft, visit: (address) => this.signInAt(address), close: () => {} };
   }
 
-  takeReturnAddress(): string | undefined {
+  consumeReturnAddress(): string | undefined {
     const { returnAddress } = this;
     this.returnAddress = undefined;
     return returnAddress;
   }
 
-  async findHostSignIn(): Promise<(() => void) | undefined> {
+  async findHostSignInOpener(): Promise<(() => void) | undefined> {
     return this.openHostSignIn;
   }
 
@@ -225,13 +225,16 @@ class FakePage implements BrowserPage {
 
   push(state: HistoryState | null, hash: string): void {
     this.#position += 1;
-    this.#entries = [...this.#entries.slice(0, this.#position), { state: copy(state), hash }];
+    this.#entries = [
+      ...this.#entries.slice(0, this.#position),
+      { state: clonePlainData(state), hash },
+    ];
   }
 
   replace(state: HistoryState | null, hash: string): void {
     // An empty hash also removes the query.
     if (hash === "") this.address = "https://client.test/";
-    this.#entries[this.#position] = { state: copy(state), hash };
+    this.#entries[this.#position] = { state: clonePlainData(state), hash };
   }
 
   back(): void {
@@ -254,28 +257,28 @@ class FakePage implements BrowserPage {
 }
 
 /** Like browsers, throws if the value contains anything but plain data. */
-const copy = <Value>(value: Value): Value => structuredClone(value);
+const clonePlainData = <Value>(value: Value): Value => structuredClone(value);
 
-function fakeStore(): AsyncStore {
+function createFakeStore(): AsyncStore {
   const values = new Map<string, unknown>();
-  const change: AsyncStore["change"] = async (changes) => {
-    for (const [key, value] of copy(changes)) {
+  const setItems: AsyncStore["setItems"] = async (changes) => {
+    for (const [key, value] of clonePlainData(changes)) {
       if (value === undefined) values.delete(key);
       else values.set(key, value);
     }
   };
   return {
-    change,
-    update: async (key, work) => change(work(values.get(key))),
+    setItems,
+    update: async (key, work) => setItems(work(values.get(key))),
     requestPersistence: async () => {},
     getItem: async <Value>(key: string) => values.get(key) as Value | undefined,
-    setItem: async (key, value) => void values.set(key, copy(value)),
+    setItem: async (key, value) => void values.set(key, clonePlainData(value)),
     removeItem: async (key) => void values.delete(key),
     keys: async (prefix) => [...values.keys()].filter((key) => key.startsWith(prefix)),
   };
 }
 
-function fakeSecrets(): SecretStore {
+function createFakeSecrets(): SecretStore {
   const secrets = new Map<string, string>();
   return {
     get: async (key) => secrets.get(key),

@@ -23,6 +23,6 @@ export interface HistoryState extends EntryState, PageState {}
 
 /** Returns only the state in which the user left the page. */
 export function pageStateOf(state: HistoryState): PageState {
-  const { page: _page, owner: _owner, location: _location, ...left } = state;
-  return left satisfies PageState & { readonly [Field in keyof EntryState]?: never };
+  const { page: _page, owner: _owner, location: _location, ...pageState } = state;
+  return pageState satisfies PageState & { readonly [Field in keyof EntryState]?: never };
 }

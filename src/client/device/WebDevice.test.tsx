@@ -1,10 +1,10 @@
 import { expect, test, vi } from "vitest";
-import { webDevice } from "./WebDevice.ts";
+import { createWebDevice } from "./WebDevice.ts";
 
 test("several values are changed together or not at all, and keys are found by their first letters", async () => {
-  const { store } = webDevice();
+  const { store } = createWebDevice();
   await store.setItem("test", 0);
-  await store.change(
+  await store.setItems(
     new Map([
       ["test-b", { text: "two" }],
       ["test-a", { text: "one" }],
@@ -12,20 +12,20 @@ test("several values are changed together or not at all, and keys are found by t
   );
   expect(await store.keys("test-")).toEqual(["test-a", "test-b"]);
 
-  const refused = store.change(
+  const refused = store.setItems(
     new Map<string, unknown>([
       ["test-c", 3],
       ["test-d", () => 4],
     ]),
   );
   await expect(refused).rejects.toThrow();
-  await store.change(new Map([["test-a", undefined]]));
+  await store.setItems(new Map([["test-a", undefined]]));
   expect(await store.keys("test-")).toEqual(["test-b"]);
   expect(await store.getItem("test-b")).toEqual({ text: "two" });
 });
 
 test("after a temporary error, a value is read again", async () => {
-  const { store } = webDevice();
+  const { store } = createWebDevice();
   await store.setItem("test", "kept");
   const reading = vi.spyOn(IDBObjectStore.prototype, "get").mockImplementationOnce(() => {
     throw new DOMException("Not now", "UnknownError");
@@ -35,7 +35,7 @@ test("after a temporary error, a value is read again", async () => {
 });
 
 test("if several pages update the same value at once, no update is lost", async () => {
-  const stores = [webDevice().store, webDevice().store, webDevice().store];
+  const stores = [createWebDevice().store, createWebDevice().store, createWebDevice().store];
   const add = (names: unknown, name: number) =>
     new Map([["test-names", [...((names as number[]) ?? []), name]]]);
   await Promise.all(
@@ -56,7 +56,7 @@ test("if several pages update the same value at once, no update is lost", async 
 });
 
 test("a page that is restored from the browser's history reports what other pages have written meanwhile", () => {
-  const { textStorageChanges } = webDevice();
+  const { textStorageChanges } = createWebDevice();
   const heard: string[] = [];
   textStorageChanges.on("changed", (key) => heard.push(key));
   localStorage.setItem("test-old", "1");
@@ -73,7 +73,7 @@ test("managed settings are returned until they are applied, and again after a ch
       Promise.resolve(`{"loginSettings":{"password":"${password}"}}`),
     );
   prescribe("sesame");
-  const { managedSettings } = webDevice();
+  const { managedSettings } = createWebDevice();
   expect(await managedSettings.read()).toEqual({ password: "sesame" });
   await managedSettings.markApplied();
   prescribe("sesame");
@@ -88,7 +88,7 @@ test("the text that is shared with a file contains the recipient's mail address"
   const share = vi.fn(async (_: ShareData) => {});
   vi.stubGlobal("navigator", { canShare: () => true, share });
   const letter = { to: "help@company.test", subject: "Log", text: "Attached" };
-  expect(await webDevice().sendFile(new File([], "log.zip"), letter)).toBe(true);
+  expect(await createWebDevice().sendFile(new File([], "log.zip"), letter)).toBe(true);
   expect(share.mock.lastCall?.[0].text).toBe("Attached\nhelp@company.test");
   vi.unstubAllGlobals();
 });
@@ -98,7 +98,7 @@ test("copying a text succeeds only if the text could be loaded", async () => {
   const write = vi.spyOn(navigator.clipboard, "write").mockImplementation(async ([item]) => {
     copied.push((await (await item?.getType("text/plain"))?.text()) ?? "");
   });
-  const { copyText } = webDevice();
+  const { copyText } = createWebDevice();
   const answers = [undefined, "https://server.test/shared"];
   const areCopied = [];
   for (const text of answers) areCopied.push(await copyText?.(Promise.resolve(text)));

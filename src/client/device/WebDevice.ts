@@ -6,7 +6,7 @@ import { log } from "../../shared/core/log.ts";
 import type { TextStorage } from "../../shared/core/RecordStore.ts";
 import { waitAtMost } from "../../shared/core/withTimeout.ts";
 import { downloadFile } from "../../shared/ui/downloadFile.ts";
-import { getVisibleArea } from "../../shared/ui/floating/getVisibleArea.ts";
+import { getVisibleArea } from "../../shared/ui/floating/visibleArea.ts";
 import type {
   BrowserPage,
   Device,
@@ -16,14 +16,17 @@ import type {
   SharedContent,
 } from "./Device.ts";
 import { describeBrowser } from "./describeBrowser.ts";
-import { encryptedSecrets } from "./encryptedSecrets.ts";
-import { findGate as findHostSignIn } from "./findGate.ts";
+import { createEncryptedSecretStore } from "./encryptedSecrets.ts";
+import { findHostSignInOpener as findHostSignIn } from "./findHostSignInOpener.ts";
 import type { HistoryState } from "./HistoryState.ts";
-import { findOlderTexts } from "./olderStorage.ts";
-import { openSignInWindow, takeReturn as takeReturnAddress } from "./signInWindow.ts";
-import { inTurn as runExclusively } from "./turns.ts";
-import { webPush } from "./webPush.ts";
-import { asyncStore, textChanges, textStorage } from "./webStorage.ts";
+import { findOlderTextStorage } from "./olderStorage.ts";
+import {
+  consumeStoredReturnAddress as consumeReturnAddress,
+  openSignInWindow,
+} from "./signInWindow.ts";
+import { runInTurn as runExclusively } from "./tabLocks.ts";
+import { createWebPush } from "./webPush.ts";
+import { createAsyncStore, createTextChangeEvents, createTextStorage } from "./webStorage.ts";
 
 /** If the shorter side of the screen is below this, the device is a phone. */
 const TABLET_WIDTH_PX = 600;
@@ -43,9 +46,9 @@ declare global {
   var repairFiles: (() => Promise<void>) | undefined;
 }
 
-export function webDevice(): Device {
-  const store = asyncStore();
-  const texts = textStorage(() => localStorage, findOlderTexts());
+export function createWebDevice(): Device {
+  const store = createAsyncStore();
+  const texts = createTextStorage(() => localStorage, findOlderTextStorage());
   return {
     isPhone: Math.min(screen.width, screen.height) < TABLET_WIDTH_PX,
     get pageWidth() {
@@ -61,23 +64,23 @@ export function webDevice(): Device {
     },
     fetch: (request) => fetch(request),
     textStorage: texts,
-    tabStorage: textStorage(() => sessionStorage),
-    textStorageChanges: textChanges(),
+    tabStorage: createTextStorage(() => sessionStorage),
+    textStorageChanges: createTextChangeEvents(),
     runExclusively,
     store,
-    secrets: globalThis.isSecureContext ? encryptedSecrets(store) : undefined,
-    page: browserPage(),
-    lifecycle: browserLife(),
-    errors: browserErrors(),
-    push: webPush(texts),
+    secrets: globalThis.isSecureContext ? createEncryptedSecretStore(store) : undefined,
+    page: createBrowserPage(),
+    lifecycle: createLifecycleEvents(),
+    errors: createErrorEvents(),
+    push: createWebPush(texts),
     biometrics: undefined,
     rootDetector: undefined,
     position: navigator.geolocation && { locate },
-    openInMapsApp: makePlaceOpener(import.meta.env.VITE_MAPS_ADDRESS),
-    managedSettings: readManagedSettings(texts),
+    openInMapsApp: createMapsAppOpener(import.meta.env.VITE_MAPS_ADDRESS),
+    managedSettings: createManagedSettings(texts),
     openSignInWindow,
-    takeReturnAddress,
-    findHostSignIn,
+    consumeReturnAddress,
+    findHostSignInOpener: findHostSignIn,
     openLink: (address) => {
       if (isSafeLink(address)) window.open(address, "_blank", "noopener");
     },
@@ -108,13 +111,13 @@ function locate(): Promise<Position | undefined> {
 /**
  * Android opens its own maps app. Other systems open the web page at `mapsAddress`, if the build sets that.
  */
-function makePlaceOpener(page = ""): Device["openInMapsApp"] {
+function createMapsAppOpener(mapsAddress = ""): Device["openInMapsApp"] {
   const isAndroid = /android/i.test(navigator.userAgent);
-  if (!isAndroid && !isSafeLink(page)) return undefined;
+  if (!isAndroid && !isSafeLink(mapsAddress)) return undefined;
   return ({ latitude, longitude }) => {
-    const place = `q=${latitude},${longitude}`;
-    if (isAndroid) location.assign(`geo:0,0?${place}`);
-    else window.open(`${page}?${place}`, "_blank", "noopener");
+    const query = `q=${latitude},${longitude}`;
+    if (isAndroid) location.assign(`geo:0,0?${query}`);
+    else window.open(`${mapsAddress}?${query}`, "_blank", "noopener");
   };
 }
 
@@ -123,7 +126,7 @@ function readAddresses(setting = ""): readonly string[] {
   return setting.split(" ").filter(Boolean);
 }
 
-function browserPage(): BrowserPage {
+function createBrowserPage(): BrowserPage {
   const moved = new EventEmitter<{ moved: [] }>();
   // The length of the history after the client's last change. Pages in frames add their own entries, which
   // remain when the frame is gone.
@@ -176,7 +179,7 @@ function replaceEntry(state: HistoryState | null, hash: string): void {
   }
 }
 
-function browserLife(): Device["lifecycle"] {
+function createLifecycleEvents(): Device["lifecycle"] {
   const life: Device["lifecycle"] = new EventEmitter();
   document.addEventListener("visibilitychange", () => {
     life.fireEvent(document.hidden ? "pause" : "resume");
@@ -187,7 +190,7 @@ function browserLife(): Device["lifecycle"] {
   return life;
 }
 
-function browserErrors(): Device["errors"] {
+function createErrorEvents(): Device["errors"] {
   const errors: Device["errors"] = new EventEmitter();
   // For errors in scripts from other origins, browsers provide only the message.
   addEventListener("error", ({ error, message }) => errors.fireEvent("uncaught", error ?? message));
@@ -251,20 +254,20 @@ function pickPhoto(): Promise<File | undefined> {
  * An organisation can place a file with settings beside the client's HTML page, where `prelude.ts` requests
  * it.
  */
-function readManagedSettings(texts: TextStorage): ManagedSettings {
+function createManagedSettings(texts: TextStorage): ManagedSettings {
   const appliedKey = "appliedManagedSettings";
-  let found = "";
+  let fileText = "";
   return {
     async read() {
       try {
-        const asked = globalThis.managedSettings;
-        found = (asked && (await waitAtMost(MANAGED_SETTINGS_TIMEOUT_MS, asked))) ?? "";
-        if (found === "" || fingerprint(found) === texts.getItem(appliedKey)) {
+        const request = globalThis.managedSettings;
+        fileText = (request && (await waitAtMost(MANAGED_SETTINGS_TIMEOUT_MS, request))) ?? "";
+        if (fileText === "" || fingerprint(fileText) === texts.getItem(appliedKey)) {
           return undefined;
         }
-        const settings = parseJson(found);
+        const settings = parseJson(fileText);
         // If the file doesn't exist, some hosts send an HTML page instead.
-        if (settings === undefined && !isHtmlPage(found))
+        if (settings === undefined && !isHtmlPage(fileText))
           log.warn("managed-settings.json is no JSON in UTF-8, and counts for nothing");
         const prescribed = isObject(settings) ? settings.loginSettings : undefined;
         return isObject(prescribed) ? prescribed : undefined;
@@ -273,16 +276,16 @@ function readManagedSettings(texts: TextStorage): ManagedSettings {
       }
     },
     async markApplied() {
-      texts.setItem(appliedKey, fingerprint(found));
+      texts.setItem(appliedKey, fingerprint(fileText));
     },
   };
 }
 
 /** Identifies a text without storing it, because the settings may contain a password. */
 function fingerprint(text: string): string {
-  let mixed = 0;
+  let hash = 0;
   for (let index = 0; index < text.length; index++) {
-    mixed = (Math.imul(mixed, 31) + text.charCodeAt(index)) | 0;
+    hash = (Math.imul(hash, 31) + text.charCodeAt(index)) | 0;
   }
-  return String(mixed);
+  return String(hash);
 }

@@ -22,31 +22,31 @@ const BROWSERS: Patterns = [
 const UNKNOWN = "unknown";
 
 export function describeBrowser(userAgent: string, hasTouch: boolean): SystemDescription {
-  const named = nameOf(SYSTEMS, userAgent);
+  const named = findName(SYSTEMS, userAgent);
   // An iPad claims to be a Mac, but Macs have no touch screen.
   const os = named === "macOS" && hasTouch ? "iOS" : named;
-  const browserName = nameOf(BROWSERS, userAgent);
+  const browserName = findName(BROWSERS, userAgent);
   const version = BROWSERS.find(([name]) => name === browserName)?.[1].exec(userAgent)?.[1];
   return {
     os,
-    deviceType: deviceType(os, userAgent),
+    deviceType: findDeviceType(os, userAgent),
     browserName,
-    browserEngine: engine(os, userAgent),
+    browserEngine: findEngine(os, userAgent),
     browserVersion: version ?? UNKNOWN,
   };
 }
 
-function nameOf(patterns: Patterns, userAgent: string): string {
+function findName(patterns: Patterns, userAgent: string): string {
   return patterns.find(([, pattern]) => pattern.test(userAgent))?.[0] ?? UNKNOWN;
 }
 
-function deviceType(os: string, userAgent: string): string {
+function findDeviceType(os: string, userAgent: string): string {
   if (os !== "iOS" && os !== "Android") return "Desktop";
   return /iPhone|iPod|Android.*Mobile/.test(userAgent) ? "Phone" : "Tablet";
 }
 
 /** On iOS, all browsers use the system's engine. */
-function engine(os: string, userAgent: string): string {
+function findEngine(os: string, userAgent: string): string {
   if (os === "iOS") return "WebKit";
   if (/Chrome\//.test(userAgent)) return "Blink";
   if (/AppleWebKit\//.test(userAgent)) return "WebKit";

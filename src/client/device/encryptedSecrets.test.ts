@@ -1,20 +1,20 @@
 import { expect, test } from "vitest";
-import { encryptedSecrets } from "./encryptedSecrets.ts";
+import { createEncryptedSecretStore } from "./encryptedSecrets.ts";
 
 test("a secret is stored encrypted, with a key that can't be exported", async () => {
   const kept = new Map<string, unknown>();
   const store = {
     getItem: async <Value>(key: string) => kept.get(key) as Value | undefined,
-    change: async (values: ReadonlyMap<string, unknown>) => {
+    setItems: async (values: ReadonlyMap<string, unknown>) => {
       for (const [key, value] of values) kept.set(key, value);
     },
     removeItem: async (key: string) => void kept.delete(key),
   };
-  const secrets = encryptedSecrets(store);
+  const secrets = createEncryptedSecretStore(store);
   await secrets.set("one", "before the user cleared all");
   kept.clear();
   await secrets.set("one", "open sesame");
-  expect(await encryptedSecrets(store).get("one")).toBe("open sesame");
+  expect(await createEncryptedSecretStore(store).get("one")).toBe("open sesame");
 
   const bytes = [...kept.values()].flatMap((value) =>
     value instanceof CryptoKey ? [] : Object.values(value as object),
@@ -24,6 +24,6 @@ test("a secret is stored encrypted, with a key that can't be exported", async ()
   const key = [...kept.values()].find((value) => value instanceof CryptoKey);
   await expect(crypto.subtle.exportKey("raw", key as CryptoKey)).rejects.toThrow();
 
-  await encryptedSecrets(store).remove("one");
-  expect(await encryptedSecrets(store).get("one")).toBeUndefined();
+  await createEncryptedSecretStore(store).remove("one");
+  expect(await createEncryptedSecretStore(store).get("one")).toBeUndefined();
 });

@@ -2,7 +2,7 @@ import type { AsyncStore, SecretStore } from "./Device.ts";
 
 const KEY_NAME = "sealing-key";
 
-type Values = Pick<AsyncStore, "change" | "getItem" | "removeItem">;
+type Values = Pick<AsyncStore, "setItems" | "getItem" | "removeItem">;
 
 interface Sealed {
   readonly nonce: Uint8Array<ArrayBuffer>;
@@ -13,7 +13,7 @@ interface Sealed {
  * Encrypts the secrets, because anyone could read the store. The key can only be used on this device, and
  * can't be exported.
  */
-export function encryptedSecrets(store: Values): SecretStore {
+export function createEncryptedSecretStore(store: Values): SecretStore {
   // Read the key each time, because the user may delete it together with the store.
   const findKey = () => store.getItem<CryptoKey>(KEY_NAME);
   return {
@@ -29,10 +29,10 @@ export function encryptedSecrets(store: Values): SecretStore {
       const nonce = crypto.getRandomValues(new Uint8Array(12));
       const text = new TextEncoder().encode(secret);
       const algorithm = { name: "AES-GCM", iv: nonce };
-      const key = (await findKey()) ?? (await makeKey());
+      const key = (await findKey()) ?? (await createKey());
       const sealed = await crypto.subtle.encrypt(algorithm, key, text);
       const kept: Sealed = { nonce, sealed };
-      await store.change(
+      await store.setItems(
         new Map<string, unknown>([
           [KEY_NAME, key],
           [`secret-${name}`, kept],
@@ -43,7 +43,7 @@ export function encryptedSecrets(store: Values): SecretStore {
   };
 }
 
-function makeKey(): Promise<CryptoKey> {
+function createKey(): Promise<CryptoKey> {
   const algorithm = { name: "AES-GCM", length: 256 };
   return crypto.subtle.generateKey(algorithm, false, ["encrypt", "decrypt"]);
 }

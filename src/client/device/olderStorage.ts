@@ -20,7 +20,7 @@ const OPENING_TIMEOUT_MS = 5000;
  * Returns the texts of older versions, which had no path in their names. Undefined if they belong to another
  * client. Several clients may share them, so they are never changed.
  */
-export function findOlderTexts(): Pick<Storage, "getItem"> | undefined {
+export function findOlderTextStorage(): Pick<Storage, "getItem"> | undefined {
   try {
     if (clientPath() !== "") return localStorage.getItem(ROOT_KEY) ? undefined : localStorage;
     localStorage.setItem(ROOT_KEY, "true");
@@ -34,34 +34,34 @@ export function findOlderTexts(): Pick<Storage, "getItem"> | undefined {
  * Like `findOlderTextStorage`, for the database. Builds until 26 December 2026 called it `orvane`. Even older
  * ones used other names, so the database is recognised by its contents.
  */
-export async function readOlderValues(): Promise<ReadonlyMap<string, unknown>> {
+export async function readOlderDatabase(): Promise<ReadonlyMap<string, unknown>> {
   const path = clientPath();
-  if (path !== "" && !findOlderTexts()) return new Map();
-  const present = (await indexedDB.databases?.()) ?? [];
-  const names = new Set(["orvane", ...present.map(({ name = "" }) => name)]);
+  if (path !== "" && !findOlderTextStorage()) return new Map();
+  const databases = (await indexedDB.databases?.()) ?? [];
+  const names = new Set(["orvane", ...databases.map(({ name = "" }) => name)]);
   for (const name of names) {
-    const isOfPresentClient = name === `orvane${path}` || name.startsWith("orvane/");
-    const values = isOfPresentClient ? undefined : await readValues(name);
+    const isCurrentDatabase = name === `orvane${path}` || name.startsWith("orvane/");
+    const values = isCurrentDatabase ? undefined : await readClientValues(name);
     if (values) return values;
   }
   return new Map();
 }
 
 /** Returns undefined if the database doesn't belong to a client. */
-async function readValues(name: string): Promise<ReadonlyMap<string, unknown> | undefined> {
-  const opening = openExisting(name);
+async function readClientValues(name: string): Promise<ReadonlyMap<string, unknown> | undefined> {
+  const opening = openExistingDatabase(name);
   const database = await waitAtMost(OPENING_TIMEOUT_MS, opening);
   if (!database) {
     void opening.then((late) => late?.close());
     return undefined;
   }
   try {
-    for (const part of database.objectStoreNames) {
-      const values = database.transaction(part).objectStore(part);
+    for (const storeName of database.objectStoreNames) {
+      const values = database.transaction(storeName).objectStore(storeName);
       const keys = (await promisifyRequest(values.getAllKeys())).map(String);
       if (!KNOWN_KEYS.some((key) => keys.includes(key))) continue;
-      const kept = await promisifyRequest(values.getAll());
-      return new Map(keys.map((key, index) => [key, kept[index]]));
+      const contents = await promisifyRequest(values.getAll());
+      return new Map(keys.map((key, index) => [key, contents[index]]));
     }
     return undefined;
   } finally {
@@ -70,7 +70,7 @@ async function readValues(name: string): Promise<ReadonlyMap<string, unknown> | 
 }
 
 /** Returns undefined if the database doesn't exist, and doesn't create it. */
-function openExisting(name: string): Promise<IDBDatabase | undefined> {
+function openExistingDatabase(name: string): Promise<IDBDatabase | undefined> {
   return new Promise((resolve) => {
     const request = indexedDB.open(name);
     request.onupgradeneeded = () => request.transaction?.abort();

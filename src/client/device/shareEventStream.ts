@@ -1,7 +1,7 @@
 import { log } from "../../shared/core/log.ts";
 import type { SharedEventStream } from "./Device.ts";
-import { waitForVisibility } from "./seen.ts";
-import { canUseLocks } from "./turns.ts";
+import { canUseLocks } from "./tabLocks.ts";
+import { waitForVisibility } from "./tabVisibility.ts";
 
 /**
  * Browsers open only a few connections to one server, and each event stream occupies one. If every tab had
@@ -32,11 +32,11 @@ export async function shareEventStream(
 /** Without locks, each tab needs its own connection. Therefore, tabs only listen while they are visible. */
 async function listenWhileVisible(
   listen: SharedEventStream["listen"],
-  hear: SharedEventStream["onMessage"],
+  onMessage: SharedEventStream["onMessage"],
   signal: AbortSignal,
 ): Promise<void> {
   await waitForVisibility(true, signal);
   const hidden = new AbortController();
   void waitForVisibility(false, signal).then(() => hidden.abort());
-  for await (const message of listen(hidden.signal)) hear(message);
+  for await (const message of listen(hidden.signal)) onMessage(message);
 }

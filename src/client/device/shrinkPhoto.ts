@@ -14,14 +14,16 @@ export async function shrinkPhoto(photo: File): Promise<File> {
   if (photo.type !== JPEG) return photo;
   const address = URL.createObjectURL(photo);
   try {
-    const picture = new Image();
-    picture.src = address;
-    await picture.decode();
-    const canvas = drawImageToCanvas(picture, MAX_PIXELS);
-    const drawn = await new Promise<Blob | null>((resolve) => {
+    const image = new Image();
+    image.src = address;
+    await image.decode();
+    const canvas = drawImageToCanvas(image, MAX_PIXELS);
+    const smaller = await new Promise<Blob | null>((resolve) => {
       canvas.toBlob(resolve, JPEG, QUALITY);
     });
-    return drawn && drawn.size < photo.size ? new File([drawn], photo.name, { type: JPEG }) : photo;
+    return smaller && smaller.size < photo.size
+      ? new File([smaller], photo.name, { type: JPEG })
+      : photo;
   } catch (error) {
     log.warn("A photo goes as it is", error);
     return photo;

@@ -37,10 +37,10 @@ function openPopup(text: string): SignInWindow | undefined {
   opened.document.body.textContent = text;
   // The service's page must not get access to the client's.
   opened.opener = null;
-  const channel = nameWindow(opened);
-  const { left, leave } = expectLeaving();
+  const channel = assignWindowName(opened);
+  const { left: userLeft, leave } = createLeavePromise();
   return {
-    left,
+    userLeft,
     close: () => opened.close(),
     visit: async (address, signal) => {
       opened.location.href = address;
@@ -51,7 +51,7 @@ function openPopup(text: string): SignInWindow | undefined {
 }
 
 /** Returns a promise, and the function that resolves it. */
-function expectLeaving() {
+function createLeavePromise() {
   let leave = () => {};
   const left = new Promise<void>((resolve) => {
     leave = resolve;
@@ -60,10 +60,10 @@ function expectLeaving() {
 }
 
 function replacePageForSignIn(): SignInWindow {
-  const { left, leave } = expectLeaving();
+  const { left: userLeft, leave } = createLeavePromise();
   return {
     replacesPage: true,
-    left,
+    userLeft,
     close: () => {},
     visit: (address, signal) =>
       new Promise((resolve) => {
@@ -72,14 +72,14 @@ function replacePageForSignIn(): SignInWindow {
         // reload.
         const comeBack = ({ persisted }: PageTransitionEvent) => {
           if (!persisted) return;
-          const returned = takeReturn();
+          const returned = consumeStoredReturnAddress();
           if (returned === undefined) leave();
           else resolve(returned);
         };
         addEventListener("pageshow", comeBack, { signal });
         localStorage.setItem(
-          storedWindowName() ?? nameWindow(window),
-          JSON.stringify(prepareReturn()),
+          readWindowName() ?? assignWindowName(window),
+          JSON.stringify(addReturnEntry()),
         );
         location.replace(address);
         // If the service can't be reached, some browsers stay on this page.
@@ -92,7 +92,7 @@ function replacePageForSignIn(): SignInWindow {
  * Returns how to go back to the current history entry. Adds a copy of this entry, which the service's page
  * will replace. The copy is always the last entry, so the length of the history shows its position.
  */
-function prepareReturn(): object {
+function addReturnEntry(): object {
   const { state } = history;
   history.pushState(state, "");
   return {
@@ -103,10 +103,10 @@ function prepareReturn(): object {
   };
 }
 
-export function takeReturn(): string | undefined {
+export function consumeStoredReturnAddress(): string | undefined {
   try {
-    forgetAbandoned();
-    const name = storedWindowName();
+    deleteAbandonedNotes();
+    const name = readWindowName();
     if (!name) return undefined;
     const { returned } = toObject(parseJson(localStorage.getItem(name) ?? ""));
     // Without this entry, `signed-in.html` stores no address. So if the user finishes an old sign-in later,
@@ -122,7 +122,7 @@ export function takeReturn(): string | undefined {
  * Deletes what is stored for sign-ins that were never finished. This may include texts that the user was
  * writing.
  */
-function forgetAbandoned(): void {
+function deleteAbandonedNotes(): void {
   for (const [name, note] of Object.entries(localStorage)) {
     if (!name.startsWith(`${SIGN_IN_NAME} `)) continue;
     const { time } = toObject(parseJson(note));
@@ -134,7 +134,7 @@ function forgetAbandoned(): void {
  * A window never gets another name. A page that the browser restores from its history could not read the new
  * one, because it may still see the old `sessionStorage`.
  */
-function storedWindowName(): string | null {
+function readWindowName(): string | null {
   return sessionStorage.getItem(SIGN_IN_NAME);
 }
 
@@ -143,10 +143,10 @@ function storedWindowName(): string | null {
  * only valid in one of them. `sessionStorage` still contains the name when the window returns from the
  * service.
  */
-function nameWindow(named: Window): string {
+function assignWindowName(target: Window): string {
   const name = `${SIGN_IN_NAME} ${uuid()}`;
   try {
-    named.sessionStorage.setItem(SIGN_IN_NAME, name);
+    target.sessionStorage.setItem(SIGN_IN_NAME, name);
     return name;
   } catch {
     return SIGN_IN_NAME;

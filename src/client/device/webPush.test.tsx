@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { webPush } from "./webPush.ts";
+import { createWebPush } from "./webPush.ts";
 
 afterEach(() => {
   vi.unstubAllGlobals();
@@ -16,7 +16,7 @@ test.each([
     vi.stubGlobal("Notification", { permission: "default", requestPermission });
     vi.spyOn(navigator, "userAgent", "get").mockReturnValue(userAgent);
     vi.spyOn(navigator.userActivation, "isActive", "get").mockReturnValue(true);
-    webPush(localStorage).askPermission();
+    createWebPush(localStorage).askPermission();
     expect(requestPermission).toHaveBeenCalledTimes(times);
   },
 );

@@ -4,13 +4,13 @@ import { uuid } from "../../shared/core/uuid.ts";
 import type { Notice, PushService } from "./Device.ts";
 import { describeBrowser } from "./describeBrowser.ts";
 import { saveText } from "./saveText.ts";
-import { announceVisibility, isAnyTabVisible } from "./seen.ts";
 import { shareEventStream } from "./shareEventStream.ts";
+import { announceVisibility, isAnyTabVisible } from "./tabVisibility.ts";
 
 const TOKEN_KEY = "registrationId";
 
 /** In a browser, the page itself receives the alerts from the server. The browser only shows them. */
-export function webPush(texts: TextStorage): PushService {
+export function createWebPush(texts: TextStorage): PushService {
   const token = getOrCreateToken(texts);
   const { os, browserName } = describeBrowser(navigator.userAgent, navigator.maxTouchPoints > 0);
   const shown = new Set<Notification>();
@@ -18,27 +18,27 @@ export function webPush(texts: TextStorage): PushService {
    * The name of the event stream with the alerts for the user and data set of this page. Other tabs may have
    * others.
    */
-  let line = "";
-  const tagOf = (hash: string) => `${line} ${hash}`;
+  let streamName = "";
+  const buildTag = (hash: string) => `${streamName} ${hash}`;
   // When the user taps a notification, the service worker asks all tabs whether it belongs to them. It then
   // sends one of these tabs to the notification's page.
   navigator.serviceWorker?.addEventListener("message", ({ data, ports }) => {
     if (typeof data?.hash !== "string") return;
     // Older service workers don't send a tag, and don't ask first.
-    const isOwn = (data.tag ?? tagOf(data.hash)) === tagOf(data.hash);
+    const isOwn = (data.tag ?? buildTag(data.hash)) === buildTag(data.hash);
     ports[0]?.postMessage(isOwn);
     if (isOwn && !data.isQuestion) location.hash = data.hash;
   });
   return {
     identity: { platform: os, model: browserName, serial: "", uuid: token, isVirtual: false },
     register: async () => token,
-    listen: async (listening, signal) => {
-      line = listening.name;
+    listen: async (stream, signal) => {
+      streamName = stream.name;
       const ended = new AbortController();
-      announceVisibility(line, ended.signal).catch((error) =>
+      announceVisibility(streamName, ended.signal).catch((error) =>
         log.warn("Other tabs don't know of this one", error),
       );
-      await shareEventStream(listening, signal).finally(() => ended.abort());
+      await shareEventStream(stream, signal).finally(() => ended.abort());
     },
     askPermission: () => {
       // iOS suspends apps in the background, so the client could not show any notifications.
@@ -50,9 +50,9 @@ export function webPush(texts: TextStorage): PushService {
     notify: async (notice) => {
       if (globalThis.Notification?.permission !== "granted") return;
       try {
-        if (await isAnyTabVisible(line)) return;
+        if (await isAnyTabVisible(streamName)) return;
         const worker = await findWorker();
-        const options = optionsOf(notice, tagOf(notice.hash));
+        const options = buildOptions(notice, buildTag(notice.hash));
         if (worker) await worker.showNotification(notice.title, options);
         else shown.add(showNotification(notice, options));
       } catch (error) {
@@ -60,11 +60,11 @@ export function webPush(texts: TextStorage): PushService {
       }
     },
     clear: async () => {
-      const own = tagOf("#");
-      line = "";
-      const ofWorker = (await (await findWorker())?.getNotifications()) ?? [];
-      const left = ofWorker.filter(({ tag }) => tag.startsWith(own));
-      for (const notification of [...shown, ...left]) notification.close();
+      const tagPrefix = buildTag("#");
+      streamName = "";
+      const workerNotifications = (await (await findWorker())?.getNotifications()) ?? [];
+      const ownNotifications = workerNotifications.filter(({ tag }) => tag.startsWith(tagPrefix));
+      for (const notification of [...shown, ...ownNotifications]) notification.close();
       shown.clear();
     },
   };
@@ -72,8 +72,8 @@ export function webPush(texts: TextStorage): PushService {
 
 /** Returns the token with which the server identifies this browser. It is created once and then stored. */
 function getOrCreateToken(texts: TextStorage): string {
-  const kept = texts.getItem(TOKEN_KEY);
-  if (kept) return kept;
+  const stored = texts.getItem(TOKEN_KEY);
+  if (stored) return stored;
   const token = uuid();
   saveText(texts, TOKEN_KEY, token);
   return token;
@@ -96,6 +96,6 @@ function showNotification(notice: Notice, options: NotificationOptions): Notific
 }
 
 /** If two tabs get the same alert, browsers show only one notification with this tag. */
-function optionsOf({ text, hash }: Notice, tag: string): NotificationOptions {
+function buildOptions({ text, hash }: Notice, tag: string): NotificationOptions {
   return { body: text, tag, data: hash };
 }

@@ -4,7 +4,7 @@ import { log } from "../../shared/core/log.ts";
 import type { TextStorage } from "../../shared/core/RecordStore.ts";
 import { clientPath } from "./clientPath.ts";
 import type { AsyncStore, Device } from "./Device.ts";
-import { readOlderValues } from "./olderStorage.ts";
+import { readOlderDatabase } from "./olderStorage.ts";
 
 /** The first page waits for the database, but no longer than this. */
 const DATABASE_TIMEOUT_MS = 3000;
@@ -14,7 +14,10 @@ const TEMPORARY_ERRORS = new Set(["InvalidStateError", "UnknownError"]);
  * `open` is a function, because even reading `localStorage` throws if the browser doesn't let this page store
  * anything.
  */
-export function textStorage(open: () => Storage, older?: Pick<Storage, "getItem">): TextStorage {
+export function createTextStorage(
+  open: () => Storage,
+  older?: Pick<Storage, "getItem">,
+): TextStorage {
   const path = clientPath();
   try {
     const texts = open();
@@ -32,22 +35,22 @@ export function textStorage(open: () => Storage, older?: Pick<Storage, "getItem"
   }
 }
 
-export function textChanges(): Device["textStorageChanges"] {
+export function createTextChangeEvents(): Device["textStorageChanges"] {
   const changes: Device["textStorageChanges"] = new EventEmitter();
   const path = clientPath();
-  const tell = (key: string | null) => {
+  const fireChanged = (key: string | null) => {
     if (key?.startsWith(path)) changes.fireEvent("changed", key.slice(path.length));
   };
-  addEventListener("storage", ({ key }) => tell(key));
+  addEventListener("storage", ({ key }) => fireChanged(key));
   // When the user goes to another page, browsers may suspend this one and restore it later. Meanwhile, it
   // gets no events. Therefore, it compares the texts when it is back.
-  let left = new Map<string, string>();
+  let textsBefore = new Map<string, string>();
   addEventListener("pagehide", () => {
-    left = readTexts();
+    textsBefore = readTexts();
   });
   addEventListener("pageshow", ({ persisted }) => {
     if (!persisted) return;
-    for (const [key, text] of readTexts()) if (left.get(key) !== text) tell(key);
+    for (const [key, text] of readTexts()) if (textsBefore.get(key) !== text) fireChanged(key);
   });
   return changes;
 }
@@ -96,18 +99,18 @@ function openDatabase(): UseStore {
 /** When the client creates its own database, copies the data of older versions into it. */
 async function copyOlderValues(store: UseStore): Promise<void> {
   try {
-    const older = await readOlderValues();
+    const older = await readOlderDatabase();
     if (older.size > 0) await store("readwrite", (values) => writeChanges(values, older));
   } catch (error) {
     log.warn("What an earlier client kept can't be taken over", error);
   }
 }
 
-export function asyncStore(): AsyncStore {
+export function createAsyncStore(): AsyncStore {
   let store = openDatabase();
   // Systems may close the database of an app in the background, and browsers may fail to read it for a
   // moment. Therefore, it is opened again, but only once.
-  const retrying = async <Value>(work: () => Promise<Value>): Promise<Value> => {
+  const withRetry = async <Value>(work: () => Promise<Value>): Promise<Value> => {
     try {
       return await work();
     } catch (error) {
@@ -117,23 +120,23 @@ export function asyncStore(): AsyncStore {
     }
   };
   return {
-    getItem: (key) => retrying(() => get(key, store)),
-    setItem: (key, value) => retrying(() => set(key, value, store)),
-    removeItem: (key) => retrying(() => del(key, store)),
+    getItem: (key) => withRetry(() => get(key, store)),
+    setItem: (key, value) => withRetry(() => set(key, value, store)),
+    removeItem: (key) => withRetry(() => del(key, store)),
     keys: (prefix) =>
-      retrying(() =>
+      withRetry(() =>
         store("readonly", async (values) => {
           const range = IDBKeyRange.bound(prefix, `${prefix}\uffff`);
           return (await promisifyRequest(values.getAllKeys(range))).map(String);
         }),
       ),
-    change: (changes) =>
-      retrying(() => store("readwrite", (values) => writeChanges(values, changes))),
+    setItems: (changes) =>
+      withRetry(() => store("readwrite", (values) => writeChanges(values, changes))),
     update: (key, work) =>
-      retrying(() =>
+      withRetry(() =>
         store("readwrite", async (values) => {
-          const kept = await promisifyRequest(values.get(key));
-          return writeChanges(values, work(kept));
+          const current = await promisifyRequest(values.get(key));
+          return writeChanges(values, work(current));
         }),
       ),
     requestPersistence: async () => {

@@ -12,7 +12,7 @@ import {
 } from "../dashboard/dashboardFixture.ts";
 import type { Member } from "../member-picker/MemberList.ts";
 import { SaveCollection } from "./collections/saving/SaveCollection.ts";
-import type { FilterChoice } from "./FilterChoice.ts";
+import type { FilterEditor } from "./FilterEditor.ts";
 import type { FilterContext } from "./FilterPanel.ts";
 import { FilterPanel } from "./FilterPanel.ts";
 
@@ -38,7 +38,7 @@ async function start(response = {}, options = {}, context: FilterContext = {}) {
     const panel = current.interaction.findOpenCard(FilterPanel);
     if (!panel) throw new Error("The panel did not open.");
     const find = (name: string) => {
-      const choice = panel.choices.find(({ title }) => title.includes(name));
+      const choice = panel.editors.find(({ title }) => title.includes(name));
       if (!choice) throw new Error(`There is no filter ${name}.`);
       return choice;
     };
@@ -53,8 +53,8 @@ async function start(response = {}, options = {}, context: FilterContext = {}) {
   return { ...started, current, openPanel, sent };
 }
 
-function choose(choice: FilterChoice, ...names: string[]) {
-  for (const member of pick(...names)) choice.picker.tap(member);
+function choose(choice: FilterEditor, ...names: string[]) {
+  for (const member of pick(...names)) choice.picker.handleTap(member);
 }
 
 test.each(["standard", "strict"] as const)(
@@ -66,9 +66,9 @@ test.each(["standard", "strict"] as const)(
     const openStores = () => {
       dashboard.interaction.openFilters();
       const filters = dashboard.interaction.findOpenCard(FilterPanel);
-      const stores = filters?.choices.find(({ title }) => title === "Store");
+      const stores = filters?.editors.find(({ title }) => title === "Store");
       if (!filters || !stores) throw new Error("There are no stores.");
-      filters.open(stores);
+      filters.openFilter(stores);
       return { panel: filters.panel, stores };
     };
     const first = openStores();
@@ -76,12 +76,12 @@ test.each(["standard", "strict"] as const)(
     const { members } = first.stores.picker.list;
     const [early, listed, ...others] = members;
     if (!early || !listed) throw new Error("There are no members.");
-    for (const member of [listed, ...others]) first.stores.picker.tap(member);
+    for (const member of [listed, ...others]) first.stores.picker.handleTap(member);
     await first.panel.apply();
 
     server.delay("dashboard/getKeyDimMembers", 20);
     const second = openStores();
-    for (const member of [early, listed]) second.stores.picker.tap(member);
+    for (const member of [early, listed]) second.stores.picker.handleTap(member);
     await second.panel.apply();
     server.delay("dashboard/getKeyDimMembers", 0);
     const third = openStores();
@@ -98,11 +98,11 @@ test.each(["standard", "strict", "older"] as const)(
     const { dashboard } = await openSample("Sales Overview", { dataSet: DATA_SET[dataSet] });
     dashboard.interaction.openFilters();
     const filters = dashboard.interaction.findOpenCard(FilterPanel);
-    const stores = filters?.choices.find(({ title }) => title === "Store");
+    const stores = filters?.editors.find(({ title }) => title === "Store");
     if (!stores) throw new Error("There are no stores.");
-    filters?.open(stores);
+    filters?.openFilter(stores);
     await waitForAnswers();
-    const { header, list, selection, tap } = stores.picker;
+    const { header, list, selection, handleTap } = stores.picker;
     const search = async (text: string, settings = {}) => {
       header.setSearchSettings({ ...header.searchSettings, ...settings });
       if (!header.isFieldOpen) header.openOrSubmitSearch();
@@ -112,7 +112,7 @@ test.each(["standard", "strict", "older"] as const)(
       return list.members.map(({ name }) => name);
     };
     expect(await search("BERL")).toEqual(["Berlin"]);
-    for (const member of list.members) tap(member);
+    for (const member of list.members) handleTap(member);
     expect(await search("BERL", { caseSensitive: true })).toEqual([]);
     expect(await search("B", { searchType: "start" })).toEqual(["Berlin", "Bremen", "Bordeaux"]);
     expect(await search("S-11", { viewBy: "1" })).toEqual(["Berlin"]);
@@ -128,8 +128,8 @@ test("filters are read-only in the preview of a layout", async () => {
   const { current, openPanel } = await start({ isAdvancedViewer: true });
   current.editor.state = "preview";
   const { filters, find } = openPanel();
-  const { canClear, isRemovable } = find("Region");
-  expect([filters.tabs, filters.locks, canClear, isRemovable]).toEqual([
+  const { canClearSelection, isRemovable } = find("Region");
+  expect([filters.tabs, filters.locks, canClearSelection, isRemovable]).toEqual([
     ["available"],
     undefined,
     false,
@@ -141,10 +141,10 @@ test('"Apply" sends the selected members of all filters with their names in one 
   const { prepare, openPanel, sent, updates, current } = await start();
   const { filters, panel, find } = openPanel();
   expect(panel.isChanged).toBe(false);
-  filters.open(find("Store"));
+  filters.openFilter(find("Store"));
   choose(find("Store"), "Ghent", "Antwerp");
   panel.showPreviousPage();
-  expect(find("Store").pills).toEqual(["Antwerp", "Ghent"]);
+  expect(find("Store").pillTexts).toEqual(["Antwerp", "Ghent"]);
   prepare("update", { ...answered, filterList: [{ ...region, displayText: "Region: North" }] });
   await panel.apply();
   expect(updates()).toHaveLength(1);
@@ -177,10 +177,10 @@ test('opening a filter deselects members that no longer exist, and "Apply" sends
   const { prepare, openPanel, sent } = await start();
   const { filters, panel, find } = openPanel();
   prepare("getKeyDimMembers", { selectedMembers: { records: [] } });
-  filters.open(find("Region"));
+  filters.openFilter(find("Region"));
   await waitForAnswers();
   panel.showPreviousPage();
-  expect([find("Region").pills, panel.isChanged]).toEqual([[], true]);
+  expect([find("Region").pillTexts, panel.isChanged]).toEqual([[], true]);
   prepare("update", answered);
   await panel.apply();
   expect(sent()[0].dimension["1 1"]).toEqual([]);
@@ -189,17 +189,17 @@ test('opening a filter deselects members that no longer exist, and "Apply" sends
 test('a tap beside the panel applies the changes, and "Cancel" discards them', async () => {
   const { prepare, openPanel, sent } = await start();
   const cancelled = openPanel();
-  cancelled.find("Region").clear();
-  cancelled.find("Region").remove();
-  expect(cancelled.filters.groups[0]?.choices).toHaveLength(2);
+  cancelled.find("Region").clearSelection();
+  cancelled.find("Region").removeFromDashboard();
+  expect(cancelled.filters.groups[0]?.editors).toHaveLength(2);
   cancelled.panel.cancel();
   const { filters, panel, find } = openPanel();
-  expect([panel.isChanged, filters.groups[0]?.choices.length]).toEqual([false, 3]);
-  expect(find("Region").pills).toEqual(["North"]);
-  filters.open(find("Dates"));
+  expect([panel.isChanged, filters.groups[0]?.editors.length]).toEqual([false, 3]);
+  expect(find("Region").pillTexts).toEqual(["North"]);
+  filters.openFilter(find("Dates"));
   await waitForAnswers();
   expect(find("Dates").picker.list.members.map(({ name }) => name)).toEqual(["Month", "Year"]);
-  find("Dates").picker.tap({ hostCode: "Month", name: "Month" });
+  find("Dates").picker.handleTap({ hostCode: "Month", name: "Month" });
   prepare("update", answered);
   await panel.dismiss();
   expect(sent().map(({ date }) => date)).toEqual(["Month"]);
@@ -211,26 +211,31 @@ test("without the permission to clear a filter, the user can still select member
     filterList: [{ ...region, permissions: { edit: false, remove: true } }],
   });
   const { find } = openPanel();
-  const { canClear, canOpen, canRemove, isRemovable } = find("Region");
-  expect([canOpen, canClear, canRemove, isRemovable]).toEqual([true, false, false, true]);
+  const { canClearSelection, canOpenPage, canRemoveFromList, isRemovable } = find("Region");
+  expect([canOpenPage, canClearSelection, canRemoveFromList, isRemovable]).toEqual([
+    true,
+    false,
+    false,
+    true,
+  ]);
   choose(find("Region"), "South");
-  expect(find("Region").pills).toEqual(["North", "South"]);
+  expect(find("Region").pillTexts).toEqual(["North", "South"]);
 });
 
 test("a date filter without a value doesn't show an empty name", async () => {
   const { openPanel } = await start({ dateFilter: { ...dateFilter, value: "" } });
-  expect(openPanel().find("Dates").pills).toBeUndefined();
+  expect(openPanel().find("Dates").pillTexts).toBeUndefined();
 });
 
 test("the applied dates are listed as an option, even if the server no longer offers them", async () => {
   const { openPanel } = await start({ dateFilter: { ...dateFilter, value: "Own dates" } });
   const { filters, find, panel } = openPanel();
-  filters.open(find("Dates"));
+  filters.openFilter(find("Dates"));
   await waitForAnswers();
-  const { list, tap } = find("Dates").picker;
+  const { list, handleTap } = find("Dates").picker;
   expect(list.members.map(({ name }) => name)).toEqual(["Own dates", "Month", "Year"]);
-  for (const member of list.members.slice(0, 2).reverse()) tap(member);
-  expect([find("Dates").pills, panel.isChanged]).toEqual([["Own dates"], false]);
+  for (const member of list.members.slice(0, 2).reverse()) handleTap(member);
+  expect([find("Dates").pillTexts, panel.isChanged]).toEqual([["Own dates"], false]);
 });
 
 test('"Apply" also sends selected members that only the filter\'s own page has listed', async () => {
@@ -238,7 +243,7 @@ test('"Apply" also sends selected members that only the filter\'s own page has l
   const { filters, panel, find } = openPanel();
   const records = ["North", "West"].map((name) => ({ name, hostcode: `${name}-1` }));
   prepare("getKeyDimMembers", { selectedMembers: { records }, availableMembers: { records } });
-  filters.open(find("Region"));
+  filters.openFilter(find("Region"));
   await waitForAnswers();
   expect(panel.isChanged).toBe(false);
   choose(find("Region"), "South");
@@ -252,23 +257,23 @@ test("filters are read-only if the server can't identify them in requests", asyn
   server.setFeatures({ globalFilterSets: false });
   const { openPanel } = await start({}, { server });
   const { filters, find } = openPanel();
-  expect([filters.tabs, filters.canSave, filters.places?.isReadOnly]).toEqual([
+  expect([filters.tabs, filters.canSaveFilterSet, filters.locations?.isReadOnly]).toEqual([
     ["available"],
     false,
     true,
   ]);
   choose(find("Region"), "South");
-  expect([find("Region").pills, find("Region").canClear]).toEqual([["North"], false]);
+  expect([find("Region").pillTexts, find("Region").canClearSelection]).toEqual([["North"], false]);
 });
 
 test("after a refused change, the panel keeps the new selection, but other requests send the applied one", async () => {
   const { app, prepare, openPanel, sent, current } = await start();
   const { panel, find } = openPanel();
-  find("Region").clear();
+  find("Region").clearSelection();
   prepare("update", { errorMessage: "Too much" }, answered);
   await panel.apply();
   expect(app.messages.box?.message).toBe("Too much");
-  expect([panel.isOpen, find("Region").pills]).toEqual([true, []]);
+  expect([panel.isOpen, find("Region").pillTexts]).toEqual([true, []]);
   await current.update(undefined);
   expect(sent()[1].dimension["1 1"]).toEqual(members("North"));
 });
@@ -276,7 +281,7 @@ test("after a refused change, the panel keeps the new selection, but other reque
 test("a host code that looks like base64 is unchanged after the server has sent it back", async () => {
   const { prepare, openPanel, sent, current } = await start();
   const { panel, find } = openPanel();
-  find("Store").picker.tap({ hostCode: "S045", name: "Ghent" });
+  find("Store").picker.handleTap({ hostCode: "S045", name: "Ghent" });
   const chosen = [{ name: "Ghent", value: "S045" }];
   prepare("update", { ...answered, filterList: [region, { ...store, members: chosen }] }, answered);
   await panel.apply();
@@ -299,7 +304,7 @@ test("unlisted selected members are counted, and if they can't be loaded, nothin
   const filterList = [{ ...region, memberCount: 40 }];
   const { app, openPanel, server, updates } = await start({ filterList });
   const { panel, find } = openPanel();
-  expect(find("Region").picker.selectedText).toContain("40");
+  expect(find("Region").picker.selectedLabel).toContain("40");
   choose(find("Region"), "South");
   server.fail("dashboard/getKeyDimMembers", { status: 500, body: { errorMessage: "Not now" } });
   await panel.apply();
@@ -311,7 +316,10 @@ test("excluded members and the removal of a filter are applied together", async 
   const { prepare, openPanel, sent } = await start();
   const { panel, filters, find } = openPanel();
   expect(
-    [find("Region"), find("Store")].map(({ canClear, canRemove }) => [canClear, canRemove]),
+    [find("Region"), find("Store")].map(({ canClearSelection, canRemoveFromList }) => [
+      canClearSelection,
+      canRemoveFromList,
+    ]),
   ).toEqual([
     [true, false],
     [false, true],
@@ -320,7 +328,7 @@ test("excluded members and the removal of a filter are applied together", async 
   expect(find("Region").picker.isExcluded).toBe(false);
   find("Region").picker.setExcluded(true);
   expect([panel.isChanged, find("Region").isExcluded]).toEqual([true, true]);
-  filters.open(find("Store"));
+  filters.openFilter(find("Store"));
   filters.removeOpenFilter(find("Store"));
   prepare("update", answered);
   await panel.apply();
@@ -352,8 +360,8 @@ test.each<[string, FilterContext, string[], object]>([
   const { prepare, openPanel, sent, updates, current } = await start({ widgets: [widget] });
   const [opened] = current.widgets;
   const { filters, panel } = openPanel({ ...context, ...(opened && { widget: opened }) });
-  expect(filters.choices.map(({ title }) => title)).toEqual(titles);
-  filters.choices[0]?.picker.tap({ hostCode: "x-1", name: "x" });
+  expect(filters.editors.map(({ title }) => title)).toEqual(titles);
+  filters.editors[0]?.picker.handleTap({ hostCode: "x-1", name: "x" });
   prepare("update", answered);
   await panel.apply();
   const [entry] = JSON.parse(decodeURIComponent(updates()[0]?.widgets ?? ""));
@@ -377,11 +385,12 @@ test.each([
     const choose = async (dateSetupId: string, title: string, first: number, end: number) => {
       dashboard.interaction.openFilters({ widget: widget(), dateSetupId });
       const filters = dashboard.interaction.findOpenCard(FilterPanel);
-      const choice = filters?.choices.find((each) => each.title === title);
+      const choice = filters?.editors.find((each) => each.title === title);
       if (!filters || !choice) throw new Error(`There is no ${title}.`);
-      filters.open(choice);
+      filters.openFilter(choice);
       await waitForAnswers();
-      for (const member of choice.picker.list.members.slice(first, end)) choice.picker.tap(member);
+      for (const member of choice.picker.list.members.slice(first, end))
+        choice.picker.handleTap(member);
       await filters.panel.apply();
     };
     await choose("1", "Store", 0, count);
@@ -412,9 +421,9 @@ test("a filter for one date setup doesn't get the selected members of another da
   const [widget] = started.current.widgets;
   const panel = started.openPanel({ dateSetupId: "Ghent", ...(widget && { widget }) });
   started.prepare("getKeyDimMembers", { selectedMembers: { records: members("Cork", "Ghent") } });
-  panel.filters.open(panel.find("Store"));
+  panel.filters.openFilter(panel.find("Store"));
   await waitForAnswers();
-  expect(panel.find("Store").pills).toEqual(["Ghent"]);
+  expect(panel.find("Store").pillTexts).toEqual(["Ghent"]);
 });
 
 test("removing a collection from one date setup keeps it in the others", async () => {
@@ -430,7 +439,7 @@ test("removing a collection from one date setup keeps it in the others", async (
   });
   const [widget] = current.widgets;
   const { find, panel } = openPanel({ dateSetupId: "d2", ...(widget && { widget }) });
-  find("Ports").remove();
+  find("Ports").removeFromDashboard();
   prepare("update", answered);
   await panel.apply();
   const [entry] = JSON.parse(decodeURIComponent(updates()[0]?.widgets ?? ""));
@@ -439,13 +448,13 @@ test("removing a collection from one date setup keeps it in the others", async (
 
 test.each<[string, (filters: FilterPanel) => unknown]>([
   ["a step of the widget", ({ panel }) => panel.apply()],
-  ["a lock", ({ choices, locks }) => choices[0] && locks?.toggle(choices[0].filter)],
+  ["a lock", ({ editors, locks }) => editors[0] && locks?.toggleLock(editors[0].filter)],
   [
     "a saved set",
-    ({ saved }) => {
-      saved.openNewSet({} as Element);
-      saved.newSet?.setTypedName("mine");
-      return saved.newSet?.save();
+    ({ savedSetsTab }) => {
+      savedSetsTab.openNewSetCard({} as Element);
+      savedSetsTab.newSetCard?.setTypedName("mine");
+      return savedSetsTab.newSetCard?.save();
     },
   ],
 ])(
@@ -456,7 +465,7 @@ test.each<[string, (filters: FilterPanel) => unknown]>([
     const { current, openPanel, prepare, server } = await start({ widgets: [widget] });
     const [opened] = current.widgets;
     const { filters } = openPanel(keeper.includes("widget") && opened ? { widget: opened } : {});
-    filters.choices[1]?.picker.tap({ hostCode: "x-1", name: "x" });
+    filters.editors[1]?.picker.handleTap({ hostCode: "x-1", name: "x" });
     const records = members("North", "South");
     prepare("getKeyDimMembers", { selectedMembers: { records } }, { selectedMembers: { records } });
     prepare("update", answered);
@@ -475,9 +484,9 @@ test("a new collection contains all selected members, even if the filter's page 
   const children = [{ keyId: 1, children: [{ ...ids, children: [category] }] }];
   prepare("getKeyDimMembers", { selectedMembers: { records: members("North", "South") } });
   prepare("retrieveCollectionTree", { children });
-  await filters.collections.saveAsCollection(find("Region"));
+  await filters.collections.openSavePageForFilter(find("Region"));
   if (!(panel.page instanceof SaveCollection)) throw new Error("Nobody asks for a name.");
-  panel.page.setName("Mine");
+  panel.page.setCollectionName("Mine");
   await panel.page.save();
   const [kept] = server.requestsFor("collections/addCollection");
   expect(JSON.parse(kept?.fields.collectionParams ?? "").selections).toEqual([
@@ -498,7 +507,7 @@ test("members load page by page, and a page that failed is requested again", asy
   });
   prepare("getKeyDimMembers", pageOf("a", " "));
   const { picker } = find("Store");
-  filters.open(find("Store"));
+  filters.openFilter(find("Store"));
   await waitForAnswers();
   server.fail("dashboard/getKeyDimMembers", { status: 500 });
   await picker.loadMore();
@@ -532,12 +541,12 @@ test("filters that the server sends only as widgets can be changed and applied",
   const { dashboard: opened } = await openSample("Sales Overview", options);
   opened.interaction.openFilters();
   const filters = opened.interaction.findOpenCard(FilterPanel);
-  expect(filters?.choices.map(({ title }) => title).slice(0, 3)).toEqual([
+  expect(filters?.editors.map(({ title }) => title).slice(0, 3)).toEqual([
     "Region",
     "Store",
     "Department",
   ]);
-  filters?.choices[0]?.picker.tap({ name: "France", hostCode: "R-5" });
+  filters?.editors[0]?.picker.handleTap({ name: "France", hostCode: "R-5" });
   await filters?.panel.apply();
   expect([opened.filterSummary, server.refusals]).toEqual(["France", []]);
 });
@@ -550,13 +559,13 @@ test("for older servers, the list has a row for all members, and requests contai
   expect(current.filterSummary).toBe("North");
   const { filters, panel, find } = openPanel();
   const { picker } = find("Region");
-  expect([find("Region").pills, picker.allName]).toEqual([["North"], "All (6)"]);
+  expect([find("Region").pillTexts, picker.allMembersLabel]).toEqual([["North"], "All (6)"]);
   const options = members("a", "b").concat({ name: "mehr ...", value: "mehr ..." });
   const all = { name: "Alle (7)", value: "*****ALL MEMBERS*****" };
   prepare("listFilterMembers", { filters: [{ options: [all, ...options] }] });
-  filters.open(find("Region"));
+  filters.openFilter(find("Region"));
   await waitForAnswers();
-  expect([picker.allName, picker.list.members.length, picker.list.hasMore]).toEqual([
+  expect([picker.allMembersLabel, picker.list.members.length, picker.list.hasMore]).toEqual([
     "All (7)",
     2,
     true,
@@ -568,12 +577,12 @@ test("for older servers, the list has a row for all members, and requests contai
     .map(({ fields }) => fields.pageSize);
   expect([sizes, picker.list.members.length]).toEqual([["1000", "104"], 3]);
 
-  picker.tap({ hostCode: "N", name: "North" });
-  expect(picker.selectedText).toBe("Selected (All)");
+  picker.handleTap({ hostCode: "N", name: "North" });
+  expect(picker.selectedLabel).toBe("Selected (All)");
   prepare("update", answered, answered);
   await panel.apply();
   const again = openPanel();
-  expect(again.find("Region").pills).toEqual([]);
+  expect(again.find("Region").pillTexts).toEqual([]);
   choose(again.find("Region"), "b");
   await again.panel.apply();
   const codes = sent().map(({ dimension }) => Object.values(dimension)[0]);

@@ -4,15 +4,21 @@ import { Panel, type PanelPage } from "../../shared/ui/panel/Panel.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields } from "../connection/Connection.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
-import type { PlacesInFilters } from "../location/filters/PlacesInFilters.ts";
-import { loadAllChosenMembers } from "../member-picker/loadAllChosenMembers.ts";
-import { type Filter, isOfDateSetup, type WholeFilter } from "../widgets/Filter.ts";
+import type { FilterPanelLocations } from "../location/filters/FilterPanelLocations.ts";
+import { loadAllSelectedMembers } from "../member-picker/loadAllSelectedMembers.ts";
+import { belongsToDateSetup, type CompleteFilter, type Filter } from "../widgets/Filter.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import { APPLY_FILTERS_FIELDS, applyFilters } from "./applyFilters.ts";
-import type { FilterOwner } from "./askForMembers.ts";
 import { CollectionPages } from "./collections/CollectionPages.ts";
-import { FilterChoice, type FilterChoiceContext } from "./FilterChoice.ts";
+import {
+  filterOwnerOf,
+  filtersOfWidget,
+  loadCompleteFilters,
+  otherSelectionFields,
+} from "./completeSelections.ts";
+import { FilterEditor, type FilterEditorContext } from "./FilterEditor.ts";
 import { FilterLocks } from "./global/FilterLocks.ts";
+import type { FilterOwner } from "./memberLoaders.ts";
 import { applySelectionSet } from "./saved/applySelectionSet.ts";
 import { SavedSetsTab } from "./saved/SavedSetsTab.ts";
 import {
@@ -21,12 +27,6 @@ import {
   isWidgetFilter,
   writeSelections,
 } from "./selections.ts";
-import {
-  filterOwnerOf,
-  filtersOfWidget,
-  loadWholeFilters,
-  otherFilterFields,
-} from "./wholeChoices.ts";
 
 /** Defines which filters the panel shows. By default, these are the filters of the whole dashboard. */
 export interface FilterContext {
@@ -39,10 +39,10 @@ export interface FilterContext {
 
 export type FilterTab = "collections" | "saved" | "available";
 
-interface Group {
+interface FilterGroup {
   readonly name: string;
   readonly label: string;
-  readonly choices: readonly FilterChoice[];
+  readonly editors: readonly FilterEditor[];
 }
 
 /**
@@ -55,17 +55,17 @@ export class FilterPanel implements PanelPage {
   readonly name = "filtersDialog";
   readonly context: FilterContext;
   readonly panel = new Panel(this);
-  readonly #setting: FilterChoiceContext;
+  readonly #editorContext: FilterEditorContext;
   readonly collections: CollectionPages;
-  readonly saved: SavedSetsTab;
+  readonly savedSetsTab: SavedSetsTab;
   /** Undefined if the user can't lock filters here, for example in the panel of a widget. */
   readonly locks: FilterLocks | undefined;
   /**
    * The locations that the user has selected for all dashboards. Undefined in the panel of a widget, or if
    * the server doesn't support locations.
    */
-  readonly places: PlacesInFilters | undefined;
-  choices: readonly FilterChoice[];
+  readonly locations: FilterPanelLocations | undefined;
+  editors: readonly FilterEditor[];
   tab: FilterTab = "available";
 
   constructor(app: App, dashboard: Dashboard, context: FilterContext = {}) {
@@ -74,19 +74,23 @@ export class FilterPanel implements PanelPage {
     this.context = context;
     const { features, texts } = dashboard;
     const { isReadOnly } = this;
-    const findOwner = () => this.place;
-    this.#setting = { texts, features, isReadOnly, ask: this.ask, findOwner };
-    this.choices = this.#filters.map((filter) => new FilterChoice(filter, this.#setting));
+    const findOwner = () => this.filterOwner;
+    this.#editorContext = { texts, features, isReadOnly, sendRequest: this.sendRequest, findOwner };
+    this.editors = this.#appliedFilters.map(
+      (filter) => new FilterEditor(filter, this.#editorContext),
+    );
     this.collections = new CollectionPages(app, dashboard, this);
-    this.saved = new SavedSetsTab(app, this.findWhole);
+    this.savedSetsTab = new SavedSetsTab(app, this.loadFiltersToSave);
     const { global } = app.filters;
-    const canLock = global.isOffered && !isReadOnly && !context.widget;
+    const canLock = global.isSupported && !isReadOnly && !context.widget;
     this.locks = canLock ? new FilterLocks(global, this) : undefined;
     // The user may have locked other filters on another device. Applying the changes here must not unlock
     // them.
     if (canLock) void global.load();
-    this.places = context.widget ? undefined : app.locations.createPlacesInFilters(dashboard);
-    observeFields(this, { ask: false, findWhole: false });
+    this.locations = context.widget
+      ? undefined
+      : app.locations.createFilterPanelLocations(dashboard);
+    observeFields(this, { sendRequest: false, loadFiltersToSave: false });
   }
 
   get isReadOnly(): boolean {
@@ -96,31 +100,31 @@ export class FilterPanel implements PanelPage {
   get tabs(): readonly FilterTab[] {
     const canLoad = !this.isReadOnly && !this.context.widget;
     return [
-      ...(this.collections.isOffered ? ["collections" as const] : []),
+      ...(this.collections.areCollectionsAvailable ? ["collections" as const] : []),
       ...(canLoad ? ["saved" as const] : []),
       "available",
     ];
   }
 
   get isChanged(): boolean {
-    return this.#hasChanges || this.saved.chosen !== undefined;
+    return this.#hasChanges || this.savedSetsTab.selectedSet !== undefined;
   }
 
   /** If the user has only selected a saved set, a tap beside the panel doesn't load it. Only "Apply" does. */
   get onDismiss(): NonNullable<PanelPage["onDismiss"]> {
-    if (this.saved.newName !== undefined) return this.#finishRenaming;
+    if (this.savedSetsTab.newName !== undefined) return this.#finishRenaming;
     return this.#hasChanges ? "apply" : "drop";
   }
 
   /** While the user is renaming a saved set, a tap beside the panel only finishes the renaming. */
   readonly #finishRenaming = async (): Promise<boolean> => {
-    this.saved.choose();
+    this.savedSetsTab.selectOrClear();
     return false;
   };
 
   closeInnerPart(cause: "apply" | "cancel"): boolean {
-    if (cause === "apply" || this.saved.newName === undefined) return false;
-    this.saved.setNewName(undefined);
+    if (cause === "apply" || this.savedSetsTab.newName === undefined) return false;
+    this.savedSetsTab.setNewName(undefined);
     return true;
   }
 
@@ -130,34 +134,34 @@ export class FilterPanel implements PanelPage {
     return searchResults ? header.clearSearch : backAction;
   }
 
-  get canSave(): boolean {
-    const hasFilters = this.choices.length > 0 && this.context.dateSetupId === undefined;
+  get canSaveFilterSet(): boolean {
+    const hasFilters = this.editors.length > 0 && this.context.dateSetupId === undefined;
     return hasFilters && this.tab === "available" && !this.isReadOnly;
   }
 
-  get groups(): readonly Group[] {
-    const shown = this.choices.filter(({ isRemoved }) => !isRemoved);
+  get groups(): readonly FilterGroup[] {
+    const shown = this.editors.filter(({ isRemoved }) => !isRemoved);
     const names = [...new Set(shown.map(({ filter }) => filter.group))].sort();
     return names.map((name) => ({
       name,
       label: resolveGroupLabel(name, this.#dashboard.texts),
-      choices: shown.filter(({ filter }) => filter.group === name),
+      editors: shown.filter(({ filter }) => filter.group === name),
     }));
   }
 
   showTab(tab: FilterTab): void {
     this.tab = tab;
-    this.saved.choose();
-    if (tab === "collections") void this.collections.browser.onTabOpened();
+    this.savedSetsTab.selectOrClear();
+    if (tab === "collections") void this.collections.browser.resetTab();
   }
 
-  open(choice: FilterChoice): void {
-    choice.open();
-    this.panel.show(choice);
+  openFilter(editor: FilterEditor): void {
+    editor.resetAndLoadMembers();
+    this.panel.show(editor);
   }
 
-  removeOpenFilter(choice: FilterChoice): void {
-    choice.remove();
+  removeOpenFilter(editor: FilterEditor): void {
+    editor.removeFromDashboard();
     this.panel.showPreviousPage();
   }
 
@@ -166,37 +170,39 @@ export class FilterPanel implements PanelPage {
    * the new one. If `origin` was only created for these members, it is removed. Otherwise, it stays without
    * the user's changes.
    */
-  add(filter: Filter, origin?: FilterChoice): FilterChoice {
-    const isKnown = (choice: FilterChoice) => choice.filter.isSameAs(filter);
-    const known = filter.collection && this.choices.find(isKnown);
+  addFilter(filter: Filter, origin?: FilterEditor): FilterEditor {
+    const isKnown = (editor: FilterEditor) => editor.filter.isSameAs(filter);
+    const known = filter.collection && this.editors.find(isKnown);
     if (known) known.isRemoved = false;
-    const added = known ?? new FilterChoice(filter, this.#setting, true);
+    const added = known ?? new FilterEditor(filter, this.#editorContext, true);
     const isReplaced = origin?.filter.type === "tempCollection";
-    if (isReplaced) origin.remove();
+    if (isReplaced) origin.removeFromDashboard();
     // If `origin` is a collection, the user can only have excluded or included its members. Keep that change.
     else if (!origin?.filter.collection) origin?.discardChanges();
     if (known) return known;
-    const place = isReplaced ? this.choices.indexOf(origin) : this.choices.length;
-    this.choices = this.choices.toSpliced(place, 0, added);
+    const place = isReplaced ? this.editors.indexOf(origin) : this.editors.length;
+    this.editors = this.editors.toSpliced(place, 0, added);
     return added;
   }
 
   /**
    * Reverts `addFilter` for a filter that could not be applied. If `origin` was removed, it is listed again.
    */
-  undoAdd(choice: FilterChoice, origin?: FilterChoice): void {
-    this.choices = this.choices.filter((each) => each !== choice);
+  undoAddFilter(editor: FilterEditor, origin?: FilterEditor): void {
+    this.editors = this.editors.filter((each) => each !== editor);
     if (origin) origin.isRemoved = false;
   }
 
   async apply(): Promise<boolean> {
-    if (!(await this.saved.finishRenaming())) return false;
-    const letIn = this.choices
-      .filter(({ needsInclusion }) => needsInclusion)
+    if (!(await this.savedSetsTab.finishRenaming())) return false;
+    const collectionsToInclude = this.editors
+      .filter(({ needsInclusionRequest }) => needsInclusionRequest)
       .map(({ filter }) => filter);
-    if (letIn.length === 0) return this.#applyAll();
+    if (collectionsToInclude.length === 0) return this.#applyChanges();
     const { mask, texts } = this.#app;
-    const applied = this.#applyAll().then((isDone) => isDone && this.#includeMembers(letIn));
+    const applied = this.#applyChanges().then(
+      (isDone) => isDone && this.#includeMembers(collectionsToInclude),
+    );
     return mask.showUntil(applied, texts.LOADING);
   }
 
@@ -206,36 +212,41 @@ export class FilterPanel implements PanelPage {
    */
   async #includeMembers(collections: readonly Filter[]): Promise<boolean> {
     if (this.#dashboard.closed.aborted) return false;
-    this.choices = this.#filters.map((filter) => new FilterChoice(filter, this.#setting));
-    for (const choice of this.choices) {
-      if (collections.some((filter) => filter.isSameAs(choice.filter))) choice.setExcluded(false);
+    this.editors = this.#appliedFilters.map(
+      (filter) => new FilterEditor(filter, this.#editorContext),
+    );
+    for (const editor of this.editors) {
+      if (collections.some((filter) => filter.isSameAs(editor.filter))) editor.setExcluded(false);
     }
-    this.saved.choose();
-    this.panel.backToStart();
-    return this.#applyAll();
+    this.savedSetsTab.selectOrClear();
+    this.panel.showFirstPage();
+    return this.#applyChanges();
   }
 
-  async #applyAll(): Promise<boolean> {
+  async #applyChanges(): Promise<boolean> {
     const { widget } = this.context;
     if (widget) return this.#applyToWidget(widget);
-    const filters = await this.#loadEditedFilters(this.#filters);
+    const filters = await this.#loadEditedFilters(this.#appliedFilters);
     if (!filters) return false;
-    const { chosen } = this.saved;
-    if (!chosen) return this.#apply(filters);
-    const set = await this.#app.filters.saved.load(chosen);
+    const { selectedSet } = this.savedSetsTab;
+    if (!selectedSet) return this.#applyToDashboard(filters);
+    const set = await this.#app.filters.savedSets.load(selectedSet);
     if (!set || this.#dashboard.closed.aborted) return false;
-    return this.#apply(applySelectionSet(filters, set, this.#dashboard.features));
+    return this.#applyToDashboard(applySelectionSet(filters, set, this.#dashboard.features));
   }
 
   /**
    * Returns the filters with the user's changes and all selected members, so that they can be saved.
    * `predicate` selects some of the filters. Returns undefined if the server doesn't list all members.
    */
-  readonly findWhole = async (
-    isMeant: (filter: Filter) => boolean = () => true,
-  ): Promise<readonly WholeFilter[] | undefined> => {
-    const filters = await this.#loadEditedFilters(this.#filters.filter(isMeant), isMeant);
-    return filters && loadWholeFilters(this.#app, this.#dashboard, filters, this.context.widget);
+  readonly loadFiltersToSave = async (
+    predicate: (filter: Filter) => boolean = () => true,
+  ): Promise<readonly CompleteFilter[] | undefined> => {
+    const filters = await this.#loadEditedFilters(
+      this.#appliedFilters.filter(predicate),
+      predicate,
+    );
+    return filters && loadCompleteFilters(this.#app, this.#dashboard, filters, this.context.widget);
   };
 
   /**
@@ -244,27 +255,27 @@ export class FilterPanel implements PanelPage {
    */
   async #loadEditedFilters(
     filters: readonly Filter[],
-    isMeant: (filter: Filter) => boolean = () => true,
+    predicate: (filter: Filter) => boolean = () => true,
   ): Promise<readonly Filter[] | undefined> {
-    const changed = this.choices.filter(({ filter, isChanged }) => isChanged && isMeant(filter));
-    const partial = changed.filter(({ isPartial }) => isPartial);
-    const isComplete = await loadAllChosenMembers(
+    const changed = this.editors.filter(({ filter, isChanged }) => isChanged && predicate(filter));
+    const partial = changed.filter(({ isSelectionPartial }) => isSelectionPartial);
+    const isComplete = await loadAllSelectedMembers(
       this.#app,
       partial.map(({ picker }) => picker),
     );
     return isComplete ? this.#withChanges(filters, changed) : undefined;
   }
 
-  #apply(filters: readonly Filter[]): Promise<boolean> {
+  #applyToDashboard(filters: readonly Filter[]): Promise<boolean> {
     const request = () => applyFilters(this.#app.filters.global, this.#dashboard, filters);
-    return this.places?.apply(request) ?? request();
+    return this.locations?.applyWithFilters(request) ?? request();
   }
 
   async #applyToWidget(widget: Widget): Promise<boolean> {
     const { dateSetupId = null } = this.context;
     // The step replaces all filters of the widget, so it must also contain those that the panel doesn't list.
     const own = await this.#loadEditedFilters(this.#filtersOf(widget).filter(isWidgetFilter));
-    const filters = own && (await loadWholeFilters(this.#app, this.#dashboard, own, widget));
+    const filters = own && (await loadCompleteFilters(this.#app, this.#dashboard, own, widget));
     if (!filters || this.#dashboard.closed.aborted) return false;
     const widgetFilters = writeSelections(filters, this.#dashboard.features);
     return this.#dashboard.update(widget, {
@@ -274,61 +285,72 @@ export class FilterPanel implements PanelPage {
   }
 
   get #hasChanges(): boolean {
-    return this.places?.isChanged || this.choices.some(({ isChanged }) => isChanged);
+    return this.locations?.isChanged || this.editors.some(({ isChanged }) => isChanged);
   }
 
   /** The filters with the user's changes, which may not be applied yet. */
-  get edited(): readonly Filter[] {
-    return this.#withChanges(this.#filters, this.choices);
+  get editedFilters(): readonly Filter[] {
+    return this.#withChanges(this.#appliedFilters, this.editors);
   }
 
   /**
    * Read from the dashboard each time, because an answer may have changed the filters since the panel opened.
    */
-  get #filters(): readonly Filter[] {
+  get #appliedFilters(): readonly Filter[] {
     const { widget, dateSetupId } = this.context;
     if (!widget) return this.#dashboard.filters.filter(isDashboardFilter);
     const own = this.#filtersOf(widget);
     if (dateSetupId === undefined) return own.filter(({ group }) => WIDGET_GROUPS.includes(group));
-    return own.filter((each) => isOfDateSetup(each, dateSetupId));
+    return own.filter((each) => belongsToDateSetup(each, dateSetupId));
   }
 
   #filtersOf(widget: Widget): readonly Filter[] {
     return filtersOfWidget(this.#dashboard, this.#dashboard.findCurrentWidget(widget));
   }
 
-  get place(): FilterOwner {
+  get filterOwner(): FilterOwner {
     return filterOwnerOf(this.#dashboard, this.context.widget);
   }
 
-  #withChanges(filters: readonly Filter[], choices: readonly FilterChoice[]): readonly Filter[] {
-    const changed = choices.filter(({ isChanged }) => isChanged);
+  #withChanges(filters: readonly Filter[], editors: readonly FilterEditor[]): readonly Filter[] {
+    const changed = editors.filter(({ isChanged }) => isChanged);
     const edited = filters.flatMap((filter) => {
-      const choice = changed.find((each) => !each.isNew && each.filter.isSameAs(filter));
-      return choice ? choice.applyTo(filter) : [filter];
+      const editor = changed.find((each) => !each.isNew && each.filter.isSameAs(filter));
+      return editor ? editor.applyChangesTo(filter) : [filter];
     });
     const added = changed.filter(({ isNew }) => isNew);
-    return [...edited, ...added.flatMap((choice) => choice.applyTo(choice.filter))];
+    return [
+      ...edited,
+      ...added.flatMap((addedEditor) => addedEditor.applyChangesTo(addedEditor.filter)),
+    ];
   }
 
   /**
    * Sends a request about the members of a filter. Adds the current selections in all filters, because the
    * members of one can depend on the others.
    */
-  readonly ask = (
+  readonly sendRequest = (
     fields: RequestFields,
     signal: AbortSignal,
-    choice?: FilterChoice,
+    currentEditor?: FilterEditor,
   ): Promise<Answer<unknown>> => {
     const { closed } = this.#dashboard;
     // Until the server has listed all members of this selection, leave out the user's changes to it. The
     // server then lists the members that were selected before. Always send a collection, because the server
     // only lists the members of collections in the request.
-    const known = this.choices.filter(
-      (each) => each !== choice || choice.filter.collection || !choice.picker.selection.isPartial,
+    const known = this.editors.filter(
+      (each) =>
+        each !== currentEditor ||
+        currentEditor.filter.collection ||
+        !currentEditor.picker.selection.isPartial,
     );
-    const filters = this.#withChanges(this.#filters, known);
-    const others = otherFilterFields(this.#dashboard, choice?.filter, this.context.widget, filters);
+    const filters = this.#withChanges(this.#appliedFilters, known);
+    const others = otherSelectionFields(
+      this.#dashboard,
+      currentEditor?.filter,
+      this.context.widget,
+      filters,
+    );
     return this.#app.dashboards.requestData(
       { resource: "dashboard", ...fields, ...others },
       { mask: false, isRepeatable: true, signal: AbortSignal.any([signal, closed]) },

@@ -5,22 +5,22 @@ import { ChoicesTitle } from "../../shared/ui/choices/Choices.tsx";
 import { FilterRow } from "../../shared/ui/choices/FilterRow.tsx";
 import { Pills } from "../../shared/ui/choices/Pills.tsx";
 import { Segments } from "../../shared/ui/fields/Segments.tsx";
-import { keepFocusVisibility } from "../../shared/ui/focus.ts";
+import { preserveFocusVisibility } from "../../shared/ui/focus.ts";
 import { SimpleHeader } from "../../shared/ui/headers/SimpleHeader.tsx";
 import { Icon, IconButton } from "../../shared/ui/Icon.tsx";
 import { EmptyState } from "../../shared/ui/lists/EmptyState.tsx";
 import type { PanelPage } from "../../shared/ui/panel/Panel.ts";
 import {
   ApplyCancelBar,
-  PanelBar,
+  PanelButtons,
   PanelContent,
+  PanelListHeader,
   PanelTabs,
-  PanelTop,
 } from "../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../shared/ui/TextsContext.tsx";
 import { MemberPickerView } from "../member-picker/MemberPickerView.tsx";
-import { markExcluded } from "../widgets/markExcluded.ts";
+import { addExcludedLabel } from "../widgets/addExcludedLabel.ts";
 import { CollectionMembers } from "./collections/CollectionMembers.ts";
 import { CollectionMembersPage } from "./collections/CollectionMembersPage.tsx";
 import { NewCollection } from "./collections/saving/NewCollection.ts";
@@ -32,9 +32,9 @@ import {
   CollectionHeader,
 } from "./collections/tree/CollectionBrowserView.tsx";
 import { Emphasised } from "./Emphasised.tsx";
-import { FilterChoice } from "./FilterChoice.ts";
+import { FilterEditor } from "./FilterEditor.ts";
 import type { FilterPanel, FilterTab } from "./FilterPanel.ts";
-import { FilterLock, LockRow } from "./global/FilterLockViews.tsx";
+import { FilterLock, LockAllRow } from "./global/FilterLockViews.tsx";
 import { NewSetCard } from "./saved/NewSetCard.tsx";
 import { SavedSetList } from "./saved/SavedSetList.tsx";
 import "./filter-panel.css";
@@ -65,27 +65,28 @@ export const FilterPanelView = observer(function FilterPanelView({ filterPanel, 
 });
 
 function Page({ filterPanel, page, children }: Props & { page: PanelPage }) {
-  if (page instanceof FilterChoice) return <Members filterPanel={filterPanel} choice={page} />;
+  if (page instanceof FilterEditor)
+    return <FilterMembersPage filterPanel={filterPanel} editor={page} />;
   if (page instanceof NewCollection) return <NewCollectionPage page={page} />;
   if (page instanceof CollectionMembers) return <CollectionMembersPage page={page} />;
   if (page instanceof SaveCollection) return <SaveCollectionPage page={page} />;
-  return <Start filterPanel={filterPanel}>{children}</Start>;
+  return <StartPage filterPanel={filterPanel}>{children}</StartPage>;
 }
 
-const Start = observer(function Start({ filterPanel, children }: Props) {
+const StartPage = observer(function StartPage({ filterPanel, children }: Props) {
   const { collections, tab, tabs } = filterPanel;
   const texts = useTexts();
-  const isOfCollections = tab === "collections";
+  const isCollectionsTab = tab === "collections";
   // `Tabs` always has the same position here, so React keeps its element, and the focus stays in it.
   return (
     <>
-      {isOfCollections ? (
+      {isCollectionsTab ? (
         <CollectionHeader browser={collections.browser} />
       ) : (
         <SimpleHeader title={texts.IDS_CONTEXT_FILTER} />
       )}
       {tabs.length > 1 && <Tabs filterPanel={filterPanel} />}
-      {isOfCollections ? (
+      {isCollectionsTab ? (
         <CollectionBrowserView collections={collections} />
       ) : (
         <StartTab filterPanel={filterPanel}>{children}</StartTab>
@@ -95,33 +96,33 @@ const Start = observer(function Start({ filterPanel, children }: Props) {
 });
 
 const StartTab = observer(function StartTab({ filterPanel, children }: Props) {
-  const { canSave, context, isReadOnly, saved, tab } = filterPanel;
+  const { canSaveFilterSet, context, isReadOnly, savedSetsTab, tab } = filterPanel;
   const texts = useTexts();
   return (
     <>
       {context.title && (
-        <PanelTop className="filter-context-title">
+        <PanelListHeader className="filter-context-title">
           <p data-item-id="filterContextTitle">{context.title}</p>
-        </PanelTop>
+        </PanelListHeader>
       )}
       <PanelContent key={tab}>
-        {tab === "saved" && <SavedSetList tab={saved} />}
+        {tab === "saved" && <SavedSetList tab={savedSetsTab} />}
         {tab === "available" && children}
         {tab === "available" && <FilterList filterPanel={filterPanel} />}
       </PanelContent>
       {!isReadOnly && (
         <ApplyCancelBar applyId="applySelectionsBtn">
-          {canSave && (
+          {canSaveFilterSet && (
             <Button
               data-item-id="saveFilterSetBtn"
-              onPress={({ currentTarget }) => saved.openNewSet(currentTarget)}
+              onPress={({ currentTarget }) => savedSetsTab.openNewSetCard(currentTarget)}
             >
               {texts.SAVE_FILTERS}
             </Button>
           )}
         </ApplyCancelBar>
       )}
-      {saved.newSet && <NewSetCard newSet={saved.newSet} />}
+      {savedSetsTab.newSetCard && <NewSetCard newSet={savedSetsTab.newSetCard} />}
     </>
   );
 });
@@ -137,7 +138,7 @@ const Tabs = observer(function Tabs({ filterPanel }: { filterPanel: FilterPanel 
   return (
     <PanelTabs>
       <Segments
-        isWide
+        isFullWidth
         label={texts.IDS_CONTEXT_FILTER}
         segments={tabs.map((value) => ({ value, ...segments[value] }))}
         value={tab}
@@ -154,12 +155,12 @@ const FilterList = observer(function FilterList({ filterPanel }: { filterPanel: 
   }
   return (
     <>
-      {filterPanel.locks && <LockRow locks={filterPanel.locks} />}
-      {filterPanel.groups.map(({ name, label, choices }) => (
+      {filterPanel.locks && <LockAllRow locks={filterPanel.locks} />}
+      {filterPanel.groups.map(({ name, label, editors }) => (
         <section key={name}>
           {label && <ChoicesTitle>{label}</ChoicesTitle>}
-          {choices.map((choice) => (
-            <Row key={choice.filter.recordId} filterPanel={filterPanel} choice={choice} />
+          {editors.map((choice) => (
+            <Row key={choice.filter.recordId} filterPanel={filterPanel} editor={choice} />
           ))}
         </section>
       ))}
@@ -175,63 +176,75 @@ function moveFocusToRow(which: "own" | "next", button: Element): void {
   const rows = [...(button.closest(".panel-content")?.querySelectorAll(".filter-row") ?? [])];
   const own = rows.findIndex((row) => row.contains(button));
   const row = which === "own" ? rows[own] : (rows[own + 1] ?? rows[own - 1]);
-  keepFocusVisibility(() => row?.querySelector<HTMLElement>("button.filter-row-target")?.focus());
+  preserveFocusVisibility(() =>
+    row?.querySelector<HTMLElement>("button.filter-row-target")?.focus(),
+  );
 }
 
-type ChoiceProps = { filterPanel: FilterPanel; choice: FilterChoice };
+type EditorProps = { filterPanel: FilterPanel; editor: FilterEditor };
 
-const Row = observer(function Row({ filterPanel, choice }: ChoiceProps) {
-  const { canClear, canOpen, canRemove, clear, isExcluded, picker, pills, remove, title } = choice;
-  const { filterType } = choice.filter;
+const Row = observer(function Row({ filterPanel, editor }: EditorProps) {
+  const {
+    canClearSelection,
+    canOpenPage,
+    canRemoveFromList,
+    clearSelection,
+    isExcluded,
+    picker,
+    pillTexts,
+    removeFromDashboard,
+    title,
+  } = editor;
+  const { filterType } = editor.filter;
   const texts = useTexts();
   const count = picker.selection.members.length;
-  const isHeading = choice.filter.type === "customGroup";
-  if (isHeading && !canRemove) return <ChoicesTitle>{picker.title}</ChoicesTitle>;
-  const hasCount = choice.filter.hasOldFormat && filterType === "selectMany" && count > 0;
+  const isGroupTitle = editor.filter.type === "customGroup";
+  if (isGroupTitle && !canRemoveFromList) return <ChoicesTitle>{picker.title}</ChoicesTitle>;
+  const hasCount = editor.filter.hasOldFormat && filterType === "selectMany" && count > 0;
   return (
     <FilterRow
       start={
         filterPanel.locks && (
-          <FilterLock locks={filterPanel.locks} filter={choice.filter} name={picker.title} />
+          <FilterLock locks={filterPanel.locks} filter={editor.filter} name={picker.title} />
         )
       }
       name={
         <>
           <Emphasised text={title} />
           {hasCount && ` (${count})`}
-          {choice.filter.isDynamic && <Icon src="refresh.svg" className="filter-panel-dynamic" />}
+          {editor.filter.isDynamic && <Icon src="refresh.svg" className="filter-panel-dynamic" />}
         </>
       }
-      onPress={canOpen ? () => filterPanel.open(choice) : undefined}
+      onPress={canOpenPage ? () => filterPanel.openFilter(editor) : undefined}
       end={
-        canClear ? (
+        canClearSelection ? (
           <IconButton
             src="x.svg"
             label={`${texts.CLEAR}: ${picker.title}`}
             onPress={({ currentTarget }) => {
               moveFocusToRow("own", currentTarget);
-              clear();
+              clearSelection();
             }}
           />
         ) : (
-          canRemove && (
+          canRemoveFromList && (
             <IconButton
               src="trashcang.svg"
               label={`${texts.REMOVE_FROM_DASHBOARD}: ${picker.title}`}
               onPress={({ currentTarget }) => {
                 moveFocusToRow("next", currentTarget);
-                remove();
+                removeFromDashboard();
               }}
             />
           )
         )
       }
     >
-      {pills && (
+      {pillTexts && (
         <Pills
-          names={pills}
-          count={choice.isPartial ? choice.filter.memberCount : undefined}
-          isExcluded={isExcluded && pills.length > 0}
+          names={pillTexts}
+          count={editor.isSelectionPartial ? editor.filter.memberCount : undefined}
+          isExcluded={isExcluded && pillTexts.length > 0}
         />
       )}
     </FilterRow>
@@ -242,31 +255,39 @@ const Row = observer(function Row({ filterPanel, choice }: ChoiceProps) {
  * The page with the members of one filter. "Done" only goes back. The changes are applied later, together
  * with those in other filters.
  */
-const Members = observer(function Members({ filterPanel, choice }: ChoiceProps) {
-  const { canClear, clear, filter, isExcluded, isRemovable, picker, plainTitle } = choice;
+const FilterMembersPage = observer(function FilterMembersPage({
+  filterPanel,
+  editor,
+}: EditorProps) {
+  const { canClearSelection, clearSelection, filter, isExcluded, isRemovable, picker, plainTitle } =
+    editor;
   const texts = useTexts();
   return (
     <MemberPickerView
       picker={picker}
-      subTitle={filter.collection && (isExcluded ? markExcluded(plainTitle, texts) : plainTitle)}
+      subTitle={
+        filter.collection && (isExcluded ? addExcludedLabel(plainTitle, texts) : plainTitle)
+      }
       foot={
-        (canClear || isRemovable) && (
+        (canClearSelection || isRemovable) && (
           <Button
             kind="text"
             data-item-id="clearOrRemoveBtn"
-            onPress={canClear ? clear : () => filterPanel.removeOpenFilter(choice)}
+            onPress={
+              canClearSelection ? clearSelection : () => filterPanel.removeOpenFilter(editor)
+            }
           >
-            {canClear ? texts.CLEAR : texts.REMOVE_FROM_DASHBOARD}
+            {canClearSelection ? texts.CLEAR : texts.REMOVE_FROM_DASHBOARD}
           </Button>
         )
       }
     >
-      <PanelBar>
-        {filterPanel.collections.canSave(choice) && (
+      <PanelButtons>
+        {filterPanel.collections.canSaveAsCollection(editor) && (
           <Button
             data-item-id="saveCollectionBtn"
             disabled={picker.selection.members.length === 0}
-            onPress={() => void filterPanel.collections.saveAsCollection(choice)}
+            onPress={() => void filterPanel.collections.openSavePageForFilter(editor)}
           >
             {texts.SAVE_COLLECTION}
           </Button>
@@ -278,7 +299,7 @@ const Members = observer(function Members({ filterPanel, choice }: ChoiceProps) 
         >
           {texts.DONE}
         </Button>
-      </PanelBar>
+      </PanelButtons>
     </MemberPickerView>
   );
 });

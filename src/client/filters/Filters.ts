@@ -7,11 +7,11 @@ import { SavedFilterSets } from "./saved/SavedFilterSets.ts";
  * dashboards.
  */
 export class Filters {
-  readonly saved: SavedFilterSets;
+  readonly savedSets: SavedFilterSets;
   readonly global: GlobalFilters;
 
   constructor(app: App) {
-    this.saved = new SavedFilterSets(app);
+    this.savedSets = new SavedFilterSets(app);
     this.global = new GlobalFilters(app);
   }
 }

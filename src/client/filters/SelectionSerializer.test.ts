@@ -23,9 +23,9 @@ test.each([
       new Filter({ type: "dimensionFilter", id: 3, selectedOptions: members }),
     ];
     const fields = selectionFields(filters, features);
-    const { short } = new SelectionSerializer().serialize(filters, features);
-    expect(decompressSelections(short, features)).toEqual(fields);
+    const { compressedText } = new SelectionSerializer().serialize(filters, features);
+    expect(decompressSelections(compressedText, features)).toEqual(fields);
     const [sent] = Object.values(fields);
-    expect(short.length).toBeLessThan(0.6 * String(sent).length);
+    expect(compressedText.length).toBeLessThan(0.6 * String(sent).length);
   },
 );

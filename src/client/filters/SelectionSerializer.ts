@@ -2,13 +2,13 @@ import { isSameList } from "../../shared/core/isSameList.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { Filter } from "../widgets/Filter.ts";
-import { encodeSelectionText, selectionText } from "./selections.ts";
+import { selectionTextToFields, serializeSelections } from "./selections.ts";
 
 /** The selections in all filters of a dashboard, as text. */
 interface SerializedSelections {
   readonly fields: RequestFields;
   /** For the browser's history, because browsers are slow to store long texts there. */
-  readonly short: string;
+  readonly compressedText: string;
 }
 
 /**
@@ -16,23 +16,24 @@ interface SerializedSelections {
  * because writing thousands of members is slow.
  */
 export class SelectionSerializer {
-  #source: readonly unknown[] = [];
-  #written: SerializedSelections = { fields: {}, short: "" };
+  #lastSource: readonly unknown[] = [];
+  #lastResult: SerializedSelections = { fields: {}, compressedText: "" };
 
   serialize(filters: readonly Filter[], features: Features): SerializedSelections {
-    const before = this.#source;
+    const before = this.#lastSource;
     const source = [
       features.flags,
-      ...filters.flatMap((filter) => Object.values(filter.toSaved())),
+      ...filters.flatMap((filter) => Object.values(filter.getSavedFields())),
     ];
-    if (isSameList(source, before)) return this.#written;
-    this.#source = source;
-    const text = selectionText(filters, features);
-    const short = compressSelections(text);
+    if (isSameList(source, before)) return this.#lastResult;
+    this.#lastSource = source;
+    const text = serializeSelections(filters, features);
+    const compressedText = compressSelections(text);
     // Each answer creates new `Filter` objects, usually with the same selections.
-    if (short === this.#written.short && features.flags === before[0]) return this.#written;
-    this.#written = { fields: encodeSelectionText(text, features), short };
-    return this.#written;
+    if (compressedText === this.#lastResult.compressedText && features.flags === before[0])
+      return this.#lastResult;
+    this.#lastResult = { fields: selectionTextToFields(text, features), compressedText };
+    return this.#lastResult;
   }
 }
 
@@ -40,17 +41,20 @@ export class SelectionSerializer {
  * Texts that are repeated for each member, and the control character that replaces each of them. JSON never
  * contains these characters.
  */
-const REPEATED = [
+const REPEATED_PARTS = [
   ['"},{"value":"', "\u0001"],
   ['","name":"', "\u0002"],
 ] as const;
 
 function compressSelections(text: string): string {
-  return REPEATED.reduce((rest, [part, sign]) => rest.replaceAll(part, sign), text);
+  return REPEATED_PARTS.reduce((rest, [part, sign]) => rest.replaceAll(part, sign), text);
 }
 
 /** Returns the request fields for a compressed text from the browser's history. */
-export function decompressSelections(short: string, features: Features): RequestFields {
-  const text = REPEATED.reduce((rest, [part, sign]) => rest.replaceAll(sign, part), short);
-  return encodeSelectionText(text, features);
+export function decompressSelections(compressedText: string, features: Features): RequestFields {
+  const text = REPEATED_PARTS.reduce(
+    (rest, [part, sign]) => rest.replaceAll(sign, part),
+    compressedText,
+  );
+  return selectionTextToFields(text, features);
 }

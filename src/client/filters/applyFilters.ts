@@ -11,18 +11,18 @@ export const APPLY_FILTERS_FIELDS = { widgetId: undefined, subAction: "applyFilt
  * locked filters.
  */
 export async function applyFilters(
-  global: GlobalFilters,
+  globalFilters: GlobalFilters,
   dashboard: Dashboard,
   filters: readonly Filter[],
 ): Promise<boolean> {
-  const locked = await global.lockedAfterChange(
+  const locked = await globalFilters.lockedSetAfterChange(
     dashboard.filters.filter(isDashboardFilter),
     filters,
   );
   if (dashboard.closed.aborted) return false;
   const fields = { ...APPLY_FILTERS_FIELDS, ...(locked && globalFilterFields(locked)) };
-  const undo = locked && global.set && globalFilterFields(global.set);
+  const undo = locked && globalFilters.lockedSet && globalFilterFields(globalFilters.lockedSet);
   const isDone = await dashboard.update(undefined, { filters, fields, undo });
-  if (isDone && locked) global.set = locked;
+  if (isDone && locked) globalFilters.lockedSet = locked;
   return isDone;
 }

@@ -13,14 +13,14 @@ interface FilterKey {
  * saved, of the collection. Servers with `privateCollections` use it for collections and for members that are
  * not saved as one.
  */
-const COLLECTION_INDEX = /^collection_(\d+|null)_(\d+|null)_(\d+|null)/;
+const COLLECTION_IDENTIFIER = /^collection_(\d+|null)_(\d+|null)_(\d+|null)/;
 
 /** Reads keys such as "12 3", "12 3 45 7" (with a collection and its category) and "collection_12_3_45". */
 export function readFilterKey(key: string): FilterKey {
-  const [, ...index] = key.match(COLLECTION_INDEX) ?? [];
-  const isIndex = index.length > 0;
-  const [keyId, dimId, id = "null", categoryId] = isIndex ? index : key.split(" ");
-  const isSaved = id !== "null" && (isIndex || categoryId !== undefined);
+  const [, ...identifierParts] = key.match(COLLECTION_IDENTIFIER) ?? [];
+  const isIdentifier = identifierParts.length > 0;
+  const [keyId, dimId, id = "null", categoryId] = isIdentifier ? identifierParts : key.split(" ");
+  const isSaved = id !== "null" && (isIdentifier || categoryId !== undefined);
   return {
     keyId: toNumber(keyId),
     dimId: toNumber(dimId),

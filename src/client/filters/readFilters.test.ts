@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { loadTexts } from "../../shared/text/texts.ts";
 import { Features } from "../connection/Features.ts";
 import { type DashboardResponse, readDashboardAnswer } from "../dashboard/DashboardResponse.ts";
-import { readFilters, withFilterList } from "./readFilters.ts";
+import { addMissingFilterList, readFilters } from "./readFilters.ts";
 import { selectionFields } from "./selections.ts";
 
 const texts = await loadTexts("english");
@@ -87,7 +87,7 @@ test.each<[string, boolean, DashboardResponse, string[]]>([
 ])(
   "a dashboard opens with its filters if the server sends them %s",
   (_, hasCollections, response, titles) => {
-    const filters = read(withFilterList(response, hasCollections), hasCollections);
+    const filters = read(addMissingFilterList(response, hasCollections), hasCollections);
     expect(filters.map(({ title }) => title)).toEqual(titles);
   },
 );

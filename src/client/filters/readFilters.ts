@@ -19,7 +19,7 @@ export function isFilterWidget({ type }: JsonObject): boolean {
  * Adds an empty list if the answer has none, because some servers only send filters as widgets. Call this
  * only for a dashboard that opens: in later answers, no list means no change.
  */
-export function withFilterList(
+export function addMissingFilterList(
   response: DashboardResponse,
   hasCollections: boolean,
 ): DashboardResponse {
@@ -35,13 +35,13 @@ export function readFilters(
   response: DashboardResponse,
   hasCollections: boolean,
   texts: Texts,
-  sent: readonly unknown[] = [],
+  sentCodes: readonly unknown[] = [],
 ): readonly Filter[] | undefined {
   const list = hasCollections ? response.filterList : response.filters;
   if (!list) return undefined;
   const widgets = response.widgets?.filter(isFilterWidget);
   const filters = [...list, ...(widgets ?? [])].map((item) => new Filter(item));
-  const known = new Set(sent);
+  const known = new Set(sentCodes);
   for (const filter of filters) {
     if (filter.type === "filterWidget") {
       filter.members = filter.members && decodeMembers(filter.members, known);

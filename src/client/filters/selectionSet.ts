@@ -10,11 +10,16 @@ import {
 } from "../../shared/core/readers.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
-import type { Filter, FilterMember, WholeFilter, WholeSelection } from "../widgets/Filter.ts";
+import type { CompleteFilter, CompleteSelection, Filter, FilterMember } from "../widgets/Filter.ts";
 import { findFilterKey } from "./filterKey.ts";
-import { type ByPart, filterEntries, selectionToSend, splitSelections } from "./selections.ts";
+import {
+  splitSelections,
+  toKeyedFilters,
+  type ValueByPart,
+  withoutCollectionMembers,
+} from "./selections.ts";
 
-interface KeyedSelection extends WholeSelection {
+interface KeyedSelection extends CompleteSelection {
   /**
    * The key and dimension. They always identify the filter in the map of excluded members, even if the map of
    * members uses ids.
@@ -25,21 +30,26 @@ interface KeyedSelection extends WholeSelection {
 /** The selections in several filters, independent of a dashboard. The server saves them in this form. */
 export interface SelectionSet {
   /** The keys identify the filters in the server's maps. */
-  readonly chosen: MapOf<KeyedSelection>;
+  readonly selections: MapOf<KeyedSelection>;
   /** Undefined if the set doesn't change the dates. Empty if no dates are selected. */
   readonly date: string | undefined;
   readonly equiv: string | undefined;
 }
 
-export const EMPTY_SET: SelectionSet = { chosen: {}, date: "", equiv: "" };
+export const EMPTY_SET: SelectionSet = { selections: {}, date: "", equiv: "" };
 
 /** Returns only selected members. For dates and prices, use `readDateAndPrices`. */
-export function toSelectionSet(filters: readonly WholeFilter[], features: Features): SelectionSet {
-  const chosen = filterEntries(filters, features).map(([key, filter]): [string, KeyedSelection] => [
-    key,
-    { ...selectionToSend(filter), keyText: filter.keyText },
-  ]);
-  return { chosen: Object.fromEntries(chosen), date: "", equiv: "" };
+export function toSelectionSet(
+  filters: readonly CompleteFilter[],
+  features: Features,
+): SelectionSet {
+  const chosen = toKeyedFilters(filters, features).map(
+    ([key, filter]): [string, KeyedSelection] => [
+      key,
+      { ...withoutCollectionMembers(filter), keyText: filter.filterKey },
+    ],
+  );
+  return { selections: Object.fromEntries(chosen), date: "", equiv: "" };
 }
 
 /** Returns the selected dates and prices. Each is empty if nothing is selected. */
@@ -57,7 +67,7 @@ export function readDateAndPrices(
  * everything in one field.
  */
 export function selectionSetFields(set: SelectionSet, features: Features): RequestFields {
-  const { chosen, date, equiv } = set;
+  const { selections, date, equiv } = set;
   if (features.hasFeature("globalFilterSets")) {
     const maps = selectionMapFields(set, {
       members: "filterSetSelections",
@@ -65,7 +75,10 @@ export function selectionSetFields(set: SelectionSet, features: Features): Reque
     });
     return { ...maps, date, equiv };
   }
-  const members = splitSelections(chosen, encode, { members: "dimension", isExcluded: undefined });
+  const members = splitSelections(selections, encodeMember, {
+    members: "dimension",
+    isExcluded: undefined,
+  });
   return {
     selections: JSON.stringify({ ...members, date, equiv }),
     ...selectionMapFields(set, { members: undefined, isExcluded: "excludeMap" }),
@@ -76,20 +89,23 @@ export function selectionSetFields(set: SelectionSet, features: Features): Reque
 
 /** Returns the selections as fields of a request. `names` contains the name of each field. */
 export function selectionMapFields(
-  { chosen }: SelectionSet,
-  names: ByPart<string | undefined>,
+  { selections }: SelectionSet,
+  names: ValueByPart<string | undefined>,
 ): RequestFields {
-  const byKeyText = Object.values(chosen).map((choice) => [choice.keyText, choice]);
+  const byKeyText = Object.values(selections).map((choice) => [choice.keyText, choice]);
   const { isExcluded, members } = names;
   const maps = {
-    ...splitSelections(chosen, encode, { members, isExcluded: undefined }),
-    ...splitSelections(Object.fromEntries(byKeyText), encode, { members: undefined, isExcluded }),
+    ...splitSelections(selections, encodeMember, { members, isExcluded: undefined }),
+    ...splitSelections(Object.fromEntries(byKeyText), encodeMember, {
+      members: undefined,
+      isExcluded,
+    }),
   };
   return Object.fromEntries(Object.entries(maps).map(([name, map]) => [name, JSON.stringify(map)]));
 }
 
 /** Each member is a JSON text inside the JSON text of the whole map. */
-function encode({ value, name }: FilterMember): string {
+function encodeMember({ value, name }: FilterMember): string {
   return JSON.stringify({ value, name });
 }
 
@@ -123,19 +139,22 @@ const readAnswer = readObject({
  * identifies filters by ids, `keyTexts` contains the key and dimension for each id.
  */
 export function readSelectionSet(
-  given: unknown,
+  data: unknown,
   keyTexts: MapOf<string> = {},
 ): SelectionSet | undefined {
-  const answer = readAnswer(given);
+  const answer = readAnswer(data);
   if (!answer) return undefined;
   const { selections, dimensionSelections, equivSelection, dateSelection, excludeMap } = answer;
   const lists = Object.entries(dimensionSelections ?? selections?.dimension ?? {});
   const chosen = lists.map(([key, members]): [string, KeyedSelection] => {
     const keyText = keyTexts[key] ?? key;
-    return [key, { members, isExcluded: excludeMap?.[keyText] ?? false, isWhole: true, keyText }];
+    return [
+      key,
+      { members, isExcluded: excludeMap?.[keyText] ?? false, isComplete: true, keyText },
+    ];
   });
   return {
-    chosen: Object.fromEntries(chosen),
+    selections: Object.fromEntries(chosen),
     date: dateSelection ?? selections?.date,
     equiv: selections ? selections.equiv : equivSelection,
   };
@@ -143,12 +162,17 @@ export function readSelectionSet(
 
 /** Returns `set` with the filters of `other` added. If both contain a filter, the one in `other` is used. */
 export function mergeSelectionSets(set: SelectionSet, other: SelectionSet): SelectionSet {
-  const renamed = Object.keys(other.chosen).filter((key) => !Object.hasOwn(set.chosen, key));
-  return { ...set, chosen: { ...withoutFilters(set, renamed).chosen, ...other.chosen } };
+  const renamed = Object.keys(other.selections).filter(
+    (key) => !Object.hasOwn(set.selections, key),
+  );
+  return {
+    ...set,
+    selections: { ...withoutFilters(set, renamed).selections, ...other.selections },
+  };
 }
 
 export function withoutFilters(set: SelectionSet, keys: readonly string[]): SelectionSet {
-  const gone = keys.map((key) => findFilterKey(set.chosen, key));
-  const left = Object.entries(set.chosen).filter(([key]) => !gone.includes(key));
-  return { ...set, chosen: Object.fromEntries(left) };
+  const gone = keys.map((key) => findFilterKey(set.selections, key));
+  const left = Object.entries(set.selections).filter(([key]) => !gone.includes(key));
+  return { ...set, selections: Object.fromEntries(left) };
 }

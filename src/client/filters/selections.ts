@@ -1,4 +1,4 @@
-import { decodeJson } from "../../shared/core/json.ts";
+import { parseUriEncodedJson } from "../../shared/core/json.ts";
 import {
   type MapOf,
   type Reader,
@@ -11,23 +11,25 @@ import {
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
-import type { Filter, FilterMember, FilterSelection, WholeFilter } from "../widgets/Filter.ts";
+import type { CompleteFilter, Filter, FilterMember, FilterSelection } from "../widgets/Filter.ts";
 
 /** A value for each part of a selection that is sent. The compiler reports code that forgets a part. */
-export type ByPart<Value> = { readonly [Part in Exclude<keyof FilterSelection, "isWhole">]: Value };
+export type ValueByPart<Value> = {
+  readonly [Part in Exclude<keyof FilterSelection, "isComplete">]: Value;
+};
 
 /**
  * Splits the selections in several filters into one map for each part, as servers expect it. `names` contains
  * the names of the maps. A part without a name is left out.
  */
 export function splitSelections(
-  chosen: MapOf<FilterSelection>,
+  selections: MapOf<FilterSelection>,
   writeMember: (member: FilterMember) => unknown,
-  names: ByPart<string | undefined>,
+  names: ValueByPart<string | undefined>,
 ): MapOf<object> {
   const split = (write: (chosen: FilterSelection) => unknown) =>
-    Object.fromEntries(Object.entries(chosen).map(([key, each]) => [key, write(each)]));
-  const maps: ByPart<object> = {
+    Object.fromEntries(Object.entries(selections).map(([key, each]) => [key, write(each)]));
+  const maps: ValueByPart<object> = {
     members: split(({ members }) => members.map(writeMember)),
     isExcluded: split(({ isExcluded }) => isExcluded),
   };
@@ -42,20 +44,20 @@ export function splitSelections(
  * depend on the server's features.
  */
 export function selectionFields(filters: readonly Filter[], features: Features): RequestFields {
-  return encodeSelectionText(selectionText(filters, features), features);
+  return selectionTextToFields(serializeSelections(filters, features), features);
 }
 
 /** Returns the value of the field from `selectionFields`, before it is encoded. */
-export function selectionText(filters: readonly Filter[], features: Features): string {
+export function serializeSelections(filters: readonly Filter[], features: Features): string {
   return JSON.stringify(writePartialSelections(filters.filter(isDashboardFilter), features));
 }
 
 /** Returns the request field for selections that `writeSelections` has written. */
-export function encodeSelections(selections: object, features: Features): RequestFields {
-  return encodeSelectionText(JSON.stringify(selections), features);
+export function writtenSelectionsToFields(selections: object, features: Features): RequestFields {
+  return selectionTextToFields(JSON.stringify(selections), features);
 }
 
-export function encodeSelectionText(text: string, features: Features): RequestFields {
+export function selectionTextToFields(text: string, features: Features): RequestFields {
   return { [selectionFieldName(features)]: encodeURIComponent(text) };
 }
 
@@ -83,13 +85,17 @@ const readWritten = readObject({
  * Reads what `selectionFields` has written, for example before a reload. The result doesn't say whether a
  * selection is complete.
  */
-export function readSelections(fields: RequestFields): MapOf<Omit<FilterSelection, "isWhole">> {
-  const written = decodeJson(String(fields.workspaceFilters ?? fields.filterSelections ?? ""));
+export function readSelections(fields: RequestFields): MapOf<Omit<FilterSelection, "isComplete">> {
+  const written = parseUriEncodedJson(
+    String(fields.workspaceFilters ?? fields.filterSelections ?? ""),
+  );
   return readPartialSelections(written);
 }
 
 /** Reads what `writePartialSelections` has written. */
-export function readPartialSelections(written: unknown): MapOf<Omit<FilterSelection, "isWhole">> {
+export function readPartialSelections(
+  written: unknown,
+): MapOf<Omit<FilterSelection, "isComplete">> {
   const { dimension = {}, isExcluded = {} } = readWritten(written) ?? {};
   return Object.fromEntries(
     Object.entries(dimension).map(([key, members]) => [
@@ -118,7 +124,7 @@ export function isWidgetFilter({ group }: Filter): boolean {
 }
 
 /** Writes complete selections. They can be stored, or sent without the dashboard's handle. */
-export function writeSelections(filters: readonly WholeFilter[], features: Features): object {
+export function writeSelections(filters: readonly CompleteFilter[], features: Features): object {
   return writePartialSelections(filters, features);
 }
 
@@ -130,7 +136,10 @@ export function writeSelections(filters: readonly WholeFilter[], features: Featu
 export function writePartialSelections(filters: readonly Filter[], features: Features): object {
   const hasCollections = features.hasFeature("privateCollections");
   const chosen = Object.fromEntries(
-    filterEntries(filters, features).map(([key, filter]) => [key, selectionToSend(filter)]),
+    toKeyedFilters(filters, features).map(([key, filter]) => [
+      key,
+      withoutCollectionMembers(filter),
+    ]),
   );
   const write = ({ name, value }: FilterMember) => (hasCollections ? { value, name } : value);
   return {
@@ -144,15 +153,15 @@ export function writePartialSelections(filters: readonly Filter[], features: Fea
 }
 
 /** Returns the selection without the members of a collection, because the server knows them. */
-export function selectionToSend<Each extends Filter>({
+export function withoutCollectionMembers<Each extends Filter>({
   collection,
-  passing,
-}: Each): Each["passing"] {
-  return collection ? { ...passing, members: [] } : passing;
+  selection,
+}: Each): Each["selection"] {
+  return collection ? { ...selection, members: [] } : selection;
 }
 
 /** Returns the member filters with the keys that identify them in the server's maps. */
-export function filterEntries<Each extends Filter>(
+export function toKeyedFilters<Each extends Filter>(
   filters: readonly Each[],
   features: Features,
 ): [string, Each][] {
@@ -165,7 +174,7 @@ export function filterEntries<Each extends Filter>(
   const known = filters.filter(
     ({ isMemberFilter, type }) => isMemberFilter || type === "collection",
   );
-  return known.map((filter) => [filter.keyText, filter]);
+  return known.map((filter) => [filter.filterKey, filter]);
 }
 
 function selectionFieldName(features: Features): string {

@@ -8,7 +8,7 @@ import type { Answer, RequestFields, RequestOptions } from "../connection/Connec
 export function sendFilterSetRequest(
   app: App,
   fields: RequestFields,
-  options: Pick<RequestOptions, "isFinal" | "isRepeatable" | "undo"> = {},
+  options: Pick<RequestOptions, "isIrreversible" | "isRepeatable" | "undo"> = {},
 ): Promise<Answer<unknown>> {
   return app.dashboards.requestData(
     { resource: "filter", ...fields },

@@ -20,9 +20,9 @@ interface MapView {
 export class GeoContent {
   readonly #widget: Widget;
   readonly #host: WidgetHost;
-  isWide = false;
+  hasRoomForLegend = false;
   /** Whether the user has switched the legend on or off. Undefined until they do so. */
-  isLegendWanted: boolean | undefined = undefined;
+  legendChoice: boolean | undefined = undefined;
   /** The map or the figures on it could not be loaded, for example without a connection. */
   hasLoadFailed = false;
   /**
@@ -52,7 +52,7 @@ export class GeoContent {
   }
 
   get isLegendShown(): boolean {
-    return this.isLegendWanted ?? this.isWide;
+    return this.legendChoice ?? this.hasRoomForLegend;
   }
 
   /** Selected locations can be drilled into or used as a filter. Both need the server. */
@@ -69,16 +69,16 @@ export class GeoContent {
     this.#savedView.value = view;
   }
 
-  setWide(isWide: boolean): void {
-    this.isWide = isWide;
+  setHasRoomForLegend(hasRoom: boolean): void {
+    this.hasRoomForLegend = hasRoom;
   }
 
-  setLoadFailed(isBlank: boolean): void {
-    this.hasLoadFailed = isBlank;
+  setLoadFailed(hasFailed: boolean): void {
+    this.hasLoadFailed = hasFailed;
   }
 
   toggleLegend(): void {
-    this.isLegendWanted = !this.isLegendShown;
+    this.legendChoice = !this.isLegendShown;
   }
 
   toggleTool(tool: MapTool): void {
@@ -86,20 +86,20 @@ export class GeoContent {
     this.tool = this.tool === tool ? undefined : tool;
   }
 
-  select(selection: MapSelection, anchor: MapAnchor): void {
+  selectArea(selection: MapSelection, anchor: MapAnchor): void {
     if (!this.canSelect) return;
     this.selection = selection;
     this.#host.events.fireEvent("mapselection", this.#widget, selection, anchor);
   }
 
   /** Call when the user has finished with the selected locations. */
-  endSelection(): void {
+  endSelecting(): void {
     this.selection = undefined;
     this.tool = undefined;
   }
 
   /** Call when the map gets other layers. The selected area doesn't belong to these. */
-  clearDrawings(): void {
+  clearSelection(): void {
     this.selection = undefined;
   }
 }

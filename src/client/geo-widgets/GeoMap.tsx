@@ -11,21 +11,21 @@ type Props = { content: GeoContent; label: string };
 const GeoMap = observer(function GeoMap({ content, label }: Props) {
   const texts = useTexts();
   const [map, setMap] = useState<SelectionMap>();
-  const { clearDrawings, layers } = content;
+  const { clearSelection, layers } = content;
   useEffect(() => {
     map?.showLayers(layers);
-    clearDrawings();
-  }, [map, layers, clearDrawings]);
+    clearSelection();
+  }, [map, layers, clearSelection]);
   const { canSelect, isLegendShown, selection, tool } = content;
   useEffect(() => {
-    map?.showState({ canSelect, isLegendShown, selection, tool });
+    map?.updateControls({ canSelect, isLegendShown, selection, tool });
   }, [map, canSelect, isLegendShown, selection, tool]);
-  const draw = (element: HTMLElement) => {
+  const createMap = (element: HTMLElement) => {
     const drawn = new SelectionMap(element, content, texts);
     setMap(drawn);
     return drawn;
   };
-  return <MapBox label={label} draw={draw} />;
+  return <MapBox label={label} draw={createMap} />;
 });
 
 export default GeoMap;

@@ -2,11 +2,11 @@ import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand } from "../../../tests/hand.ts";
-import { contrastOf, parseColor } from "../../shared/charts/colors.ts";
+import { contrastRatio, parseColor } from "../../shared/charts/colors.ts";
 import { loadTexts } from "../../shared/text/texts.ts";
 import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
+import { createSampleHost } from "../widgets/createSampleHost.ts";
 import type { MapAnchor, MapSelection } from "../widgets/MapSelection.ts";
-import { sampleHost } from "../widgets/sampleHost.ts";
 import { Widget } from "../widgets/Widget.ts";
 import { GeoContent } from "./GeoContent.ts";
 import { GeoWidget } from "./GeoWidget.tsx";
@@ -25,7 +25,7 @@ async function draw(legend: object = {}, widthPx = 390) {
     title: "Stores",
     geoData: { renderLayers, legend },
   });
-  const host = sampleHost(texts);
+  const host = createSampleHost(texts);
   const marked: { selection: MapSelection; place: MapAnchor }[] = [];
   host.events.on("mapselection", (_, selection, place) => marked.push({ selection, place }));
   const show = (isInGrid = false) => (
@@ -123,7 +123,7 @@ test("the active tool and the focused one can be recognised without colours", as
   const [ground = BLACK, chosen = BLACK] = [tap, lasso].map((button) =>
     parseColor(getComputedStyle(button.element()).backgroundColor),
   );
-  expect(contrastOf(ground, chosen)).toBeGreaterThan(3);
+  expect(contrastRatio(ground, chosen)).toBeGreaterThan(3);
 
   await userEvent.keyboard("{Shift>}{Tab}{/Shift}");
   await expect.element(tap).toHaveFocus();

@@ -17,7 +17,7 @@ export class Lasso {
   readonly #onDrawn: (corners: readonly L.LatLng[]) => void;
   #points: readonly L.Point[] = [];
   #pointerId: number | undefined;
-  #isArmed = false;
+  #isActive = false;
 
   constructor(map: L.Map, onDrawn: (corners: readonly L.LatLng[]) => void) {
     this.#map = map;
@@ -31,13 +31,13 @@ export class Lasso {
     element.addEventListener("lostpointercapture", this.#cancelLine);
   }
 
-  set isArmed(isArmed: boolean) {
-    if (isArmed === this.#isArmed) return;
-    this.#isArmed = isArmed;
+  set isActive(isActive: boolean) {
+    if (isActive === this.#isActive) return;
+    this.#isActive = isActive;
     this.#cancelLine();
     const { boxZoom, dragging, touchZoom } = this.#map;
     for (const gesture of [boxZoom, dragging, touchZoom]) {
-      if (isArmed) gesture.disable();
+      if (isActive) gesture.disable();
       else gesture.enable();
     }
   }
@@ -46,7 +46,7 @@ export class Lasso {
     const isOnMap = event.target instanceof Element && !event.target.closest(".leaflet-control");
     // A second finger cancels the line that the first one draws.
     if (!event.isPrimary) this.#cancelLine();
-    if (!this.#isArmed || !event.isPrimary || event.button !== 0 || !isOnMap) return;
+    if (!this.#isActive || !event.isPrimary || event.button !== 0 || !isOnMap) return;
     this.#map.getContainer().setPointerCapture(event.pointerId);
     this.#pointerId = event.pointerId;
     this.#points = [this.#map.mouseEventToContainerPoint(event)];

@@ -20,7 +20,7 @@ export function LegendView({ layers, label }: Props) {
           <h3 title={tooltip}>{name}</h3>
           {keys.map((each, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: keys are never reordered.
-            <Key key={index} {...each} />
+            <LegendKeyView key={index} {...each} />
           ))}
         </div>
       ))}
@@ -28,7 +28,7 @@ export function LegendView({ layers, label }: Props) {
   );
 }
 
-function Key({ buckets = [], editable, name, styleType, type }: LegendKey) {
+function LegendKeyView({ buckets = [], editable, name, styleType, type }: LegendKey) {
   return (
     <div className={`key-editable-${editable ?? false}`}>
       <p className="geo-legend-key" key-style={styleType}>
@@ -38,7 +38,7 @@ function Key({ buckets = [], editable, name, styleType, type }: LegendKey) {
         {buckets.map((bucket, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: buckets are never reordered.
           <li key={index} title={bucket.tooltip}>
-            <Mark {...bucket} />
+            <BucketIcon {...bucket} />
             {bucket.label}
           </li>
         ))}
@@ -62,9 +62,9 @@ const SHAPES: Readonly<Record<string, ReactNode>> = {
 };
 
 /** About as high as the text beside it. */
-const MARK_PX = 12;
+const DEFAULT_ICON_PX = 12;
 
-function Mark({ color, shape = "", size = MARK_PX }: LegendBucket) {
+function BucketIcon({ color, shape = "", size = DEFAULT_ICON_PX }: LegendBucket) {
   if (!Object.hasOwn(SHAPES, shape)) return null;
   return (
     <svg aria-hidden="true" width={size} height={size} viewBox="0 0 100 100" fill={color}>

@@ -11,11 +11,11 @@ import type { GeoContent, MapTool } from "./GeoContent.ts";
 import { Lasso } from "./Lasso.ts";
 
 /** The side of the square that a tap selects, in pixels. */
-const CLICK_SELECT_SIZE = 5;
+const TAP_SQUARE_PX = 5;
 /** The width that the legend covers at the right edge of the map. */
-const LEGEND_PX = 150;
+const LEGEND_WIDTH_PX = 150;
 /** On a narrower map, the legend would cover the locations that it explains. */
-const WIDE_PX = 3 * LEGEND_PX;
+const MIN_WIDTH_FOR_LEGEND_PX = 3 * LEGEND_WIDTH_PX;
 
 type MapState = Pick<GeoContent, "canSelect" | "isLegendShown" | "selection" | "tool">;
 
@@ -26,36 +26,37 @@ export class SelectionMap {
   readonly #lasso: Lasso;
   readonly #buttons: Readonly<Record<MapTool | "legend", HTMLButtonElement>>;
   /** Contains the selected area, if there is one. */
-  readonly #drawings: L.FeatureGroup;
+  readonly #selectedArea: L.FeatureGroup;
 
   constructor(element: HTMLElement, content: GeoContent, texts: Texts) {
     this.#content = content;
     this.#map = new ServerMap(element, texts, { center: [0, 0], zoom: 1 });
     this.#map.onMissingImages = content.setLoadFailed;
     const { engine } = this.#map;
-    const takeWidth = () => content.setWide(engine.getSize().x >= WIDE_PX);
-    takeWidth();
-    engine.on("resize", takeWidth);
-    this.#drawings = L.featureGroup().addTo(engine);
-    const add = (icon: string, label: string, className: string, onPress: () => void) =>
+    const updateLegendRoom = () =>
+      content.setHasRoomForLegend(engine.getSize().x >= MIN_WIDTH_FOR_LEGEND_PX);
+    updateLegendRoom();
+    engine.on("resize", updateLegendRoom);
+    this.#selectedArea = L.featureGroup().addTo(engine);
+    const addButton = (icon: string, label: string, className: string, onPress: () => void) =>
       this.#map.addButton({ icon, label, className, onPress });
     this.#buttons = {
-      legend: add(legendIcon, texts.LEGEND, "legend-button", content.toggleLegend),
-      tap: add(pointerIcon, texts.SELECT_PLACE, "clickselect-button", () =>
+      legend: addButton(legendIcon, texts.LEGEND, "legend-button", content.toggleLegend),
+      tap: addButton(pointerIcon, texts.SELECT_PLACE, "clickselect-button", () =>
         content.toggleTool("tap"),
       ),
-      lasso: add(lassoIcon, texts.SELECT_WITH_LASSO, "freedraw-button", () =>
+      lasso: addButton(lassoIcon, texts.SELECT_WITH_LASSO, "freedraw-button", () =>
         content.toggleTool("lasso"),
       ),
     };
-    engine.on("click", this.#tap);
-    this.#lasso = new Lasso(engine, this.#finishLasso);
+    engine.on("click", this.#selectSquare);
+    this.#lasso = new Lasso(engine, this.#selectLassoArea);
   }
 
   showLayers(layers: readonly MapLayerConfig[]): void {
     this.#map.showLayers(layers, () => {
       const { isLegendShown, legend } = this.#content;
-      return isLegendShown && legend.length > 0 ? LEGEND_PX : 0;
+      return isLegendShown && legend.length > 0 ? LEGEND_WIDTH_PX : 0;
     });
     const { savedView } = this.#content;
     if (!savedView) return;
@@ -64,7 +65,7 @@ export class SelectionMap {
   }
 
   /** Updates the buttons, the gestures and the selected area. */
-  showState({ canSelect, isLegendShown, selection, tool }: MapState): void {
+  updateControls({ canSelect, isLegendShown, selection, tool }: MapState): void {
     const { lasso, legend, tap } = this.#buttons;
     legend.ariaPressed = String(isLegendShown);
     for (const [button, name] of [[tap, "tap"] as const, [lasso, "lasso"] as const]) {
@@ -77,9 +78,9 @@ export class SelectionMap {
     const element = this.#map.engine.getContainer();
     element.classList.toggle("clickEnabled", tool === "tap");
     element.classList.toggle("lassoEnabled", tool === "lasso");
-    this.#lasso.isArmed = tool === "lasso" && !selection;
-    this.#drawings.clearLayers();
-    if (selection) this.#drawings.addLayer(draw(selection));
+    this.#lasso.isActive = tool === "lasso" && !selection;
+    this.#selectedArea.clearLayers();
+    if (selection) this.#selectedArea.addLayer(createLayer(selection));
   }
 
   close(): void {
@@ -89,10 +90,10 @@ export class SelectionMap {
     this.#map.close();
   }
 
-  readonly #tap = ({ containerPoint, originalEvent }: L.LeafletMouseEvent): void => {
+  readonly #selectSquare = ({ containerPoint, originalEvent }: L.LeafletMouseEvent): void => {
     const { selection, tool } = this.#content;
     if (tool !== "tap" || selection) return;
-    const half = CLICK_SELECT_SIZE / 2;
+    const half = TAP_SQUARE_PX / 2;
     const { x, y } = containerPoint;
     const corners = [
       [x - half, y + half],
@@ -104,21 +105,21 @@ export class SelectionMap {
     const square = corners.map(([left, top]) => engine.containerPointToLatLng([left, top]));
     const { clientX, clientY } = originalEvent;
     const mapHeight = engine.getSize().y;
-    this.#content.select(createMapSelection(square), { x: clientX, y: clientY, mapHeight });
+    this.#content.selectArea(createMapSelection(square), { x: clientX, y: clientY, mapHeight });
   };
 
   /**
    * Selects the area within the user's line. The panel about its locations opens at the upper left corner.
    */
-  readonly #finishLasso = (corners: readonly L.LatLng[]): void => {
+  readonly #selectLassoArea = (corners: readonly L.LatLng[]): void => {
     const { engine } = this.#map;
     const { left, top } = engine.getContainer().getBoundingClientRect();
     const { x, y } = engine.latLngToContainerPoint(L.latLngBounds([...corners]).getNorthWest());
     const mapHeight = engine.getSize().y;
-    this.#content.select(createMapSelection(corners), { x: left + x, y: top + y, mapHeight });
+    this.#content.selectArea(createMapSelection(corners), { x: left + x, y: top + y, mapHeight });
   };
 }
 
-function draw(selection: MapSelection): L.Layer {
+function createLayer(selection: MapSelection): L.Layer {
   return L.geoJSON(selection, { interactive: false, pane: "tooltipPane" });
 }

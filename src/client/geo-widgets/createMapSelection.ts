@@ -1,7 +1,7 @@
 import type { GeoPosition, MapSelection } from "../widgets/MapSelection.ts";
 
 /** The coordinate system of all map widgets. */
-const REFERENCE_SYSTEM = "EPSG:4326";
+const COORDINATE_SYSTEM = "EPSG:4326";
 
 /** Coordinates are rounded to a millionth of a degree, which is about 10 cm on the ground. */
 const PRECISION = 1e6;
@@ -23,6 +23,6 @@ export function createMapSelection(
         geometry: { type: "Polygon", coordinates: [closed] },
       },
     ],
-    crs: { type: "name", properties: { name: REFERENCE_SYSTEM } },
+    crs: { type: "name", properties: { name: COORDINATE_SYSTEM } },
   };
 }

@@ -11,10 +11,10 @@ export class ColumnSort {
   /** The requested order, until its rows have loaded. */
   requested: SortInfo | undefined = undefined;
 
-  constructor(widget: Widget, requests: GridRequests, shown: () => GridData) {
+  constructor(widget: Widget, requests: GridRequests, readGridData: () => GridData) {
     this.#widget = widget;
     this.#requests = requests;
-    this.#readGridData = shown;
+    this.#readGridData = readGridData;
     observeFields(this);
   }
 
@@ -23,29 +23,29 @@ export class ColumnSort {
   }
 
   /** Returns the direction for the next tap on a header: the largest values first, then the opposite. */
-  nextDirection(namesOfColumn: readonly (string | undefined)[]): SortInfo["direction"] {
+  nextDirectionFor(columnNames: readonly (string | undefined)[]): SortInfo["direction"] {
     const { field, direction } = this.sortInfo ?? {};
-    return namesOfColumn.includes(field) && direction === "DESC" ? "ASC" : "DESC";
+    return columnNames.includes(field) && direction === "DESC" ? "ASC" : "DESC";
   }
 
   /** Requests the rows in another order. If the request fails, the header shows the previous order again. */
   async requestSort(column: HeaderDescriptor, direction: SortInfo["direction"]): Promise<void> {
     const { dataIndex = "", seriesId, type = "dataIndex" } = column;
-    const isOfRows = this.#readGridData().rowHeaders !== undefined;
+    const isSwapped = this.#readGridData().rowHeaders !== undefined;
     const { sortInfo } = this;
-    const isShown = sortInfo?.field === dataIndex && sortInfo.direction === direction;
-    if (this.#requests.isWaiting || isShown) return;
+    const isSameOrder = sortInfo?.field === dataIndex && sortInfo.direction === direction;
+    if (this.#requests.isWaiting || isSameOrder) return;
     this.requested = { field: dataIndex, direction };
     const sort = {
       item1: direction === "ASC" ? "ASCENDING" : "DESCENDING",
       item2: (this.#widget.grid && seriesId) ?? dataIndex,
       // The server only needs the `type` of rows. Columns are always identified by their `dataIndex`.
-      item3: isOfRows ? type : "dataIndex",
+      item3: isSwapped ? type : "dataIndex",
     };
     await this.#requests.send({
       parameters: { sort },
       fields: { includeFilters: false },
-      merge: { isAllOrNothing: true },
+      mergeOptions: { treatsMessageAsFailure: true },
     });
     this.requested = undefined;
   }

@@ -1,4 +1,4 @@
-import { decodePath, findPathIndex, type MemberPath } from "../data-grid/rows/paths.ts";
+import { decodePath, findPathIndex, type MemberPath } from "../data-grid/rows/memberPaths.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetHost } from "../widgets/WidgetHost.ts";
 
@@ -17,45 +17,45 @@ export class ExpandedPaths {
     this.#host = host;
   }
 
-  get #list(): readonly unknown[] {
+  get #paths(): readonly unknown[] {
     const { parameters } = this.#host;
-    return parameters.getWidgetParameter(this.#widget.id, this.#name) ?? [];
+    return parameters.getWidgetParameter(this.#widget.id, this.#parameterName) ?? [];
   }
 
   get isEmpty(): boolean {
-    return this.#list.length === 0;
+    return this.#paths.length === 0;
   }
 
   /**
    * Returns the parameters of all widgets for a request that only loads the rows below these members. Doesn't
    * change the list of expanded rows, because other requests may be sent before the answer.
    */
-  parametersForExpansion(paths: readonly MemberPath[], gridPageSize?: number): string {
+  encodeExpansionParameters(paths: readonly MemberPath[], gridPageSize?: number): string {
     const { parameters } = this.#host;
     const { id } = this.#widget;
     const others = parameters.toList().filter((entry) => entry.id !== id);
     const own = parameters.toList().find((entry) => entry.id === id);
     const entries = [
       ...others,
-      { ...own, id, [this.#name]: paths, ...(gridPageSize && { gridPageSize }) },
+      { ...own, id, [this.#parameterName]: paths, ...(gridPageSize && { gridPageSize }) },
     ];
     return encodeURIComponent(JSON.stringify(entries.sort((one, other) => one.id - other.id)));
   }
 
   add(paths: readonly MemberPath[]): void {
-    const added = paths.filter((path) => findPathIndex(path, this.#list) < 0);
-    this.#change([...this.#list, ...added], { action: "expand", paths });
+    const added = paths.filter((path) => findPathIndex(path, this.#paths) < 0);
+    this.#replacePaths([...this.#paths, ...added], { action: "expand", paths });
   }
 
   remove(paths: readonly MemberPath[]): void {
-    const left = this.#list.filter((path) => findPathIndex(decodePath(path) ?? [], paths) < 0);
-    this.#change(left, { action: "collapse", paths });
+    const left = this.#paths.filter((path) => findPathIndex(decodePath(path) ?? [], paths) < 0);
+    this.#replacePaths(left, { action: "collapse", paths });
   }
 
-  #change(list: readonly unknown[], action: RowStateAction): void {
+  #replacePaths(list: readonly unknown[], action: RowStateAction): void {
     if (action.paths.length === 0) return;
-    this.#host.parameters.updateWidgetParameter(this.#widget.id, this.#name, list);
-    this.#record(action);
+    this.#host.parameters.updateWidgetParameter(this.#widget.id, this.#parameterName, list);
+    this.#recordAction(action);
     this.#host.saveToHistory();
   }
 
@@ -63,7 +63,7 @@ export class ExpandedPaths {
    * For servers with the feature `rowStateTracking`, which need all actions in order, separately for each
    * group-by.
    */
-  #record(action: RowStateAction): void {
+  #recordAction(action: RowStateAction): void {
     const { parameters, features } = this.#host;
     const { selectedFirstBy } = this.#widget.context ?? {};
     if (!selectedFirstBy || !features.hasFeature("rowStateTracking")) return;
@@ -75,7 +75,7 @@ export class ExpandedPaths {
     });
   }
 
-  get #name(): "expandedMembers" | "expandedHostCodes" {
+  get #parameterName(): "expandedMembers" | "expandedHostCodes" {
     const usesMembers = this.#host.features.hasFeature("usesMemberList");
     return usesMembers ? "expandedMembers" : "expandedHostCodes";
   }

@@ -26,7 +26,7 @@ const products: Omit<DataWidget, "id"> = {
 function openGrid(more: Partial<DataWidget> = {}, flags = {}) {
   const server = new SampleGrid(texts, { ...products, ...more }, { company, flags });
   const grid = server.host.contentOf(server.widget, GridContent);
-  grid.measure = (text) => 6 * text.length;
+  grid.measureText = (text) => 6 * text.length;
   grid.resize({ width: 390, height: 600 });
   return { server, grid };
 }
@@ -44,7 +44,7 @@ function rowOf(grid: GridContent, name: string): GridRow {
 
 async function toggle(grid: GridContent, name: string): Promise<void> {
   const row = rowOf(grid, name);
-  grid.onTap(row, ANCHOR, row.isExpanded ? "minus" : "plus");
+  grid.onRowTap(row, ANCHOR, row.isExpanded ? "minus" : "plus");
   await settle();
 }
 
@@ -72,7 +72,7 @@ describe("sorting a grid", () => {
   it("the previous order is shown again if the server doesn't answer", async () => {
     const { server, grid } = openGrid();
     const before = grid.sortInfo;
-    server.isDark = true;
+    server.isUnreachable = true;
     grid.onHeaderTap("this_5", ANCHOR);
     await settle();
     expect(grid.sortInfo).toEqual(before);
@@ -195,7 +195,10 @@ describe("sorting a grid", () => {
     const headerTrees = [{ id: "year", children: [{ id: "sales" }] }];
     const headerMap = { year: { dataIndex: "year", text: "2026" }, sales: { dataIndex: "sales" } };
     server.widget.merge({ swapGrid: { columns: { headerTrees, headerMap }, records: [] } });
-    expect([grid.nextDirection("year"), grid.nextDirection("sales")]).toEqual([undefined, "DESC"]);
+    expect([grid.getNextSortDirection("year"), grid.getNextSortDirection("sales")]).toEqual([
+      undefined,
+      "DESC",
+    ]);
     grid.onHeaderTap("year", ANCHOR);
     await settle();
     expect(server.requests).toEqual([]);
@@ -208,7 +211,7 @@ describe("sorting a grid", () => {
     const headerTrees = [{ ...total, text: "Sum", sortable: true }];
     const rows = { renderHeaders: true, headerTrees };
     server.widget.swapGrid = { ...server.widget.swapGrid, columns, rows };
-    expect([grid.nextDirection("total"), grid.nextDirection("total", true)]).toEqual([
+    expect([grid.getNextSortDirection("total"), grid.getNextSortDirection("total", true)]).toEqual([
       undefined,
       "DESC",
     ]);
@@ -223,10 +226,10 @@ describe("sorting a grid", () => {
     const columns = [{ dataIndex: "sales", headerType: "measureField" }];
     const rows = { renderHeaders: true, headerTrees };
     server.widget.swapGrid = { ...server.widget.swapGrid, columns, rows };
-    expect([grid.nextDirection("plain", true), grid.nextDirection("sorted", true)]).toEqual([
-      undefined,
-      "DESC",
-    ]);
+    expect([
+      grid.getNextSortDirection("plain", true),
+      grid.getNextSortDirection("sorted", true),
+    ]).toEqual([undefined, "DESC"]);
   });
 });
 
@@ -275,14 +278,14 @@ describe("expanding rows", () => {
     const { server, grid } = openGrid();
     await toggle(grid, "Garden");
     const { path } = rowOf(grid, "Garden");
-    expect(server.remembered).toMatchObject([{ expandedHostCodes: [path] }]);
+    expect(server.parametersInHistory).toMatchObject([{ expandedHostCodes: [path] }]);
     await toggle(grid, "Garden");
-    expect(server.remembered).toMatchObject([{ expandedHostCodes: [] }]);
+    expect(server.parametersInHistory).toMatchObject([{ expandedHostCodes: [] }]);
   });
 
   it.each([
-    ["a failure", "isDark"],
-    ["an answer without rows", "isMute"],
+    ["a failure", "isUnreachable"],
+    ["an answer without rows", "sendsNoData"],
   ] as const)("a second tap expands the row after %s", async (_, fault) => {
     const { server, grid } = openGrid();
     server[fault] = true;
@@ -306,8 +309,8 @@ describe("expanding rows", () => {
   it("two taps on the arrow send one request", async () => {
     const { server, grid } = openGrid();
     const row = rowOf(grid, "Garden");
-    grid.onTap(row, ANCHOR, "plus");
-    grid.onTap(row, ANCHOR, "plus");
+    grid.onRowTap(row, ANCHOR, "plus");
+    grid.onRowTap(row, ANCHOR, "plus");
     await settle();
     expect(server.requests).toHaveLength(1);
   });
@@ -356,7 +359,7 @@ describe("loading more rows", () => {
       Object.assign(server.host, { isOffline: true });
       const opened: unknown[] = [];
       server.host.events.on("membertap", (_, focus) => opened.push(focus));
-      grid.onTap(rowOf(grid, "more..."), ANCHOR);
+      grid.onRowTap(rowOf(grid, "more..."), ANCHOR);
       expect([server.requests, opened]).toEqual([[], []]);
     },
   );
@@ -368,8 +371,8 @@ describe("loading more rows", () => {
     const more = grid.rows.main.find(({ rowType }) => rowType === "more");
     if (!chosen || !more) throw new Error("The page is not full.");
     server.widget.context = { ...server.widget.context, isDrillDownAllowed: true };
-    grid.onRowItemTapHold({ ...chosen, leaf: false });
-    grid.onTap(more, ANCHOR);
+    grid.onRowLongPress({ ...chosen, leaf: false });
+    grid.onRowTap(more, ANCHOR);
     await settle();
     expect(server.requests[0]?.parameter.gridPageSize).toBe(150);
     expect(grid.rows.main.filter(({ hostcode }) => hostcode)).toHaveLength(150);
@@ -383,7 +386,7 @@ describe("loading more rows", () => {
       properties: { ...server.widget.properties, gridPaging: { pageSize: "100" } },
       swapGrid: { columns: [{ dataIndex: "member", text: null }], records: [more] },
     });
-    grid.onTap(rowOf(grid, "more..."), ANCHOR);
+    grid.onRowTap(rowOf(grid, "more..."), ANCHOR);
     await settle();
     expect(server.requests[0]?.parameter.gridPageSize).toBe(150);
   });
@@ -412,10 +415,10 @@ describe("loading more rows", () => {
 
   it("after a failure, the next answer contains the additional rows", async () => {
     const { server, grid } = openGrid(customers);
-    server.isDark = true;
+    server.isUnreachable = true;
     await grid.loadMoreRows();
     await grid.loadMoreRows();
-    server.isDark = false;
+    server.isUnreachable = false;
     grid.onHeaderTap("this_5", ANCHOR);
     await settle();
     expect(server.requests.map(({ parameter }) => parameter.gridPageSize)).toEqual([100, 100, 100]);
@@ -428,7 +431,7 @@ describe("loading more rows below an expanded member", () => {
     grid.rows.main.filter(({ groupBy, member }) => groupBy === 2 && member === name);
 
   async function openDepartment() {
-    const opened = openGrid({ grid: { mostChildren: 2 } });
+    const opened = openGrid({ grid: { maxChildren: 2 } });
     opened.server.host.events.on("membertap", () => expect.unreachable());
     await toggle(opened.grid, "Garden");
     const more = opened.grid.rows.main.find(({ rowType }) => rowType === "expandedMore");
@@ -440,7 +443,7 @@ describe("loading more rows below an expanded member", () => {
     const { server, grid, more } = await openDepartment();
     const [first, second] = childrenOf(grid, "Garden");
     await toggle(grid, String(second?.member_2));
-    grid.onTap(more, ANCHOR);
+    grid.onRowTap(more, ANCHOR);
     await settle();
     expect(server.requests.at(-1)).toMatchObject({
       fields: { isExpansion: true },
@@ -459,13 +462,13 @@ describe("loading more rows below an expanded member", () => {
 
   it("can be repeated after a failure, but is not possible offline", async () => {
     const { server, grid, more } = await openDepartment();
-    server.isDark = true;
-    grid.onTap(more, ANCHOR);
+    server.isUnreachable = true;
+    grid.onRowTap(more, ANCHOR);
     await settle();
     expect(grid.rows.main).toContain(more);
     Object.assign(server.host, { isOffline: true });
     const rest = grid.rows.main.find(({ rowType }) => rowType === "rest");
-    if (rest) grid.onTap(rest, ANCHOR);
+    if (rest) grid.onRowTap(rest, ANCHOR);
     expect([rest?.member_2, server.requests.length]).toEqual(["more...", 2]);
   });
 });
@@ -572,7 +575,7 @@ describe("a tap on a row", () => {
     const tapped: TappedMember[] = [];
     server.host.events.on("membertap", (_, member) => tapped.push(member));
     await toggle(grid, "Garden");
-    grid.onTap(rowOf(grid, "Plants & Pots"), ANCHOR);
+    grid.onRowTap(rowOf(grid, "Plants & Pots"), ANCHOR);
     const { keyId, dimId } = company.dimensions.category;
     expect(tapped).toMatchObject([{ name: "Plants & Pots", keyId, dimId }]);
     expect(tapped[0]).toMatchObject({
@@ -595,7 +598,7 @@ describe("a tap on a row", () => {
     const may = { text: "May", columns: [{ dataIndex: "sales" }] };
     const row = { member: "Ghent", hostcode: "1", sales: "5", total: "99" };
     server.widget.merge({ swapGrid: { columns: [may, { dataIndex: "total" }], records: [row] } });
-    grid.onTap(rowOf(grid, "Ghent"), ANCHOR);
+    grid.onRowTap(rowOf(grid, "Ghent"), ANCHOR);
     expect(tapped[0]?.dataFields).toMatchObject([
       { groupName: "May" },
       { fieldValue: "5" },
@@ -616,7 +619,7 @@ describe("a tap on a row", () => {
     ];
     await toggle(grid, "Garden");
     const rows = ["Plants & Pots", "Kitchen", "Average"].map((name) => rowOf(grid, name));
-    for (const row of rows) grid.onTap(row, ANCHOR);
+    for (const row of rows) grid.onRowTap(row, ANCHOR);
     const [child, top, average] = tapped;
     expect(child?.path).toEqual([
       {
@@ -642,7 +645,7 @@ describe("a tap on a row", () => {
     const tapped: TappedMember[] = [];
     server.host.events.on("membertap", (_, member) => tapped.push(member));
     const [line] = grid.layout.rows.pinned;
-    if (line) grid.onTap(line, ANCHOR);
+    if (line) grid.onRowTap(line, ANCHOR);
     expect(tapped.map(({ dataFields }) => dataFields)).toMatchObject([
       [{ fieldName: garden?.name, fieldValue: line?.[pinned[0] ?? ""] }],
     ]);
@@ -651,7 +654,7 @@ describe("a tap on a row", () => {
   it("does nothing if the row is a total", () => {
     const { server, grid } = openGrid();
     server.host.events.on("membertap", () => expect.unreachable());
-    grid.onTap(rowOf(grid, "Total"), ANCHOR);
+    grid.onRowTap(rowOf(grid, "Total"), ANCHOR);
   });
 });
 
@@ -665,12 +668,12 @@ describe("selecting rows", () => {
       events.push([member, isSelected]),
     );
     server.host.events.on("membertap", () => expect.unreachable());
-    grid.onRowItemTapHold(rowOf(grid, "Garden"));
-    grid.onTap(rowOf(grid, "Kitchen"), ANCHOR, "plus");
-    grid.onTap(rowOf(grid, "Total"), ANCHOR);
+    grid.onRowLongPress(rowOf(grid, "Garden"));
+    grid.onRowTap(rowOf(grid, "Kitchen"), ANCHOR, "plus");
+    grid.onRowTap(rowOf(grid, "Total"), ANCHOR);
     expect(grid.getSelectedRows()).toEqual([rowOf(grid, "Garden"), rowOf(grid, "Kitchen")]);
-    grid.onTap(rowOf(grid, "Kitchen"), ANCHOR);
-    grid.onTap(rowOf(grid, "Garden"), ANCHOR);
+    grid.onRowTap(rowOf(grid, "Kitchen"), ANCHOR);
+    grid.onRowTap(rowOf(grid, "Garden"), ANCHOR);
     expect(grid.selection.isMultiple).toBe(false);
     expect(events).toEqual([
       ["Garden", true],
@@ -682,7 +685,7 @@ describe("selecting rows", () => {
 
   it("is not interrupted by loading more rows", async () => {
     const { grid } = openGrid({}, flags);
-    grid.onRowItemTapHold(rowOf(grid, "Garden"));
+    grid.onRowLongPress(rowOf(grid, "Garden"));
     const modes = new Set<boolean>();
     const stop = autorun(() => modes.add(grid.selection.isMultiple));
     await grid.loadMoreRows();
@@ -694,7 +697,7 @@ describe("selecting rows", () => {
     for (const state of [{ disabled: { drilling: true } }, { isOffline: true }]) {
       const { server, grid } = openGrid({}, flags);
       Object.assign(server.host, state);
-      expect(grid.onRowItemTapHold(rowOf(grid, "Garden"))).toBe(false);
+      expect(grid.onRowLongPress(rowOf(grid, "Garden"))).toBe(false);
     }
   });
 
@@ -703,11 +706,11 @@ describe("selecting rows", () => {
     await toggle(grid, "Garden");
     const [first, second] = grid.rows.main.filter(({ groupBy }) => groupBy === 2);
     if (!first || !second) throw new Error("There are no rows below.");
-    grid.onRowItemTapHold(first);
-    grid.onTap(second, ANCHOR);
-    expect(grid.areSelectionsInSamePath()).toBe(true);
-    grid.onTap(rowOf(grid, "Kitchen"), ANCHOR);
-    expect(grid.areSelectionsInSamePath()).toBe(false);
+    grid.onRowLongPress(first);
+    grid.onRowTap(second, ANCHOR);
+    expect(grid.haveSelectedRowsSameParent()).toBe(true);
+    grid.onRowTap(rowOf(grid, "Kitchen"), ANCHOR);
+    expect(grid.haveSelectedRowsSameParent()).toBe(false);
     const { department, category, product } = company.dimensions;
     expect(grid.listDrillLevels()).toEqual([
       { keyId: department.keyId, dimensionId: department.dimId },
@@ -718,8 +721,8 @@ describe("selecting rows", () => {
 
   it("is not possible for rows that can't be drilled into", () => {
     const { grid } = openGrid({ by: ["department"] }, flags);
-    expect(grid.onRowItemTapHold(rowOf(grid, "Garden"))).toBe(false);
-    expect(grid.onRowItemTapHold(rowOf(grid, "Total"))).toBe(false);
+    expect(grid.onRowLongPress(rowOf(grid, "Garden"))).toBe(false);
+    expect(grid.onRowLongPress(rowOf(grid, "Total"))).toBe(false);
   });
 });
 
@@ -743,10 +746,10 @@ it("focuses the member that the server has found, even if rows above it are expa
   expect(reported).toEqual([[grid.focusRow, true]]);
   // The user has not selected the focused row, so a long press on another row doesn't include it.
   const { focusRow } = grid;
-  grid.onRowItemTapHold(rowOf(grid, "Garden"));
+  grid.onRowLongPress(rowOf(grid, "Garden"));
   expect(grid.getSelectedRows()).toEqual([rowOf(grid, "Garden")]);
   grid.selection.clear();
-  if (focusRow) grid.onRowItemTapHold(focusRow);
+  if (focusRow) grid.onRowLongPress(focusRow);
   expect(grid.getSelectedRows()).toEqual([focusRow]);
 });
 

@@ -11,38 +11,38 @@ import {
 import { findHeader } from "../data-grid/columns/findHeader.ts";
 import type { GridModel } from "../data-grid/GridModel.ts";
 import type { GridData, GridRow, HeaderDescriptor, SortInfo } from "../data-grid/gridData.ts";
-import { type DataGridLayout, makeLayout, type Size } from "../data-grid/layout.ts";
+import { createLayout, type DataGridLayout, type Size } from "../data-grid/layout.ts";
 import {
   type GridRows,
   isFirstLevelMember,
   isSummaryRow,
   isTotalOrAverage,
-  listRows,
+  listVisibleRows,
   type SummarySettings,
 } from "../data-grid/rows/listRows.ts";
-import { decodePath, type MemberPath } from "../data-grid/rows/paths.ts";
+import { decodePath, type MemberPath } from "../data-grid/rows/memberPaths.ts";
 import { haveSameParent, RowSelection } from "../data-grid/rows/RowSelection.ts";
 import { SavedScrollPositions } from "../data-grid/SavedScrollPositions.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
 import type { WidgetProperties } from "../widgets/WidgetProperties.ts";
 import { ColumnSort } from "./ColumnSort.ts";
+import { canOpenAsWidget, describeTappedRow } from "./describeTappedRow.ts";
 import { listDrillLevels } from "./drillLevels.ts";
-import { findFocusRow, focusesOnColumns } from "./focusIndex.ts";
+import { findFocusRow, isFocusOnColumn } from "./focusIndex.ts";
 import { GridRequests } from "./GridRequests.ts";
 import { RowExpansion } from "./RowExpansion.ts";
-import { canSpawnFrom, describeTappedRow } from "./tappedRow.ts";
 
-const MORE_ROWS = 50;
+const ROWS_PER_REQUEST = 50;
 /** With more rows than this, measuring all texts would delay the grid. */
 const MANY_ROWS = 1000;
 /**
  * The largest share of the grid's width that a header can take. Longer headers would push figures out of
  * view.
  */
-const MAX_CAPTION_SHARE = 0.5;
+const MAX_HEADER_SHARE = 0.5;
 /** Headers can always take this width, which is enough for "Gross Profit %". */
-const USUAL_CAPTION_PX = 160;
+const USUAL_HEADER_PX = 160;
 
 /**
  * The state of a grid widget: what it shows, and what users can do with it. It exists as long as the widget,
@@ -55,9 +55,9 @@ export class GridContent implements GridModel {
   readonly #expansion: RowExpansion;
   readonly #sort: ColumnSort;
   /** Measures texts. The view replaces this function, because only the view knows the fonts. */
-  measure: MeasureText = ({ length }) => length;
+  measureText: MeasureText = ({ length }) => length;
   /** The focused row, if it was reported since the last answer of the server. */
-  readonly #reported = new OwnedValue<GridRow>(() => this.given);
+  readonly #reportedRow = new OwnedValue<GridRow>(() => this.answer);
   readonly selection: RowSelection;
   readonly scrollPositions: SavedScrollPositions;
   containerSize: Size = { width: 0, height: 0 };
@@ -65,14 +65,14 @@ export class GridContent implements GridModel {
    * Whether columns out of view are also measured by all their rows. At first, this is only done for small
    * grids, so that large ones appear sooner.
    */
-  measuresAll = false;
+  measuresAllRows = false;
   /** The width that the server's style sheet adds to each column, in pixels. */
-  gridWidthOffset = 0;
+  extraColumnWidth = 0;
 
   constructor(widget: Widget, host: WidgetHost) {
     this.#widget = widget;
     this.#host = host;
-    this.scrollPositions = new SavedScrollPositions(host.gridPlaces, widget.id);
+    this.scrollPositions = new SavedScrollPositions(host.gridScrollPositions, widget.id);
     this.#requests = new GridRequests(widget, host);
     this.#expansion = new RowExpansion(widget, host, this.#requests);
     this.#sort = new ColumnSort(widget, this.#requests, () => this.gridData);
@@ -89,8 +89,8 @@ export class GridContent implements GridModel {
   }
 
   /** The grid as the server has sent it. */
-  get given(): JsonObject | undefined {
-    return this.#expansion.given;
+  get answer(): JsonObject | undefined {
+    return this.#expansion.sentGrid;
   }
 
   get gridData(): GridData {
@@ -99,32 +99,33 @@ export class GridContent implements GridModel {
 
   get rows(): GridRows {
     const hasSeparateTotals = this.#host.features.hasFeature("rowTotalsSeparate");
-    return listRows(this.gridData, this.#summarySettings, hasSeparateTotals);
+    return listVisibleRows(this.gridData, this.#summarySettings, hasSeparateTotals);
   }
 
   get columnSizes(): ReadonlyMap<string, ColumnSize> {
     const { columns, pinned } = this.gridData;
     const headers = [...(pinned?.columns ?? []), ...columns];
     const records = [...this.rows.pinned, ...this.rows.main];
-    const isWhole = records.length < MANY_ROWS || this.measuresAll || this.#isColumnFocused;
+    const areAllRowsMeasured =
+      records.length < MANY_ROWS || this.measuresAllRows || this.#isColumnFocused;
     const { width } = this.containerSize;
-    return calculateColumnWidths(headers, records, this.measure, {
-      extraWidth: this.gridWidthOffset,
-      reach: isWhole ? undefined : width,
-      mostForCaption: Math.max(width * MAX_CAPTION_SHARE, USUAL_CAPTION_PX),
+    return calculateColumnWidths(headers, records, this.measureText, {
+      extraWidth: this.extraColumnWidth,
+      fullyMeasuredWidth: areAllRowsMeasured ? undefined : width,
+      maxHeaderWidth: Math.max(width * MAX_HEADER_SHARE, USUAL_HEADER_PX),
     });
   }
 
   get layout(): DataGridLayout {
     const { gridData, rows, columnSizes, containerSize } = this;
-    return makeLayout({
+    return createLayout({
       gridData,
       rows,
       columnSizes,
       containerSize,
       properties: this.#summarySettings,
       lockColumn: this.#host.user.lockColumn,
-      measure: this.measure,
+      measure: this.measureText,
     });
   }
 
@@ -146,7 +147,7 @@ export class GridContent implements GridModel {
 
   /** The row of the member that the server has focused, for example after a search. */
   get focusRow(): GridRow | undefined {
-    if (this.#focusIndex < 0 || focusesOnColumns(this.#properties)) return undefined;
+    if (this.#focusIndex < 0 || isFocusOnColumn(this.#properties)) return undefined;
     return findFocusRow(this.rows.main, this.#focusIndex, this.supportsRowExpansion);
   }
 
@@ -155,8 +156,8 @@ export class GridContent implements GridModel {
     return this.#isColumnFocused ? this.#columns[this.#focusIndex]?.dataIndex : undefined;
   }
 
-  widenColumns(offset: number): void {
-    this.gridWidthOffset = offset;
+  widenColumns(extraWidth: number): void {
+    this.extraColumnWidth = extraWidth;
   }
 
   resize(size: Size): void {
@@ -164,21 +165,26 @@ export class GridContent implements GridModel {
     if (size.width !== width || size.height !== height) this.containerSize = size;
   }
 
-  onColumnSort(column: HeaderDescriptor, direction: SortInfo["direction"]): Promise<void> {
+  requestSort(column: HeaderDescriptor, direction: SortInfo["direction"]): Promise<void> {
     return this.#sort.requestSort(column, direction);
   }
 
-  onHeaderTap(id: string, anchor: Anchor, isOfRow = false): void {
-    const found = findHeader(id, isOfRow, this.layout, this.gridData);
+  onHeaderTap(id: string, anchor: Anchor, isRowHeader = false): void {
+    const found = findHeader(id, isRowHeader, this.layout, this.gridData);
     if (!found) return;
     const { header, menu } = found;
-    const direction = this.nextDirection(id, isOfRow);
+    const direction = this.getNextSortDirection(id, isRowHeader);
     // If the menu has no usable items, the tap sorts the grid instead.
     const hasMenu = menu.some((name) => name !== "sort" || direction);
     if (hasMenu && !this.#host.isReadOnly) {
-      this.#host.events.fireEvent("headertap", this.#widget, { ...header, id, isOfRow }, anchor);
+      this.#host.events.fireEvent(
+        "headertap",
+        this.#widget,
+        { ...header, id, isOfRow: isRowHeader },
+        anchor,
+      );
     } else if (direction) {
-      void this.onColumnSort(header, direction);
+      void this.requestSort(header, direction);
     }
   }
 
@@ -186,11 +192,11 @@ export class GridContent implements GridModel {
    * Returns the sort direction that a tap on this header requests, or undefined if its values can't be
    * sorted.
    */
-  nextDirection(id: string, isOfRow = false): SortInfo["direction"] | undefined {
+  getNextSortDirection(headerId: string, isRowHeader = false): SortInfo["direction"] | undefined {
     // Sorting needs the server, and would discard the user's selection.
     if (this.#host.isReadOnly || this.#host.disabled.drilling) return undefined;
-    const { canSort, header } = findHeader(id, isOfRow, this.layout, this.gridData) ?? {};
-    return canSort ? this.#sort.nextDirection([id, header?.dataIndex]) : undefined;
+    const { canSort, header } = findHeader(headerId, isRowHeader, this.layout, this.gridData) ?? {};
+    return canSort ? this.#sort.nextDirectionFor([headerId, header?.dataIndex]) : undefined;
   }
 
   /**
@@ -200,19 +206,19 @@ export class GridContent implements GridModel {
   async loadMoreRows(): Promise<void> {
     if (this.#requests.isWaiting) return;
     // After a search for a member far down the list, there are more rows than `getPageSize` returns.
-    const shown = this.rows.main.filter(isFirstLevelMember).length;
-    const pageSize = Math.max(this.getGridPageSize() ?? 0, shown) + MORE_ROWS;
+    const shownCount = this.rows.main.filter(isFirstLevelMember).length;
+    const pageSize = Math.max(this.getPageSize() ?? 0, shownCount) + ROWS_PER_REQUEST;
     const fullWidgetRefresh = !this.#host.features.hasFeature("lazyLoading") || undefined;
     this.#host.parameters.updateWidgetParameter(this.#widget.id, "gridPageSize", pageSize);
     const fields = { includeFilters: false, fullWidgetRefresh };
-    const merge = { isAllOrNothing: true };
-    await this.selection.keepDuring(() => this.#requests.send({ fields, merge }));
+    const mergeOptions = { treatsMessageAsFailure: true };
+    await this.selection.preserveDuring(() => this.#requests.send({ fields, mergeOptions }));
   }
 
-  getGridPageSize(): number | undefined {
+  getPageSize(): number | undefined {
     const { gridPaging, keyPaging } = this.#properties;
     const paging =
-      this.#widget.isKeyListOn && keyPaging ? toObject(keyPaging).gridPaging : gridPaging;
+      this.#widget.showsKeyMembers && keyPaging ? toObject(keyPaging).gridPaging : gridPaging;
     const { pageSize } = toObject(paging);
     return readNumber(pageSize);
   }
@@ -226,35 +232,43 @@ export class GridContent implements GridModel {
     this.#expansion.collapseRows(paths);
   }
 
-  onTap(row: GridRow, anchor: Anchor, arrow?: "plus" | "minus"): void {
+  onRowTap(row: GridRow, anchor: Anchor, arrow?: "plus" | "minus"): void {
     if (!this.#respondsToTaps) return;
     const isSelected = this.selection.has(row);
-    if (this.selection.isMultiple && row.hostcode) this.selectRecord(row, isSelected);
+    if (this.selection.isMultiple && row.hostcode) this.selectOrDeselectRow(row, isSelected);
     else if (arrow === "minus" || (arrow && this.#expansion.canExpand(row))) {
       this.#toggleRow(row, arrow);
-    } else if (isSelected) this.selectRecord(row, true);
-    else this.#openRow(row, anchor);
+    } else if (isSelected) this.selectOrDeselectRow(row, true);
+    else this.#handlePlainTap(row, anchor);
   }
 
   /**
    * A long press starts the selection of several rows, which can then be drilled into together. Returns
    * whether this row can be selected.
    */
-  onRowItemTapHold(row: GridRow): boolean {
-    const isAllowed = row.leaf === undefined ? this.#allowsDrillDown : !row.leaf;
+  onRowLongPress(row: GridRow): boolean {
+    const canDrillDown = row.leaf === undefined ? this.#allowsDrillDown : !row.leaf;
     const { disabled, features, isReadOnly } = this.#host;
-    const isFree = !isReadOnly && (this.selection.isMultiple || !disabled.drilling);
-    const hasActions = isFree && features.hasFeature("drillIntoSelected");
-    if (!hasActions || !isAllowed || !this.#respondsToTaps) return false;
-    return this.selectRecord(row, this.selection.isMultiple && this.selection.has(row), "MULTI");
+    const canStartSelection = !isReadOnly && (this.selection.isMultiple || !disabled.drilling);
+    const hasActions = canStartSelection && features.hasFeature("drillIntoSelected");
+    if (!hasActions || !canDrillDown || !this.#respondsToTaps) return false;
+    return this.selectOrDeselectRow(
+      row,
+      this.selection.isMultiple && this.selection.has(row),
+      "MULTI",
+    );
   }
 
-  selectRecord(row: GridRow, deselect: boolean, mode = this.selection.current.mode): boolean {
-    const isDone = this.selection.setSelected(row, !deselect, mode);
-    if (isDone && mode === "MULTI") {
+  selectOrDeselectRow(
+    row: GridRow,
+    deselect: boolean,
+    mode = this.selection.current.mode,
+  ): boolean {
+    const isChanged = this.selection.setSelected(row, !deselect, mode);
+    if (isChanged && mode === "MULTI") {
       this.#host.events.fireEvent("gridrowselected", this.#widget, row, !deselect);
     }
-    return isDone;
+    return isChanged;
   }
 
   /**
@@ -263,8 +277,8 @@ export class GridContent implements GridModel {
    */
   reportFocusedRow(): void {
     const row = this.focusRow;
-    if (!row || this.#reported.value) return;
-    this.#reported.value = row;
+    if (!row || this.#reportedRow.value) return;
+    this.#reportedRow.value = row;
     this.#host.events.fireEvent("gridrowselected", this.#widget, row, true);
   }
 
@@ -274,7 +288,7 @@ export class GridContent implements GridModel {
   }
 
   /** Whether all selected rows are below the same member. Otherwise, they can't be drilled into together. */
-  areSelectionsInSamePath(): boolean {
+  haveSelectedRowsSameParent(): boolean {
     return haveSameParent(this.getSelectedRows());
   }
 
@@ -290,20 +304,20 @@ export class GridContent implements GridModel {
     else void this.expandRows([path]);
   }
 
-  #openRow(row: GridRow, anchor: Anchor): void {
+  #handlePlainTap(row: GridRow, anchor: Anchor): void {
     const { rowId, rowType, headerId = rowType } = row;
     if (rowType === "rest") return;
     if (headerId === "more") return void this.loadMoreRows();
-    if (rowType === "expandedMore") return void this.#expansion.loadMoreRows(row, MORE_ROWS);
+    if (rowType === "expandedMore") return void this.#expansion.loadMoreRows(row, ROWS_PER_REQUEST);
     const isMember = ![rowId, rowType, headerId].includes("total");
     if (this.selection.isMultiple || !isMember) return;
     const canSpawn = this.#host.features.hasFeature("exceptionSpawning");
     const tapped = describeTappedRow(
       this.#widget,
       row,
-      this.#columnsOf(row),
+      this.#columnsWithValues(row),
       this.gridData.keyDimensions,
-      (column) => canSpawn && canSpawnFrom(this.#widget, row, column),
+      (column) => canSpawn && canOpenAsWidget(this.#widget, row, column),
     );
     this.#host.events.fireEvent("membertap", this.#widget, tapped, anchor);
   }
@@ -312,7 +326,7 @@ export class GridContent implements GridModel {
    * Returns the columns for which a row has values. In a swapped grid, pinned rows only have values for the
    * pinned columns.
    */
-  #columnsOf(row: GridRow): readonly GridColumn[] {
+  #columnsWithValues(row: GridRow): readonly GridColumn[] {
     const { pinnedColumns, rows } = this.layout;
     return pinnedColumns && rows.pinned.includes(row) ? pinnedColumns.columns : this.#columns;
   }
@@ -328,7 +342,7 @@ export class GridContent implements GridModel {
    * a key.
    */
   get #respondsToTaps(): boolean {
-    return !this.isScattergram || this.#widget.isKeyListOn;
+    return !this.isScattergram || this.#widget.showsKeyMembers;
   }
 
   get #allowsDrillDown(): boolean {
@@ -349,13 +363,13 @@ export class GridContent implements GridModel {
   }
 
   get #isColumnFocused(): boolean {
-    return this.#focusIndex >= 0 && focusesOnColumns(this.#properties);
+    return this.#focusIndex >= 0 && isFocusOnColumn(this.#properties);
   }
 
   get #focusIndex(): number {
-    const isWanted =
+    const isFocusShown =
       !this.#properties.disableFocusHighlighting ||
       this.#host.features.hasFeature("usesNoFocusMember");
-    return isWanted ? this.gridData.foundIndex : -1;
+    return isFocusShown ? this.gridData.focusIndex : -1;
   }
 }

@@ -443,7 +443,7 @@ test("a grid starts at the focused member, but later where the user has scrolled
     const sample = new SampleGrid(texts, SAMPLES.large);
     const { swapGrid } = sample.widget;
     sample.widget.swapGrid = { ...swapGrid, paging: { foundIndex } };
-    Object.assign(sample.host, { gridPlaces });
+    Object.assign(sample.host, { gridScrollPositions: gridPlaces });
     return sample;
   };
   const place = async (sample: SampleGrid) => {

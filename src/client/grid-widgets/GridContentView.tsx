@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useState } from "react";
-import { whenIdle } from "../../shared/ui/whenIdle.ts";
+import { runWhenIdle } from "../../shared/ui/runWhenIdle.ts";
 import { createTextMeasurer } from "../data-grid/columns/createTextMeasurer.ts";
 import { GridView } from "../data-grid/GridView.tsx";
 import type { WidgetContentProps } from "../widgets/widgetViews.ts";
@@ -16,20 +16,20 @@ export const GridContentView = observer(function GridContentView({
 function GridOfWidget({ widget, host }: WidgetContentProps) {
   const grid = host.contentOf(widget, GridContent);
   useState(() => {
-    grid.measure = createTextMeasurer();
+    grid.measureText = createTextMeasurer();
   });
   useEffect(() => {
-    whenIdle(() => {
-      grid.measuresAll = true;
+    runWhenIdle(() => {
+      grid.measuresAllRows = true;
     });
   }, [grid]);
   useEffect(() => {
     // Until the font has loaded, texts are measured in another one. Measure them again then.
-    const measureAnew = () => {
-      grid.measure = createTextMeasurer();
+    const measureAgain = () => {
+      grid.measureText = createTextMeasurer();
     };
-    document.fonts.addEventListener("loadingdone", measureAnew);
-    return () => document.fonts.removeEventListener("loadingdone", measureAnew);
+    document.fonts.addEventListener("loadingdone", measureAgain);
+    return () => document.fonts.removeEventListener("loadingdone", measureAgain);
   }, [grid]);
   return <GridView grid={grid} />;
 }

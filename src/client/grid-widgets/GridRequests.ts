@@ -18,8 +18,8 @@ export class GridRequests {
   async send(update: WidgetUpdate): Promise<boolean> {
     if (this.isWaiting) return false;
     this.isWaiting = true;
-    const isAnswered = await this.#host.update(this.#widget, update);
+    const isDone = await this.#host.update(this.#widget, update);
     this.isWaiting = false;
-    return isAnswered;
+    return isDone;
   }
 }

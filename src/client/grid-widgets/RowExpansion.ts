@@ -1,22 +1,22 @@
 import type { JsonObject } from "../../shared/core/json.ts";
 import { OwnedValue } from "../../shared/core/OwnedValue.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
-import { type ColumnOrder, placeColumns } from "../data-grid/columns/placeColumns.ts";
+import { addColumns, type ColumnOrder } from "../data-grid/columns/addColumns.ts";
 import {
   type GridData,
   type GridRow,
   readExpandedRows,
   readGridData,
 } from "../data-grid/gridData.ts";
-import { collapseRows, expandRows, listExpanded } from "../data-grid/rows/expandRows.ts";
+import { collapseRows, expandRows, listExpandedPathKeys } from "../data-grid/rows/expandRows.ts";
 import { isMoreRow } from "../data-grid/rows/listRows.ts";
 import {
   decodePath,
   findPathIndex,
-  keyOfPath,
+  getPathKey,
   type MemberPath,
   startsWithPath,
-} from "../data-grid/rows/paths.ts";
+} from "../data-grid/rows/memberPaths.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetHost } from "../widgets/WidgetHost.ts";
 import { ExpandedPaths } from "./ExpandedPaths.ts";
@@ -27,62 +27,62 @@ export class RowExpansion {
   readonly #widget: Widget;
   readonly #host: WidgetHost;
   readonly #requests: GridRequests;
-  readonly #expanded: ExpandedPaths;
-  readonly #expansion = new OwnedValue<GridData>(() => this.given);
+  readonly #expandedPaths: ExpandedPaths;
+  readonly #dataWithLoadedRows = new OwnedValue<GridData>(() => this.sentGrid);
   /**
    * The members that the user has collapsed. Their rows are only hidden, because they could not be loaded
    * again offline.
    */
-  readonly #collapsed = new OwnedValue<readonly MemberPath[]>(() => this.given);
+  readonly #collapsedPaths = new OwnedValue<readonly MemberPath[]>(() => this.sentGrid);
 
   constructor(widget: Widget, host: WidgetHost, requests: GridRequests) {
     this.#widget = widget;
     this.#host = host;
     this.#requests = requests;
-    this.#expanded = new ExpandedPaths(widget, host);
+    this.#expandedPaths = new ExpandedPaths(widget, host);
     observeFields(this);
   }
 
   /** The grid as the server has sent it. */
-  get given(): JsonObject | undefined {
-    return this.#widget.sentGrid;
+  get sentGrid(): JsonObject | undefined {
+    return this.#widget.rawGrid;
   }
 
   /** The grid with its visible rows. */
   get gridData(): GridData {
     const { loadedData } = this;
-    const closed = this.#collapsed.value ?? [];
+    const closed = this.#collapsedPaths.value ?? [];
     const shown = closed.length > 0 ? collapseRows(loadedData, closed).data : loadedData;
     return this.#host.isOffline ? this.#withoutServerActions(shown) : shown;
   }
 
   /** The grid with all loaded rows, including those below collapsed members. */
   get loadedData(): GridData {
-    if (this.#expansion.value) return this.#expansion.value;
-    const data = readGridData(this.given ?? {});
+    if (this.#dataWithLoadedRows.value) return this.#dataWithLoadedRows.value;
+    const data = readGridData(this.sentGrid ?? {});
     const { columns, expansionColumns, expandedPaths } = data;
     if (expansionColumns.length === 0) return data;
     const path = decodePath(expandedPaths.at(-1));
-    return { ...data, columns: placeColumns(columns, expansionColumns, this.#columnOrder, path) };
+    return { ...data, columns: addColumns(columns, expansionColumns, this.#columnOrder, path) };
   }
 
   /** Whether the rows below this one can be shown. Offline, only collapsed rows can be expanded again. */
   canExpand({ path }: GridRow): boolean {
     const decoded = decodePath(path);
     if (!decoded) return false;
-    return !this.#host.isReadOnly || findPathIndex(decoded, this.#collapsed.value ?? []) >= 0;
+    return !this.#host.isReadOnly || findPathIndex(decoded, this.#collapsedPaths.value ?? []) >= 0;
   }
 
   /** Loads the rows below these members, without the rest of the grid. Returns false after a failure. */
   async expandRows(paths: readonly MemberPath[]): Promise<boolean> {
-    if (this.#host.isReadOnly) return this.#expandAgain(paths);
-    const wanted = this.#expanded.parametersForExpansion(paths);
-    if (!(await this.#requestRows(wanted))) return false;
+    if (this.#host.isReadOnly) return this.#showCollapsedRows(paths);
+    const parameters = this.#expandedPaths.encodeExpansionParameters(paths);
+    if (!(await this.#requestRows(parameters))) return false;
     // Only add the members whose rows have arrived, so that a tap on the others requests them again. If the
     // widget is outdated, add all of them, because it will be loaded again with their rows.
-    const comesWhole = !this.#widget.isLoaded;
-    const open = listExpanded(this.gridData);
-    this.#expanded.add(paths.filter((path) => comesWhole || open.has(keyOfPath(path))));
+    const isOutdated = !this.#widget.isLoaded;
+    const open = listExpandedPathKeys(this.gridData);
+    this.#expandedPaths.add(paths.filter((path) => isOutdated || open.has(getPathKey(path))));
     return true;
   }
 
@@ -96,14 +96,16 @@ export class RowExpansion {
       return own?.length === parent.length + 1 && startsWithPath(own, parent);
     };
     const shown = [...records, ...(pinned?.records ?? [])].filter(isBelow);
-    await this.#requestRows(this.#expanded.parametersForExpansion([parent], shown.length + count));
+    await this.#requestRows(
+      this.#expandedPaths.encodeExpansionParameters([parent], shown.length + count),
+    );
   }
 
-  async #requestRows(widgets: string): Promise<boolean> {
+  async #requestRows(encodedParameters: string): Promise<boolean> {
     const { expandedGrid: before } = this.#widget;
     const isAnswered = await this.#requests.send({
-      fields: { isExpansion: true, fullWidgetRefresh: false, widgets },
-      merge: { keepExpansions: true },
+      fields: { isExpansion: true, fullWidgetRefresh: false, widgets: encodedParameters },
+      mergeOptions: { keepExpansions: true },
     });
     const { expandedGrid } = this.#widget;
     if (isAnswered && expandedGrid && expandedGrid !== before)
@@ -114,21 +116,21 @@ export class RowExpansion {
   /** Inserts the rows that the server has sent for expanded members. */
   insertExpandedRows(expandedGrid: JsonObject): void {
     const expansion = readExpandedRows(expandedGrid);
-    this.#expansion.value = expandRows(this.gridData, expansion, this.#columnOrder);
-    this.#collapsed.value = undefined;
+    this.#dataWithLoadedRows.value = expandRows(this.gridData, expansion, this.#columnOrder);
+    this.#collapsedPaths.value = undefined;
   }
 
   collapseRows(paths: readonly MemberPath[]): void {
     const { collapsed } = collapseRows(this.gridData, paths);
     if (collapsed.length === 0) return;
-    this.#collapsed.value = [...(this.#collapsed.value ?? []), ...collapsed];
-    this.#expanded.remove(collapsed);
+    this.#collapsedPaths.value = [...(this.#collapsedPaths.value ?? []), ...collapsed];
+    this.#expandedPaths.remove(collapsed);
   }
 
-  #expandAgain(paths: readonly MemberPath[]): boolean {
-    const closed = this.#collapsed.value ?? [];
-    this.#collapsed.value = closed.filter((path) => findPathIndex(path, paths) < 0);
-    this.#expanded.add(paths.filter((path) => findPathIndex(path, closed) >= 0));
+  #showCollapsedRows(paths: readonly MemberPath[]): boolean {
+    const closed = this.#collapsedPaths.value ?? [];
+    this.#collapsedPaths.value = closed.filter((path) => findPathIndex(path, paths) < 0);
+    this.#expandedPaths.add(paths.filter((path) => findPathIndex(path, closed) >= 0));
     return true;
   }
 
@@ -137,17 +139,17 @@ export class RowExpansion {
    * "more..." rows.
    */
   #withoutServerActions(data: GridData): GridData {
-    const write = (records: readonly GridRow[]) =>
+    const adaptRows = (records: readonly GridRow[]) =>
       records.map((row) => {
         if (isMoreRow(row)) return { ...row, rowType: "rest" };
-        const isOffered = row.leaf === false && !row.isExpanded && !this.canExpand(row);
-        return isOffered ? { ...row, leaf: true } : row;
+        const hasUselessArrow = row.leaf === false && !row.isExpanded && !this.canExpand(row);
+        return hasUselessArrow ? { ...row, leaf: true } : row;
       });
     const { records, pinned } = data;
     return {
       ...data,
-      records: write(records),
-      pinned: pinned && { ...pinned, records: write(pinned.records) },
+      records: adaptRows(records),
+      pinned: pinned && { ...pinned, records: adaptRows(pinned.records) },
     };
   }
 

@@ -1,5 +1,5 @@
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
-import type { MemberPath } from "../data-grid/rows/paths.ts";
+import type { MemberPath } from "../data-grid/rows/memberPaths.ts";
 import { collectionIdField } from "../widgets/keyDimension.ts";
 import type { PathLevel } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
@@ -24,7 +24,7 @@ export function listDrillLevels(widget: Widget): readonly JsonObject[] {
 /**
  * Returns the path to a member in the server's format, for requests that drill into the member or focus it.
  */
-export function describePath(path: MemberPath, widget: Widget): readonly PathLevel[] {
+export function describePathToMember(path: MemberPath, widget: Widget): readonly PathLevel[] {
   const levels = listDrillLevels(widget);
   const bys = widget.drillableBys;
   return path.map((item, level) => {

@@ -5,7 +5,7 @@ import type { WidgetProperties } from "../widgets/WidgetProperties.ts";
  * Whether the server focuses a column, not a row. This is the case if the members are columns or, in grids
  * without members, the dates.
  */
-export function focusesOnColumns({ columnsGroupedBy, rowsGroupedBy }: WidgetProperties): boolean {
+export function isFocusOnColumn({ columnsGroupedBy, rowsGroupedBy }: WidgetProperties): boolean {
   const kinds = [columnsGroupedBy, rowsGroupedBy];
   const kind = ["firstBy", "dateTime"].find((name) => kinds.includes(name));
   return kind !== undefined && columnsGroupedBy === kind;

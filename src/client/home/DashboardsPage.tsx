@@ -2,18 +2,18 @@ import { observer } from "mobx-react-lite";
 import { PageStack, StackedPage } from "../../shared/ui/PageStack.tsx";
 import type { App } from "../app/App.ts";
 import { DashboardList } from "../catalogue/DashboardList.tsx";
-import { LookSwitch } from "../catalogue/entries/LookSwitch.tsx";
+import { ViewModeSwitch } from "../catalogue/entries/ViewModeSwitch.tsx";
 import { PathTitle } from "../catalogue/PathTitle.tsx";
 import { SearchBox } from "../catalogue/SearchBox.tsx";
 import { SaveAsView } from "../catalogue/saving/SaveAsView.tsx";
 import { LayoutWizardPage } from "../dashboard/editor/LayoutWizardPage.tsx";
 import { DashboardPage } from "../dashboard/page/DashboardPage.tsx";
+import { listToolbarItems } from "../dashboard/toolbar/listToolbarItems.ts";
 import { Toolbar } from "../dashboard/toolbar/Toolbar.tsx";
-import { listToolbarItems } from "../dashboard/toolbar/toolbarItems.ts";
 import { ComparedDates } from "../interaction/dates/ComparedDates.tsx";
 import type { CardViews } from "../interaction/InteractionView.tsx";
-import { interactionBar } from "../interaction/interactionBar.tsx";
-import { SpawnedPage } from "../interaction/spawn/SpawnedPage.tsx";
+import { renderInteractionToolbar } from "../interaction/renderInteractionToolbar.tsx";
+import { MemberGridPage } from "../interaction/spawn/MemberGridPage.tsx";
 import { PanButton } from "../layouts/PanButton.tsx";
 import { Page } from "../shell/Page.tsx";
 import type { WidgetViews } from "../widgets/widgetViews.ts";
@@ -30,7 +30,7 @@ export const DashboardsPage = observer(function DashboardsPage(props: Props) {
   const title = dashboard?.title ?? catalogue.title;
   const isEditing = dashboard !== undefined && dashboard.editor.state !== "view";
   const wizard = dashboard?.editor.wizard;
-  const page = dashboard?.interaction.page ?? (isList ? "dashboardList" : "dashboardView");
+  const page = dashboard?.interaction.visiblePage ?? (isList ? "dashboardList" : "dashboardView");
   return (
     <Page
       app={app}
@@ -39,8 +39,8 @@ export const DashboardsPage = observer(function DashboardsPage(props: Props) {
       backId="dashboardBackBtn"
       title={title}
       subject={dashboard}
-      bar={dashboard && interactionBar(dashboard.interaction, panButton)}
-      heading={
+      toolbar={dashboard && renderInteractionToolbar(dashboard.interaction, panButton)}
+      titleElement={
         isEditing ? undefined : (
           <PathTitle catalogue={catalogue} title={title} detail={dashboard?.subtitle} />
         )
@@ -55,7 +55,7 @@ export const DashboardsPage = observer(function DashboardsPage(props: Props) {
       }
       tools={isList && <ListTools app={app} />}
     >
-      <PageStack shown={wizard ? "wizardContainerId" : page}>
+      <PageStack shownPage={wizard ? "wizardContainerId" : page}>
         <StackedPage name="dashboardList" className="page">
           <DashboardList app={app} />
         </StackedPage>
@@ -68,10 +68,12 @@ export const DashboardsPage = observer(function DashboardsPage(props: Props) {
         </StackedPage>
         {/* These pages also cover a widget that is enlarged to the whole page. */}
         <StackedPage name="selectedDateRanges" className="page">
-          {dashboard && <ComparedDates dates={dashboard.interaction.dates} frame={dashboard} />}
+          {dashboard && (
+            <ComparedDates dates={dashboard.interaction.selectedDates} frameHost={dashboard} />
+          )}
         </StackedPage>
         <StackedPage name="spawnedWidgetView" className="page">
-          {dashboard && <SpawnedPage spawning={dashboard.interaction.spawning} />}
+          {dashboard && <MemberGridPage memberGrid={dashboard.interaction.memberGrid} />}
         </StackedPage>
       </PageStack>
     </Page>
@@ -79,11 +81,16 @@ export const DashboardsPage = observer(function DashboardsPage(props: Props) {
 });
 
 const ListTools = observer(function ListTools({ app }: { app: App }) {
-  const { searchField, openSearch, clearSearch, look, setLook } = app.catalogue;
+  const { searchField, openSearchField, leaveSearchResults, viewMode, setViewMode } = app.catalogue;
   return (
     <>
-      <SearchBox field={searchField} onOpen={openSearch} onClear={clearSearch} />
-      <LookSwitch gridId="gridDashboard" listId="listDashboard" look={look} onChange={setLook} />
+      <SearchBox field={searchField} onOpen={openSearchField} onClear={leaveSearchResults} />
+      <ViewModeSwitch
+        gridId="gridDashboard"
+        listId="listDashboard"
+        viewMode={viewMode}
+        onChange={setViewMode}
+      />
     </>
   );
 });

@@ -1,12 +1,12 @@
 import { observer } from "mobx-react-lite";
 import type { App } from "../app/App.ts";
-import { LookSwitch } from "../catalogue/entries/LookSwitch.tsx";
-import { TopDashboardsSwitch } from "../catalogue/own/TopDashboardsSwitch.tsx";
-import { TopDashboardsView } from "../catalogue/own/TopDashboardsView.tsx";
+import { ViewModeSwitch } from "../catalogue/entries/ViewModeSwitch.tsx";
+import { FavoritesOrRecentSwitch } from "../catalogue/own/FavoritesOrRecentSwitch.tsx";
+import { FavoritesOrRecentView } from "../catalogue/own/FavoritesOrRecentView.tsx";
 import { Page } from "../shell/Page.tsx";
 
 export const FavoritesPage = observer(function FavoritesPage({ app }: { app: App }) {
-  const { favorites: top } = app.home;
+  const { favoritesPageList: list } = app.home;
   return (
     <Page
       app={app}
@@ -16,17 +16,17 @@ export const FavoritesPage = observer(function FavoritesPage({ app }: { app: App
       title={app.texts.FAVORITES}
       tools={
         <>
-          <TopDashboardsSwitch top={top} />
-          <LookSwitch
+          <FavoritesOrRecentSwitch list={list} />
+          <ViewModeSwitch
             gridId="dashboardGrid"
             listId="dashboardList"
-            look={top.look}
-            onChange={top.setLook}
+            viewMode={list.viewMode}
+            onChange={list.setViewMode}
           />
         </>
       }
     >
-      <TopDashboardsView app={app} top={top} />
+      <FavoritesOrRecentView app={app} list={list} />
     </Page>
   );
 });

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
-import { openClient, SERVER, startClient } from "../../../tests/startClient.ts";
+import { openClient, SERVER_URL, startClient } from "../../../tests/startClient.ts";
 import type { App } from "../app/App.ts";
 import { FakeDevice } from "../device/FakeDevice.ts";
 
@@ -51,13 +51,13 @@ test("resuming the client updates the favourites that were changed on another de
 test("without a session, going back from the offline page leads to the sign-in", async () => {
   const { client, device } = await openClient();
   const { mainPage } = client.entrance;
-  client.login.offlineButtonTapped();
+  client.login.openOfflineMode();
   await client.appOpened;
   expect([mainPage.active, device.page.hash]).toEqual(["home", "#offline"]);
   client.app?.pages.goBack();
   expect([mainPage.active, device.page.hash]).toEqual(["login", ""]);
 
-  client.login.offlineButtonTapped();
+  client.login.openOfflineMode();
   await client.appOpened;
   client.app?.routes.go("home");
   expect(mainPage.active).toBe("login");
@@ -68,7 +68,7 @@ test("without a session, going back from the offline page leads to the sign-in",
 test("the first help topic covers the page after the first sign-in, but not after the next one", async () => {
   const { app, client, device } = await startClient({ hash: "#settings" });
   const { help } = app.home;
-  expect(help.address).toBe(`${SERVER}/help/index.html?topic=1`);
+  expect(help.address).toBe(`${SERVER_URL}/help/index.html?topic=1`);
   expect(app.home.shownTab).toBe("helpPage");
   help.closeTopic();
   expect(app.home.shownTab).toBe("settingsTab");
@@ -76,7 +76,7 @@ test("the first help topic covers the page after the first sign-in, but not afte
   await app.home.settings.logOut();
   expect(device.page.hash).toBe("");
   client.login.password = "demo";
-  await client.login.loginButtonTapped();
+  await client.login.signIn();
   await client.appOpened;
   expect(client.app?.home.shownTab).toBe("homeTab");
 });
@@ -117,9 +117,9 @@ test("shows the company's links, and those with an unsafe or empty address as te
   await expect.poll(() => information.description).toBe("<b>Hi</b>");
   const { resources: shown } = information;
   expect(shown.map(({ title }) => title)).toEqual(resources.flatMap((each) => each?.title ?? []));
-  for (const resource of shown) if (resource.address) information.open(resource);
+  for (const resource of shown) if (resource.address) information.openLink(resource);
   expect(device.openedLinks).toEqual([
-    `${SERVER}/files/guide.pdf`,
+    `${SERVER_URL}/files/guide.pdf`,
     "http://www.example.com/doc",
     "http://www.example.com/doc",
     "http://stock.test:8080/",
@@ -129,7 +129,7 @@ test("shows the company's links, and those with an unsafe or empty address as te
 
 test.each<[string, (app: App) => void]>([
   ["the connection is back", (app) => app.session.resume()],
-  ["the user opens the home page", (app) => app.home.viewHome()],
+  ["the user opens the home page", (app) => app.home.showHomePage()],
 ])("news that could not be loaded are requested again when %s", async (_, act) => {
   const server = new SampleServer();
   server.fail("kman/general", { status: 500 });
@@ -237,10 +237,10 @@ test("a help topic opens automatically only if the help site is available", asyn
       request.url.startsWith(site) ? page : server.answer(request),
     );
     device.app.mobileHelpUrl = site;
-    device.managed = { serverUrl: SERVER };
+    device.managed = { serverUrl: SERVER_URL };
     const { client } = await openClient({ device, server });
     Object.assign(client.login, { userName: "demo", password: "demo" });
-    await client.login.loginButtonTapped();
+    await client.login.signIn();
     await client.appOpened;
     return client.app?.home.help;
   };

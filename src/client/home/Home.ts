@@ -1,6 +1,6 @@
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { App } from "../app/App.ts";
-import { TopDashboards } from "../catalogue/own/TopDashboards.ts";
+import { FavoritesOrRecent } from "../catalogue/own/FavoritesOrRecent.ts";
 import { SearchField } from "../catalogue/SearchField.ts";
 import type { TabName } from "../shell/Pages.ts";
 import { Help } from "./help/Help.ts";
@@ -13,18 +13,18 @@ export class Home {
   readonly help: Help;
   readonly settings: Settings;
   readonly information: GeneralInformation;
-  readonly topDashboards: TopDashboards;
-  readonly favorites: TopDashboards;
-  readonly search: SearchField;
+  readonly homePageList: FavoritesOrRecent;
+  readonly favoritesPageList: FavoritesOrRecent;
+  readonly searchField: SearchField;
 
   constructor(app: App) {
     this.#app = app;
     this.help = new Help(app);
     this.settings = new Settings(app);
     this.information = new GeneralInformation(app);
-    this.topDashboards = new TopDashboards(app);
-    this.favorites = new TopDashboards(app);
-    this.search = new SearchField((text) => app.catalogue.search(text));
+    this.homePageList = new FavoritesOrRecent(app);
+    this.favoritesPageList = new FavoritesOrRecent(app);
+    this.searchField = new SearchField((text) => app.catalogue.search(text));
     observeFields(this);
   }
 
@@ -34,9 +34,9 @@ export class Home {
   }
 
   /** Call after a sign-in. */
-  async loadAfterSignIn(): Promise<void> {
+  async loadDashboardsAndNews(): Promise<void> {
     const { userDashboards } = this.#app.catalogue;
-    await Promise.all([userDashboards.load({ isFirst: true }), this.information.load()]);
+    await Promise.all([userDashboards.load({ isAfterSignIn: true }), this.information.load()]);
   }
 
   /**
@@ -56,13 +56,13 @@ export class Home {
   }
 
   /** Call when the user's dashboards have loaded. Updates the lists of both pages. */
-  onUserDashboardsLoaded(): void {
-    this.topDashboards.showRecentIfNoFavorites();
-    this.favorites.showRecentIfNoFavorites();
+  showRecentIfNoFavorites(): void {
+    this.homePageList.showRecentIfNoFavorites();
+    this.favoritesPageList.showRecentIfNoFavorites();
   }
 
-  viewHome(): void {
-    this.topDashboards.showRecentIfNoFavorites();
+  showHomePage(): void {
+    this.homePageList.showRecentIfNoFavorites();
     this.#app.pages.show("homeTab");
     void this.#app.filters.global.load();
     this.loadOutdated();
@@ -74,8 +74,8 @@ export class Home {
     if (this.information.isOutdated) void this.information.load();
   }
 
-  viewFavorites(): void {
-    this.favorites.showRecentIfNoFavorites();
+  showFavoritesPage(): void {
+    this.favoritesPageList.showRecentIfNoFavorites();
     this.#app.pages.show("favoritesTab");
     void this.#app.catalogue.userDashboards.load();
   }

@@ -1,23 +1,23 @@
 import { observer } from "mobx-react-lite";
 import type { ReactNode } from "react";
-import type { CardKind, Interaction, InteractionCard } from "./Interaction.ts";
+import type { CardClass, Interaction, InteractionCard } from "./Interaction.ts";
 
 /** Draws cards of one class. Returns false for all other cards. */
 type CardView = (card: InteractionCard) => ReactNode;
 
 export type CardViews = readonly CardView[];
 
-export function cardView<Card extends InteractionCard>(
-  Kind: CardKind<Card>,
+export function createCardView<Card extends InteractionCard>(
+  cardClass: CardClass<Card>,
   draw: (card: Card) => ReactNode,
 ): CardView {
-  return (card) => card instanceof Kind && draw(card);
+  return (card) => card instanceof cardClass && draw(card);
 }
 
 type Props = { interaction: Interaction; views: CardViews };
 
 /** Draws the open card over the dashboard. */
 export const InteractionView = observer(function InteractionView({ interaction, views }: Props) {
-  const { openCard: card } = interaction;
+  const { currentCard: card } = interaction;
   return card && views.map((draw) => draw(card)).find(Boolean);
 });

@@ -16,12 +16,12 @@ export function createInertHost(
   update: WidgetHost["update"] = async () => false,
 ): WidgetHost {
   const features = new Features();
-  const forms = DATA_FORMAT_FEATURES.map((name) => [name, host.features.hasFeature(name)]);
-  features.setFeatureMap(Object.fromEntries(forms), undefined);
+  const formatFeatures = DATA_FORMAT_FEATURES.map((name) => [name, host.features.hasFeature(name)]);
+  features.setFeatureMap(Object.fromEntries(formatFeatures), undefined);
   const { baseUrl, closed, colorPalettes, dateRanges, messages, preferences } = host;
-  const { customViewScripts, isOffline, isReadOnly, openDashboard, openPage } = host;
+  const { customViewScripts, isOffline, isReadOnly, openDashboard, openExternalPage } = host;
   const { locale, seriesColors, texts, user } = host;
-  const own: WidgetHost = {
+  const inertHost: WidgetHost = {
     baseUrl,
     closed,
     colorPalettes,
@@ -33,7 +33,7 @@ export function createInertHost(
     isReadOnly,
     locale,
     openDashboard,
-    openPage,
+    openExternalPage,
     seriesColors,
     texts,
     user,
@@ -45,9 +45,9 @@ export function createInertHost(
     events: new EventEmitter<WidgetEvents>(),
     contentOf: (widget, kind) => contents.getOrCreate(widget, kind),
     update,
-    loadWholeFilters: async () => undefined,
+    loadCompleteFilters: async () => undefined,
     saveToHistory: () => undefined,
   };
-  const contents = new ContentStates(own);
-  return own;
+  const contents = new ContentStates(inertHost);
+  return inertHost;
 }

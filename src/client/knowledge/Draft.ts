@@ -6,7 +6,7 @@ export type ResourceKind = "photo" | "link";
 type DraftKind = ResourceKind | "comment" | "description";
 
 /** The draft's content when it was last sent, and the number of equal items that the server had before. */
-interface Sent {
+interface SendAttempt {
   readonly content: string;
   readonly count: number;
 }
@@ -19,7 +19,7 @@ export interface StoredDraft {
   readonly text?: string;
   readonly title?: string;
   readonly link?: string;
-  readonly sent?: Sent | undefined;
+  readonly sent?: SendAttempt | undefined;
 }
 
 /**
@@ -27,7 +27,7 @@ export interface StoredDraft {
  * remains.
  */
 export class Draft {
-  readonly #remember: () => void;
+  readonly #onChange: () => void;
   readonly #originalText: string;
   kind: DraftKind;
   /** Remembers the kind of resource while the user writes a comment instead. */
@@ -37,20 +37,20 @@ export class Draft {
   /** The comment, or the description of a dashboard or a resource. */
   text: string;
   photo: File | undefined = undefined;
-  sent: Sent | undefined;
+  lastAttempt: SendAttempt | undefined;
 
   constructor(
-    remember: () => void,
+    onChange: () => void,
     { kind, begun = "", text = begun, title = "", link = "", sent }: StoredDraft,
   ) {
-    this.#remember = remember;
+    this.#onChange = onChange;
     this.#originalText = begun;
     this.kind = kind;
     this.resourceKind = kind === "link" ? "link" : "photo";
     this.text = text;
     this.title = title;
     this.link = link;
-    this.sent = sent;
+    this.lastAttempt = sent;
     observeFields(this);
   }
 
@@ -60,33 +60,33 @@ export class Draft {
     return text !== this.#originalText || title !== "" || link !== "" || photo !== undefined;
   }
 
-  get stored(): StoredDraft {
-    const { kind, link, sent, text, title } = this;
-    return { kind, begun: this.#originalText, text, title, link, sent };
+  get serialized(): StoredDraft {
+    const { kind, link, lastAttempt, text, title } = this;
+    return { kind, begun: this.#originalText, text, title, link, sent: lastAttempt };
   }
 
   /**
    * Call before sending the draft. If the answer is lost, this record shows whether the server has stored the
    * draft, even after a reload.
    */
-  markAsSent(sent: Sent): void {
-    this.sent = sent;
-    this.#remember();
+  recordAttempt(attempt: SendAttempt): void {
+    this.lastAttempt = attempt;
+    this.#onChange();
   }
 
   setTitle(title: string): void {
     this.title = title;
-    this.#remember();
+    this.#onChange();
   }
 
   setLink(link: string): void {
     this.link = link;
-    this.#remember();
+    this.#onChange();
   }
 
   setText(text: string): void {
     this.text = text;
-    this.#remember();
+    this.#onChange();
   }
 
   setItemType(type: "resource" | "comment"): void {
@@ -98,7 +98,7 @@ export class Draft {
     this.kind = kind;
   }
 
-  get fields(): RequestFields {
+  get requestFields(): RequestFields {
     const { kind, link, photo, text, title } = this;
     if (kind === "description") return { dashboardDescription: text };
     if (kind === "comment") return { commentText: text };

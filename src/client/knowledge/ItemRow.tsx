@@ -10,22 +10,22 @@ type Props = {
   item: Item;
   dateFormat: string;
   /** Whether resources show their author and date. Comments always do. */
-  isSigned?: boolean;
+  showsAuthor?: boolean;
   onOpen: (address: string) => void;
 };
 
 /** Shows a resource or a comment. */
 export const ItemRow = observer(function ItemRow(props: Props) {
-  const { item, dateFormat, isSigned = false, onOpen } = props;
+  const { item, dateFormat, showsAuthor = false, onOpen } = props;
   const { author, createdOn } = item;
   const date = createdOn && formatUtc(createdOn, dateFormat);
   if ("text" in item) {
     return (
       <div className="knowledge-item">
         <Icon src="comment.svg" />
-        <Texts author={author} date={date}>
+        <ItemTexts author={author} date={date}>
           <span className="knowledge-comment">{item.text}</span>
-        </Texts>
+        </ItemTexts>
       </div>
     );
   }
@@ -33,10 +33,10 @@ export const ItemRow = observer(function ItemRow(props: Props) {
   const content = (
     <>
       <Icon src={iconOf(fileType)} />
-      <Texts {...(isSigned && { author, date })}>
+      <ItemTexts {...(showsAuthor && { author, date })}>
         <span className="knowledge-title">{title}</span>
         {description && <span className="knowledge-detail">{description}</span>}
-      </Texts>
+      </ItemTexts>
     </>
   );
   if (!address) return <div className="knowledge-item">{content}</div>;
@@ -49,7 +49,7 @@ export const ItemRow = observer(function ItemRow(props: Props) {
 
 type TextsProps = { author?: string; date?: string | undefined; children: ReactNode };
 
-function Texts({ author, date, children }: TextsProps) {
+function ItemTexts({ author, date, children }: TextsProps) {
   return (
     <span className="knowledge-texts">
       {author && <strong>{author}</strong>}

@@ -27,7 +27,7 @@ export class KnowledgePanel implements PanelPage {
   constructor(app: App, knowledge: Knowledge, tab: KnowledgeTab) {
     this.#app = app;
     this.knowledge = knowledge;
-    this.memberTab = new MemberTab(app, knowledge.member);
+    this.memberTab = new MemberTab(app, knowledge.selectedMember);
     this.tab = tab;
     observeFields(this);
     this.showTab(tab);
@@ -44,14 +44,14 @@ export class KnowledgePanel implements PanelPage {
 
   /** Loads the current description first, because another user may have changed it. */
   async editDescription(): Promise<void> {
-    const isKnown = await this.knowledge.information.load();
-    if (isKnown && this.panel.isOpen) this.edit("description");
+    const isKnown = await this.knowledge.dashboardInformation.load();
+    if (isKnown && this.panel.isOpen) this.openEditPopup("description");
   }
 
-  edit(kind: Draft["kind"]): void {
+  openEditPopup(kind: Draft["kind"]): void {
     this.isChoosingResource = false;
-    const { information } = this.knowledge;
-    this.popup = new EditPopup(information, information.draftOf(kind));
+    const { dashboardInformation } = this.knowledge;
+    this.popup = new EditPopup(dashboardInformation, dashboardInformation.findOrCreateDraft(kind));
   }
 
   openResourceChoice(): void {
@@ -67,8 +67,8 @@ export class KnowledgePanel implements PanelPage {
     this.isChoosingResource = false;
     const photo = await this.#app.device.pickPhoto();
     if (!photo || !this.panel.isOpen) return;
-    this.knowledge.information.draftOf("photo").photo = photo;
-    this.edit("photo");
+    this.knowledge.dashboardInformation.findOrCreateDraft("photo").photo = photo;
+    this.openEditPopup("photo");
   }
 
   openLink(address: string): void {

@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { Button } from "../../shared/ui/Button.tsx";
 import { Segments } from "../../shared/ui/fields/Segments.tsx";
 import { SimpleHeader } from "../../shared/ui/headers/SimpleHeader.tsx";
-import { PanelBar, PanelContent, PanelTabs } from "../../shared/ui/panel/PanelParts.tsx";
+import { PanelButtons, PanelContent, PanelTabs } from "../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../shared/ui/TextsContext.tsx";
 import { DashboardTab } from "./dashboard/DashboardTab.tsx";
@@ -45,13 +45,13 @@ const Content = observer(function Content({ knowledgePanel }: Props) {
         <SimpleHeader title={texts.IDS_ADM_FEATURE_KNOWLEDGE_MANAGER} />
       </div>
       <Tabs knowledgePanel={knowledgePanel} />
-      {isMember && memberTab.isAdding && memberTab.member ? (
+      {isMember && memberTab.isFormOpen && memberTab.member ? (
         <AddForm tab={memberTab} draft={memberTab.member.draft} />
       ) : (
         <>
           <PanelContent
             key={tab}
-            isToRead
+            isFocusable
             isLoading={isMember && memberTab.member?.state === "loading"}
           >
             {isMember ? (
@@ -60,11 +60,11 @@ const Content = observer(function Content({ knowledgePanel }: Props) {
               <DashboardTab knowledgePanel={knowledgePanel} />
             )}
           </PanelContent>
-          <PanelBar>
+          <PanelButtons>
             <Button className="cancelBtn" data-item-id="cancelBtn" onPress={panel.close}>
               {texts.DONE}
             </Button>
-          </PanelBar>
+          </PanelButtons>
         </>
       )}
     </>
@@ -77,13 +77,13 @@ const Tabs = observer(function Tabs({ knowledgePanel: { knowledge, showTab, tab 
     dashboardInfoTab: texts.KMAN_DASHBOARD_INFO,
     memberInfoTab: texts.KMAN_MEMBER_INFO,
   };
-  if (knowledge.tabs.length < 2) return null;
+  if (knowledge.allowedTabs.length < 2) return null;
   return (
     <PanelTabs>
       <Segments
-        isWide
+        isFullWidth
         label={texts.IDS_ADM_FEATURE_KNOWLEDGE_MANAGER}
-        segments={knowledge.tabs.map((value) => ({ value, text: names[value] }))}
+        segments={knowledge.allowedTabs.map((value) => ({ value, text: names[value] }))}
         value={tab}
         onChange={showTab}
       />

@@ -9,14 +9,14 @@ import {
 } from "../../shared/core/readers.ts";
 import { resolveAddress } from "../connection/addresses.ts";
 
-interface Authored {
+interface Authorship {
   readonly author: string;
   /** Shown in UTC, not in the time zone of the device. */
   readonly createdOn: Date | undefined;
 }
 
 /** A link or a file. */
-export interface Resource extends Authored {
+export interface Resource extends Authorship {
   readonly title: string;
   readonly description: string;
   readonly fileType: string;
@@ -24,7 +24,7 @@ export interface Resource extends Authored {
   readonly address: string;
 }
 
-interface Comment extends Authored {
+interface Comment extends Authorship {
   readonly text: string;
 }
 
@@ -35,7 +35,7 @@ export interface Items {
   readonly comments: readonly Comment[];
 }
 
-interface Sent {
+interface RawItem {
   readonly title?: string;
   readonly description?: string;
   readonly fileType?: string;
@@ -46,7 +46,7 @@ interface Sent {
   readonly createdOn?: string;
 }
 
-const readSent = readObject<Sent>({
+const readRawItem = readObject<RawItem>({
   title: readTextOrNumber,
   description: readText,
   fileType: readText,
@@ -58,18 +58,18 @@ const readSent = readObject<Sent>({
 });
 
 /** The server sends the addresses of files relative to `baseUrl`. */
-export function readResource(baseUrl: string): Reader<Resource> {
-  return (given) => {
-    const sent = readSent(given);
-    if (!sent) return undefined;
-    const { title, description = "", fileType = "", name = "", isFile } = sent;
-    const address = isFile ? resolveAddress(baseUrl, name) : completeLink(name);
+export function createResourceReader(baseUrl: string): Reader<Resource> {
+  return (data) => {
+    const rawItem = readRawItem(data);
+    if (!rawItem) return undefined;
+    const { title, description = "", fileType = "", name = "", isFile } = rawItem;
+    const address = isFile ? resolveAddress(baseUrl, name) : addMissingScheme(name);
     return {
       title: title || (isFile ? fileNameIn(name) : name),
       description,
       fileType,
       address: name !== "" && isSafeLink(address) ? address : "",
-      ...readAuthored(sent),
+      ...readAuthorship(rawItem),
     };
   };
 }
@@ -79,30 +79,30 @@ function fileNameIn(address: string): string {
   return decodeUri(name) ?? name;
 }
 
-const readComment: Reader<Comment> = (given) => {
-  const sent = readSent(given);
-  return sent && { text: sent.text ?? "", ...readAuthored(sent) };
+const readComment: Reader<Comment> = (data) => {
+  const rawItem = readRawItem(data);
+  return rawItem && { text: rawItem.text ?? "", ...readAuthorship(rawItem) };
 };
 
-export function readItems(given: Readonly<Record<keyof Items, unknown>>, baseUrl: string): Items {
+export function readItems(data: Readonly<Record<keyof Items, unknown>>, baseUrl: string): Items {
   return {
-    resources: readList(readResource(baseUrl))(given.resources) ?? [],
-    comments: readList(readComment)(given.comments) ?? [],
+    resources: readList(createResourceReader(baseUrl))(data.resources) ?? [],
+    comments: readList(readComment)(data.comments) ?? [],
   };
 }
 
 /** Items without a date are last. */
-export function sortItems({ resources, comments }: Items): readonly Item[] {
+export function listNewestFirst({ resources, comments }: Items): readonly Item[] {
   const timeOf = ({ createdOn }: Item) => createdOn?.getTime() ?? 0;
   return [...resources, ...comments].sort((one, other) => timeOf(other) - timeOf(one));
 }
 
-function readAuthored({ createdBy = "", createdOn = "" }: Sent): Authored {
-  return { author: createdBy, createdOn: readServerTime(createdOn) };
+function readAuthorship({ createdBy = "", createdOn = "" }: RawItem): Authorship {
+  return { author: createdBy, createdOn: parseUtcTime(createdOn) };
 }
 
 /** The time is in UTC, even if the text doesn't end with "Z". */
-function readServerTime(text: string): Date | undefined {
+function parseUtcTime(text: string): Date | undefined {
   const time = new Date(text.endsWith("Z") ? text : `${text}Z`);
   return Number.isNaN(time.getTime()) ? undefined : time;
 }
@@ -111,7 +111,7 @@ function readServerTime(text: string): Date | undefined {
  * Adds "http://" if the user has left out the scheme. In "example.com:8080", the colon belongs to a port, not
  * to a scheme.
  */
-function completeLink(link: string): string {
+function addMissingScheme(link: string): string {
   const address = cleanAddress(link);
   return /^[a-z][a-z\d+.-]*:(?!\d)/i.test(address) ? address : `http://${address}`;
 }

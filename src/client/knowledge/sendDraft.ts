@@ -6,14 +6,14 @@ import type { Draft } from "./Draft.ts";
 import { type Items, readItems } from "./items.ts";
 
 /** Proxies return this HTTP status if a file is too large for them, as photos from phones often are. */
-const TOO_LARGE = 413;
+const STATUS_TOO_LARGE = 413;
 
 /**
  * `subjectFields` identify the dashboard or member. After a failure, shows a message and returns undefined.
  */
 export async function sendDraft(
   app: App,
-  about: RequestFields,
+  subjectFields: RequestFields,
   draft: Draft,
 ): Promise<JsonObject | undefined> {
   const { connection, dashboards, mask, messages, texts } = app;
@@ -23,7 +23,7 @@ export async function sendDraft(
     return undefined;
   }
   const file = photo && (await mask.showUntil(shrinkPhoto(photo), texts.UPLOADING_PROGRESS));
-  const fields = { resource: "kman", infoType: "update", ...about, ...draft.fields };
+  const fields = { resource: "kman", infoType: "update", ...subjectFields, ...draft.requestFields };
   // Requests with a file don't contain the fields about the open dashboard, because the server doesn't need
   // them.
   const answer = file
@@ -39,11 +39,11 @@ export function readAnswerOrAlert(
 ): JsonObject | undefined {
   // Show no message: the user has cancelled the request, or already knows that the session is lost.
   if (!answer.ok && answer.message === "") return undefined;
-  const refusal = errorMessageOf(answer);
-  if (refusal === undefined) return unwrap(answer.data);
-  const isTooLarge = !answer.ok && answer.status === TOO_LARGE;
+  const errorMessage = errorMessageOf(answer);
+  if (errorMessage === undefined) return unwrapAnswer(answer.data);
+  const isTooLarge = !answer.ok && answer.status === STATUS_TOO_LARGE;
   const reason = isTooLarge ? texts.FILE_SIZE_TOO_LARGE : texts.UNEXPECTED_UNKNOWN_ERROR;
-  void messages.alert("", refusal || reason);
+  void messages.alert("", errorMessage || reason);
   return undefined;
 }
 
@@ -53,22 +53,22 @@ export function readAnswerOrAlert(
  * If the user sends the same draft again, the first answer was lost, but the server may have stored the
  * draft. `loadItems` is then called to check this, so that the item isn't added twice.
  */
-export async function addDraft(
+export async function sendDraftOnce(
   app: App,
-  about: RequestFields,
+  subjectFields: RequestFields,
   draft: Draft,
-  known: Items,
-  look: () => Promise<Items | undefined>,
+  knownItems: Items,
+  loadItems: () => Promise<Items | undefined>,
 ): Promise<Items | undefined> {
   // Phones may give all photos the same name, so their size is compared, too.
-  const content = JSON.stringify([about, draft.fields, draft.photo?.size]);
-  const before = draft.sent?.content === content ? draft.sent : undefined;
-  const items = before ? await look() : known;
+  const content = JSON.stringify([subjectFields, draft.requestFields, draft.photo?.size]);
+  const lastAttempt = draft.lastAttempt?.content === content ? draft.lastAttempt : undefined;
+  const items = lastAttempt ? await loadItems() : knownItems;
   if (!items) return undefined;
   const count = countEqualItems(draft, items);
-  if (before && count > before.count) return items;
-  draft.markAsSent({ content, count });
-  const answer = await sendDraft(app, about, draft);
+  if (lastAttempt && count > lastAttempt.count) return items;
+  draft.recordAttempt({ content, count });
+  const answer = await sendDraft(app, subjectFields, draft);
   return answer && addSentItem(items, draft, answer, app.connection.baseUrl);
 }
 
@@ -88,11 +88,11 @@ function countEqualItems({ kind, text, title }: Draft, { comments, resources }: 
  */
 function addSentItem(items: Items, draft: Draft, answer: JsonObject, baseUrl: string): Items {
   const { kind, link: name, text, title } = draft;
-  const told = { createdOn: new Date().toISOString(), ...withoutNulls(answer) };
+  const answerFields = { createdOn: new Date().toISOString(), ...withoutNulls(answer) };
   const added = readItems(
     kind === "comment"
-      ? { resources: [], comments: [{ text, ...told }] }
-      : { resources: [{ title, description: text, name, ...told }], comments: [] },
+      ? { resources: [], comments: [{ text, ...answerFields }] }
+      : { resources: [{ title, description: text, name, ...answerFields }], comments: [] },
     baseUrl,
   );
   return {
@@ -103,13 +103,13 @@ function addSentItem(items: Items, draft: Draft, answer: JsonObject, baseUrl: st
 
 /** Returns an empty text for an error without a message, and undefined if the request has succeeded. */
 export function errorMessageOf(answer: Answer<unknown>): string | undefined {
-  const { errorMessage } = unwrap(answer.data);
+  const { errorMessage } = unwrapAnswer(answer.data);
   if (typeof errorMessage === "string" && errorMessage !== "") return errorMessage;
   return answer.ok ? undefined : "";
 }
 
 /** After an addition to a member, the server's answer is inside a field `response`. */
-function unwrap(data: unknown): JsonObject {
+function unwrapAnswer(data: unknown): JsonObject {
   const answer = isObject(data) ? data : {};
   return isObject(answer.response) ? answer.response : answer;
 }

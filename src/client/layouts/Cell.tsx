@@ -6,7 +6,7 @@ import type { Widget } from "../widgets/Widget.ts";
 import type { Layout } from "./Layout.ts";
 import type { LayoutHost } from "./LayoutHost.ts";
 import { WidgetHeader } from "./WidgetHeader.tsx";
-import { WidgetTray } from "./WidgetTray.tsx";
+import { WidgetLauncherButton } from "./WidgetLauncherButton.tsx";
 import "./cell.css";
 
 type Props = {
@@ -34,9 +34,9 @@ type Props = {
 export const Cell = observer(function Cell(props: Props) {
   const { layout, host, isFilling, widget, number, hasHeader, itemId } = props;
   const { className, style, children, bar } = props;
-  const isCovered = !isFilling && layout.filling.length > 0;
-  const chosenIn = host.interaction.selection?.widget;
-  const isAside = chosenIn !== undefined && chosenIn !== widget;
+  const isCovered = !isFilling && layout.fillingWidgets.length > 0;
+  const selectionWidget = host.interaction.selection?.widget;
+  const isDisabled = selectionWidget !== undefined && selectionWidget !== widget;
   const hasTray = isFilling && layout.widgets.length > 1;
   const cell = useTitleFocus(widget, isFilling);
   return (
@@ -47,12 +47,12 @@ export const Cell = observer(function Cell(props: Props) {
         className,
         isFilling && "cell-filling",
         isCovered && "cell-covered",
-        isAside && "cell-aside",
+        isDisabled && "cell-aside",
       )}
       data-item-id={itemId}
       data-widget-type={widget?.kind}
       style={style}
-      inert={isCovered || isAside}
+      inert={isCovered || isDisabled}
     >
       {widget && (
         <div className="cell-parts">
@@ -62,9 +62,9 @@ export const Cell = observer(function Cell(props: Props) {
           )}
           <div className="cell-content">{children}</div>
           {(bar || hasTray) && (
-            <footer className="cell-bar" inert={chosenIn !== undefined}>
+            <footer className="cell-bar" inert={selectionWidget !== undefined}>
               {bar}
-              {hasTray && <WidgetTray layout={layout} label={host.texts.WIDGETS} />}
+              {hasTray && <WidgetLauncherButton layout={layout} label={host.texts.WIDGETS} />}
             </footer>
           )}
         </div>
@@ -82,18 +82,18 @@ function useTitleFocus(
   isFilling: boolean,
 ): RefObject<HTMLElement | null> {
   const cell = useRef<HTMLElement>(null);
-  const shown = isFilling ? widget : undefined;
-  const last = useRef(shown);
+  const fillingWidget = isFilling ? widget : undefined;
+  const previousWidget = useRef(fillingWidget);
   useLayoutEffect(() => {
-    const hasTurned = shown !== undefined && last.current !== shown;
-    last.current = shown;
+    const hasChanged = fillingWidget !== undefined && previousWidget.current !== fillingWidget;
+    previousWidget.current = fillingWidget;
     const { activeElement } = document;
     // When the list closes, the focus returns to the button that opened it or, if this button is now hidden,
     // to the surrounding page.
     const isFromList =
       activeElement?.matches(".widget-launcher-tray") || activeElement?.contains(cell.current);
     const title = cell.current?.querySelector<HTMLElement>("h2.widget-title");
-    if (hasTurned && isFromList && title) focusTitle(title);
-  }, [shown]);
+    if (hasChanged && isFromList && title) focusTitle(title);
+  }, [fillingWidget]);
   return cell;
 }

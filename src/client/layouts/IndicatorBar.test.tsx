@@ -21,7 +21,7 @@ test.each([
       position={position}
       label="Widgets"
       track={{ current: null }}
-      onTurn={onTurn}
+      onSelect={onTurn}
     />,
   );
   const box = container.querySelectorAll(".carousel-dot")[dot]?.getBoundingClientRect();
@@ -34,7 +34,7 @@ test("arrow keys change the item, but not with Alt, because the browser then goe
   const onTurn = vi.fn();
   const track = { current: null };
   await render(
-    <IndicatorBar titles={TITLES} position={2} label="Widgets" track={track} onTurn={onTurn} />,
+    <IndicatorBar titles={TITLES} position={2} label="Widgets" track={track} onSelect={onTurn} />,
   );
   await userEvent.tab();
   await userEvent.keyboard("{Alt>}{ArrowLeft}{/Alt}{ArrowRight}");

@@ -9,7 +9,7 @@ type Props = {
   label: string;
   /** The element with the items, which follows the finger during a drag. */
   track: RefObject<HTMLDivElement | null>;
-  onTurn: (position: number) => void;
+  onSelect: (position: number) => void;
 };
 
 /** Any shorter movement is a tap. */
@@ -17,43 +17,45 @@ const TAP_PX = 16;
 /** With more items than this, a number replaces the dots. */
 const MAX_DOTS = 12;
 /** Beyond the first or the last item, the content moves by only this share of the drag. */
-const RESISTANCE = 0.25;
+const OVERSCROLL_SHARE = 0.25;
 
 /** Shows which item of a carousel is visible. A swipe, a tap or an arrow key changes it. */
 export function IndicatorBar(props: Props) {
-  const { titles, position, label, track, onTurn } = props;
+  const { titles, position, label, track, onSelect } = props;
   const start = useRef<{ x: number; time: number }>(undefined);
 
-  const follow = (distancePx: number | undefined) => {
+  const moveTrack = (distancePx: number | undefined) => {
     const isOutside = titles[position - Math.sign(distancePx ?? 0)] === undefined;
-    const shift = (distancePx ?? 0) * (isOutside ? RESISTANCE : 1);
+    const shift = (distancePx ?? 0) * (isOutside ? OVERSCROLL_SHARE : 1);
     track.current?.style.setProperty("--drag", `${shift}px`);
     track.current?.classList.toggle("carousel-dragged", distancePx !== undefined);
   };
-  const move = (event: PointerEvent) => {
-    if (start.current) follow(event.clientX - start.current.x);
+  const continueDrag = (event: PointerEvent) => {
+    if (start.current) moveTrack(event.clientX - start.current.x);
   };
-  const end = (event: PointerEvent) => {
+  const endDrag = (event: PointerEvent) => {
     if (!start.current) return;
     const distancePx = event.clientX - start.current.x;
     const durationMs = event.timeStamp - start.current.time;
     start.current = undefined;
-    follow(undefined);
+    moveTrack(undefined);
     // Ignore this drag: the browser uses it to scroll, or the mouse button was released outside the window.
     if (event.type !== "pointerup") return;
     const bar = event.currentTarget;
     const widthPx = bar.clientWidth;
     const isTap = Math.abs(distancePx) < TAP_PX;
     // A tap selects the next item in the direction of the tapped dot.
-    const from = (bar.querySelector(".carousel-dot-active") ?? bar).getBoundingClientRect();
-    const tapped = event.clientX < from.left + from.width / 2 ? -1 : 1;
-    onTurn(position + (isTap ? tapped : swipeDirectionOf({ distancePx, durationMs, widthPx })));
+    const activeDot = (bar.querySelector(".carousel-dot-active") ?? bar).getBoundingClientRect();
+    const tapDirection = event.clientX < activeDot.left + activeDot.width / 2 ? -1 : 1;
+    onSelect(
+      position + (isTap ? tapDirection : swipeDirectionOf({ distancePx, durationMs, widthPx })),
+    );
   };
-  const press = ({ key, altKey, metaKey }: KeyboardEvent) => {
+  const handleKey = ({ key, altKey, metaKey }: KeyboardEvent) => {
     // With these keys, the browser goes back or forward.
     if (altKey || metaKey) return;
-    if (key === "ArrowLeft") onTurn(position - 1);
-    if (key === "ArrowRight") onTurn(position + 1);
+    if (key === "ArrowLeft") onSelect(position - 1);
+    if (key === "ArrowRight") onSelect(position + 1);
   };
 
   return (
@@ -66,17 +68,17 @@ export function IndicatorBar(props: Props) {
       aria-valuemax={titles.length}
       aria-valuenow={position + 1}
       aria-valuetext={titles[position]}
-      onKeyDown={press}
+      onKeyDown={handleKey}
       onPointerDown={(event) => {
         if (event.button !== 0) return;
         event.currentTarget.setPointerCapture(event.pointerId);
         start.current = { x: event.clientX, time: event.timeStamp };
       }}
-      onPointerMove={move}
-      onPointerUp={end}
+      onPointerMove={continueDrag}
+      onPointerUp={endDrag}
       // If the drag scrolls the page, Safari fires only this event.
-      onPointerCancel={end}
-      onLostPointerCapture={end}
+      onPointerCancel={endDrag}
+      onLostPointerCapture={endDrag}
     >
       {titles.length > MAX_DOTS
         ? `${position + 1} / ${titles.length}`

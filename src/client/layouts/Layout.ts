@@ -34,14 +34,14 @@ export interface Layout {
    * The widgets that fill the page: a single one, or a tab widget and the widget in it. Empty if several
    * widgets share the page.
    */
-  readonly filling: readonly Widget[];
+  readonly fillingWidgets: readonly Widget[];
   /** Whether widgets can be enlarged to fill the page. */
   readonly canMaximize: boolean;
   /** Only free grids have this mode. */
   readonly panMode?: PanMode;
   /** Enlarges a widget to fill the page, even if it was hidden in a tab or a slot. */
   fillPage(widget: Widget): void;
-  restore(): void;
-  replace(old: Widget, widget: Widget): void;
+  restoreNormalSize(): void;
+  replaceWidget(oldWidget: Widget, newWidget: Widget): void;
   stateOf(widget: Widget): WidgetLayoutState;
 }

@@ -18,7 +18,7 @@ export const LayoutView = observer(function LayoutView({ layout, host, views }: 
   useLayoutEffect(() => {
     page.current?.firstElementChild?.scrollTo(0, host.scrollTop);
   }, [host]);
-  const noteScroll = ({ target, currentTarget }: UIEvent) => {
+  const storeScrollPosition = ({ target, currentTarget }: UIEvent) => {
     const { firstElementChild: scroller } = currentTarget;
     if (scroller && target === scroller) host.setScrollTop(scroller.scrollTop);
   };
@@ -32,7 +32,7 @@ export const LayoutView = observer(function LayoutView({ layout, host, views }: 
     );
   }
   return (
-    <div ref={page} className="layout-page" onScrollCapture={noteScroll}>
+    <div ref={page} className="layout-page" onScrollCapture={storeScrollPosition}>
       {layout instanceof SlotLayout && <SlotLayoutView layout={layout} host={host} views={views} />}
       {layout instanceof GridLayout && <GridLayoutView layout={layout} host={host} views={views} />}
     </div>

@@ -7,28 +7,28 @@ import type { PanMode } from "./PanMode.ts";
 import "./pan-button.css";
 
 type Props = { panMode: PanMode | undefined; host: LayoutHost };
-type OfferedProps = { panMode: PanMode; host: LayoutHost };
+type ToggleProps = { panMode: PanMode; host: LayoutHost };
 
 /** In pan mode, charts and maps ignore taps. The taps then reach these elements around them. */
-const STILL_CHARTS = ".scroll-mode-engaged :is(.orvane-chart, .geo-widget)";
+const CHARTS_IGNORING_TAPS = ".scroll-mode-engaged :is(.orvane-chart, .geo-widget)";
 
 /** Turns pan mode on and off. If the whole page fits on the screen, there is no button. */
 export const PanButton = observer(function PanButton({ panMode, host }: Props) {
-  return panMode?.isOffered ? <OfferedButton panMode={panMode} host={host} /> : null;
+  return panMode?.isAvailable ? <ToggleButton panMode={panMode} host={host} /> : null;
 });
 
-const OfferedButton = observer(function OfferedButton({ panMode, host }: OfferedProps) {
+const ToggleButton = observer(function ToggleButton({ panMode, host }: ToggleProps) {
   const { messages, texts } = host;
   const button = useRef<HTMLButtonElement>(null);
-  const describe = () =>
+  const describeMode = () =>
     panMode.isOn ? texts.DASHBOARD_PAN_MODE_ENABLED : texts.DASHBOARD_PAN_MODE_DISABLED;
-  const tell = () => messages.toast(describe(), undefined, button.current);
+  const showMode = () => messages.showToastBeside(describeMode(), undefined, button.current);
   /** If the user taps a chart in pan mode, tells them why nothing happens. */
-  const explain = useEffectEvent(({ target }: MouseEvent) => {
-    if (target instanceof Element && target.matches(STILL_CHARTS)) tell();
+  const explainIgnoredTap = useEffectEvent(({ target }: MouseEvent) => {
+    if (target instanceof Element && target.matches(CHARTS_IGNORING_TAPS)) showMode();
   });
   useEffect(() => {
-    const onClick = (event: MouseEvent) => explain(event);
+    const onClick = (event: MouseEvent) => explainIgnoredTap(event);
     document.addEventListener("click", onClick);
     return () => document.removeEventListener("click", onClick);
   }, []);
@@ -38,10 +38,10 @@ const OfferedButton = observer(function OfferedButton({ panMode, host }: Offered
       data-item-id="scrollButton"
       className={classNames(panMode.isOn && "scroll-btn-pressed")}
       src="scroll.svg"
-      label={describe()}
+      label={describeMode()}
       onPress={() => {
         panMode.toggle();
-        tell();
+        showMode();
       }}
     />
   );

@@ -19,7 +19,7 @@ export class PanMode {
   isOverflowing = false;
   isAtEnd = false;
   /** The user's last choice. It doesn't change while the whole page fits on the screen. */
-  isWanted = true;
+  isEnabledByUser = true;
 
   constructor(layout: Layout) {
     this.#layout = layout;
@@ -27,12 +27,12 @@ export class PanMode {
   }
 
   /** Whether the user can turn pan mode on or off. */
-  get isOffered(): boolean {
-    return this.isOverflowing && this.#layout.filling.length === 0;
+  get isAvailable(): boolean {
+    return this.isOverflowing && this.#layout.fillingWidgets.length === 0;
   }
 
   get isOn(): boolean {
-    return this.isOffered && this.isWanted;
+    return this.isAvailable && this.isEnabledByUser;
   }
 
   /**
@@ -44,6 +44,6 @@ export class PanMode {
   }
 
   toggle(): void {
-    this.isWanted = !this.isWanted;
+    this.isEnabledByUser = !this.isEnabledByUser;
   }
 }

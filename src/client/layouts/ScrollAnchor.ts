@@ -13,9 +13,9 @@ interface AnchoredPart {
   readonly page: Element;
   readonly part: Element;
   /** The share of the part's height that is above the user's reading position. */
-  readonly share: number;
+  readonly shareAbove: number;
   /** The user has scrolled an end of the part out of view, although there is room for the whole part. */
-  readonly isCut: boolean;
+  readonly isPartlyVisible: boolean;
 }
 
 /**
@@ -23,7 +23,7 @@ interface AnchoredPart {
  * back into view.
  */
 export class ScrollAnchor {
-  readonly #parts: string;
+  readonly #partSelector: string;
   /** Undefined while the page is at its top, because it should then stay there. */
   #anchor: AnchoredPart | undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
@@ -33,8 +33,8 @@ export class ScrollAnchor {
    */
   #restoredScrollTop: number | undefined;
 
-  constructor(parts: string) {
-    this.#parts = parts;
+  constructor(partSelector: string) {
+    this.#partSelector = partSelector;
   }
 
   /** Call when the page was scrolled, by the user or because of another size. */
@@ -50,35 +50,36 @@ export class ScrollAnchor {
   }
 
   #findAnchor(page: Element): AnchoredPart | undefined {
-    const eyes = readingPositionIn(page);
-    const below = [...page.querySelectorAll(this.#parts)]
+    const readingPosition = readingPositionIn(page);
+    const partsBelow = [...page.querySelectorAll(this.#partSelector)]
       .map((part) => ({ part, box: part.getBoundingClientRect() }))
-      .filter(({ box }) => box.bottom > eyes);
+      .filter(({ box }) => box.bottom > readingPosition);
     // At the end of the page, the user is probably reading the last part.
     if (page.scrollTop + page.clientHeight >= page.scrollHeight - 1) {
-      const end = Math.max(...below.map(({ box }) => box.bottom));
-      const last = below.find(({ box }) => box.bottom === end);
-      return last && { page, part: last.part, share: 1, isCut: false };
+      const end = Math.max(...partsBelow.map(({ box }) => box.bottom));
+      const last = partsBelow.find(({ box }) => box.bottom === end);
+      return last && { page, part: last.part, shareAbove: 1, isPartlyVisible: false };
     }
-    const top = Math.min(...below.map(({ box }) => box.top));
-    const first = below.find(({ box }) => box.top === top);
+    const top = Math.min(...partsBelow.map(({ box }) => box.top));
+    const first = partsBelow.find(({ box }) => box.top === top);
     if (!first) return undefined;
     const { part, box } = first;
-    const rim = page.getBoundingClientRect();
-    const isCut = box.height <= rim.height && (top < rim.top || box.bottom > rim.bottom);
-    return { page, part, share: (eyes - top) / box.height, isCut };
+    const pageBox = page.getBoundingClientRect();
+    const isPartlyVisible =
+      box.height <= pageBox.height && (top < pageBox.top || box.bottom > pageBox.bottom);
+    return { page, part, shareAbove: (readingPosition - top) / box.height, isPartlyVisible };
   }
 
   /** Call when the parts have moved. Scrolls the part that the user was reading back into view. */
-  readonly restore = (): void => {
+  readonly restorePosition = (): void => {
     clearTimeout(this.#timer);
     if (!this.#anchor) return;
-    const { page, part, share, isCut } = this.#anchor;
+    const { page, part, shareAbove, isPartlyVisible } = this.#anchor;
     const { top, height } = part.getBoundingClientRect();
     // At this page size, the part is hidden, or it fills the page.
-    if (height === 0 || !part.matches(this.#parts)) return;
-    page.scrollTop += top + share * height - readingPositionIn(page);
-    if (!isCut) part.scrollIntoView({ block: "nearest" });
+    if (height === 0 || !part.matches(this.#partSelector)) return;
+    page.scrollTop += top + shareAbove * height - readingPositionIn(page);
+    if (!isPartlyVisible) part.scrollIntoView({ block: "nearest" });
     this.#restoredScrollTop = page.scrollTop;
   };
 }

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useRef } from "react";
-import { giveFocus } from "../../shared/ui/focus.ts";
+import { focusElement } from "../../shared/ui/focus.ts";
 import { Icon, IconButton } from "../../shared/ui/Icon.tsx";
 import { WidgetCard } from "../interaction/widget/WidgetCard.ts";
 import type { Widget } from "../widgets/Widget.ts";
@@ -30,7 +30,7 @@ export const WidgetHeader = observer(function WidgetHeader(props: Props) {
           <Icon src="bellg.svg" />
         </span>
       )}
-      {layout.canMaximize && layout.filling.includes(widget) && (
+      {layout.canMaximize && layout.fillingWidgets.includes(widget) && (
         <IconButton
           className="restore-icon"
           data-item-id="restore"
@@ -38,9 +38,9 @@ export const WidgetHeader = observer(function WidgetHeader(props: Props) {
           label={texts.IDS_BTN_RESTORE_R}
           onPress={({ currentTarget }) => {
             // The restore button will disappear, so move the focus to the menu button.
-            const hasFrame = currentTarget.matches(":focus-visible");
-            if (menu.current) giveFocus(menu.current, { hasFrame, preventScroll: true });
-            layout.restore();
+            const hasOutline = currentTarget.matches(":focus-visible");
+            if (menu.current) focusElement(menu.current, { hasOutline, preventScroll: true });
+            layout.restoreNormalSize();
           }}
         />
       )}

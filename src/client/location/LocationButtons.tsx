@@ -10,28 +10,37 @@ import "./location-buttons.css";
  * selection.
  */
 export const LocationButtons = observer(function LocationButtons(props: { locations: Locations }) {
-  const { applied, clear, isOffered, label, open } = props.locations;
+  const {
+    appliedLocations,
+    clearAfterConfirmation,
+    isSupported,
+    selectionLabel,
+    openPanelForAllDashboards,
+  } = props.locations;
   const texts = useTexts();
-  if (!isOffered) return null;
+  if (!isSupported) return null;
   return (
     <>
       <button
         type="button"
         title={texts.IDS_LOCATION}
-        aria-label={classNames(texts.IDS_LOCATION, label)}
-        className={classNames("location-button", label !== "" && "location-button-expanded")}
+        aria-label={classNames(texts.IDS_LOCATION, selectionLabel)}
+        className={classNames(
+          "location-button",
+          selectionLabel !== "" && "location-button-expanded",
+        )}
         data-item-id="locationButton"
-        onClick={open}
+        onClick={openPanelForAllDashboards}
       >
         <Icon src="location.svg" />
-        {label && <span className="location-button-text">{label}</span>}
+        {selectionLabel && <span className="location-button-text">{selectionLabel}</span>}
       </button>
-      {applied.length > 0 && (
+      {appliedLocations.length > 0 && (
         <IconButton
           data-item-id="clearLocationFiltersButton"
           src="trashcang.svg"
           label={`${texts.CLEAR}: ${texts.LOCATION_TAB_BUTTON_TEXT}`}
-          onPress={() => void clear()}
+          onPress={() => void clearAfterConfirmation()}
         />
       )}
     </>

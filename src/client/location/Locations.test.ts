@@ -3,7 +3,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { openClient, startClient } from "../../../tests/startClient.ts";
 import { FilterPanel } from "../filters/FilterPanel.ts";
-import { PlaceList } from "./panel/PlaceList.ts";
+import { LocationList } from "./panel/LocationList.ts";
 
 const ANTWERP = { latitude: 51.2, longitude: 4.4 };
 const IRELAND = { value: "R-1", name: "Ireland" };
@@ -19,14 +19,14 @@ async function startAt(position: typeof ANTWERP | undefined, features = {}, data
   app.features.flags = { ...app.features.flags, ...features };
   app.user.enableLocationService = true;
   const open = async () => {
-    app.locations.open();
+    app.locations.openPanelForAllDashboards();
     const { panel } = app.locations;
     if (!panel) throw new Error("The panel did not open.");
-    panel.map?.setDrawnMap({ area: EUROPE, moveTo: async () => {} });
+    panel.map?.setDrawnMap({ visibleArea: EUROPE, moveTo: async () => {} });
     await expect.poll(() => panel.phase).not.toBe("waiting");
     return panel;
   };
-  const names = () => app.locations.panel?.list.sorted.map(({ name }) => name) ?? [];
+  const names = () => app.locations.panel?.list.sortedLocations.map(({ name }) => name) ?? [];
   const searches = () =>
     server.requestsFor("location/getLocations").map(({ fields }) => ({
       includeFilters: fields.includeFilters,
@@ -37,28 +37,28 @@ async function startAt(position: typeof ANTWERP | undefined, features = {}, data
 
 test("selected locations stay on top when the distance changes, and filter the next dashboard", async () => {
   const { app, client, names, open, searches, server } = await startAt(ANTWERP);
-  const { list, chooseDistance, panel } = await open();
+  const { list, searchWithinDistance, panel } = await open();
   expect(names().slice(0, 3)).toEqual(["Antwerp", "Ghent", "Rotterdam"]);
   expect(searches()).toMatchObject([{ includeFilters: "true", distance: 0, ...ANTWERP }]);
   for (const name of ["Ghent", "Amsterdam"]) {
-    const place = list.rows.find((each) => each.name === name);
-    if (place) list.toggle(place);
+    const place = list.locations.find((each) => each.name === name);
+    if (place) list.toggleSelected(place);
   }
   const places = app.locations.panel;
   await places?.showTab("filters");
   expect(places?.canApply).toBe(true);
   await places?.showTab("locations");
-  await chooseDistance(100);
+  await searchWithinDistance(100);
   expect(searches()[1]).toEqual({ includeFilters: "false", distance: 100, ...ANTWERP });
   expect(names()).toEqual(["Ghent", "Amsterdam", "Antwerp", "Rotterdam"]);
   await panel.apply();
-  expect(app.locations.label).toBe("2 locations");
+  expect(app.locations.selectionLabel).toBe("2 locations");
 
   client.entrance.session.logout({ isFromUser: true });
   client.login.password = "demo";
-  await client.login.loginButtonTapped();
+  await client.login.signIn();
   await client.appOpened;
-  expect(client.app?.locations.label).toBe("2 locations");
+  expect(client.app?.locations.selectionLabel).toBe("2 locations");
   await client.app?.dashboards.showDashboard('{"dashboard":"Sales Overview"}');
   const [opened] = server.requestsFor("dashboard/open");
   expect(opened?.fields.locationSelections).toBe('["S-09","S-05"]');
@@ -67,23 +67,23 @@ test("selected locations stay on top when the distance changes, and filter the n
 
 test("if the user's position can't be found, previously selected locations can still be deselected", async () => {
   const { app, open } = await startAt(undefined);
-  app.locations.save([{ hostCode: "S-08", name: "Antwerp" }, { hostCode: "S 9/1" }]);
-  const { failure, list, panel, phase } = await open();
+  app.locations.saveSelection([{ hostCode: "S-08", name: "Antwerp" }, { hostCode: "S 9/1" }]);
+  const { failureMessage, list, panel, phase } = await open();
   expect(phase).toBe("failed");
-  expect(failure).toBe(app.texts.LOCATION_TRACKING_ERROR_MESSAGE);
-  const [first] = list.sorted;
-  if (first) list.toggle(first);
+  expect(failureMessage).toBe(app.texts.LOCATION_TRACKING_ERROR_MESSAGE);
+  const [first] = list.sortedLocations;
+  if (first) list.toggleSelected(first);
   await panel.apply();
-  expect(app.locations.label).toBe("[S 9/1]");
+  expect(app.locations.selectionLabel).toBe("[S 9/1]");
 });
 
 test("turning the location service off clears the selected locations only after a question", async () => {
   const { app } = await startAt(ANTWERP);
   const { locations, messages } = app;
-  locations.save([{ hostCode: "S-09", name: "Ghent" }]);
+  locations.saveSelection([{ hostCode: "S-09", name: "Ghent" }]);
   for (const [answer, expected] of [
-    ["no", { isOn: true, label: "Ghent" }],
-    ["yes", { isOn: false, label: "" }],
+    ["no", { isServiceOn: true, selectionLabel: "Ghent" }],
+    ["yes", { isServiceOn: false, selectionLabel: "" }],
   ] as const) {
     const turning = locations.setServiceOn(false);
     expect(messages.box?.message).toBe(app.texts.CLEAR_LOCATION_FILTERS_MESSAGE);
@@ -93,60 +93,60 @@ test("turning the location service off clears the selected locations only after 
   }
   await locations.setServiceOn(true);
   await locations.setServiceOn(false);
-  expect([messages.box, locations.isOn]).toEqual([undefined, false]);
+  expect([messages.box, locations.isServiceOn]).toEqual([undefined, false]);
 });
 
 test("applying before the search is answered keeps the selected locations, and saves the new distance", async () => {
   const { app, open, server } = await startAt(ANTWERP);
-  app.locations.save([{ hostCode: "S-09", name: "Ghent" }]);
+  app.locations.saveSelection([{ hostCode: "S-09", name: "Ghent" }]);
   server.delay("location/getLocations", 50);
-  app.locations.open();
+  app.locations.openPanelForAllDashboards();
   const { panel } = app.locations;
   await expect.poll(() => panel?.distance).toBeDefined();
   const isChanged = computed(() => panel?.isChanged);
   const changes: unknown[] = [];
   onTestFinished(autorun(() => changes.push(isChanged.get())));
-  void panel?.chooseDistance(250);
+  void panel?.searchWithinDistance(250);
   expect(changes).toEqual([false, true]);
   await panel?.panel.apply();
-  expect(app.locations.label).toBe("Ghent");
+  expect(app.locations.selectionLabel).toBe("Ghent");
   expect((await open()).distance?.value).toBe(250);
 });
 
 test("a selected location that a new search doesn't find shows no outdated figures", async () => {
   const { app, device, open } = await startAt(ANTWERP);
   const first = await open();
-  const ghent = first.list.rows.find(({ name }) => name === "Ghent");
-  if (ghent) first.list.toggle(ghent);
+  const ghent = first.list.locations.find(({ name }) => name === "Ghent");
+  if (ghent) first.list.toggleSelected(ghent);
   expect(ghent?.fields).not.toEqual([]);
-  await first.chooseDistance(100);
+  await first.searchWithinDistance(100);
   await first.panel.apply();
   device.locate = async () => ({ latitude: 38.7, longitude: -9.1 });
   const later = await open();
   const { latitude, longitude, hostCode, name } = ghent ?? {};
-  expect(later.list.sorted[0]).toEqual({ latitude, longitude, hostCode, name });
-  expect(app.locations.label).toBe("Ghent");
+  expect(later.list.sortedLocations[0]).toEqual({ latitude, longitude, hostCode, name });
+  expect(app.locations.selectionLabel).toBe("Ghent");
 });
 
 test("if the map can't be loaded, locations are searched by their distance", async () => {
   const { app, names } = await startAt(ANTWERP);
-  app.locations.open();
+  app.locations.openPanelForAllDashboards();
   const { panel } = app.locations;
   panel?.map?.setDrawnMap(undefined);
   await expect.poll(() => panel?.phase).toBe("found");
   expect(names()).toEqual(["Antwerp"]);
-  expect(panel?.distances.map(({ value }) => value)).toEqual([50, 100, 250, 500, 1000]);
-  await panel?.goToUserPosition();
+  expect(panel?.selectableDistances.map(({ value }) => value)).toEqual([50, 100, 250, 500, 1000]);
+  await panel?.searchAroundUser();
   expect(panel?.phase).toBe("found");
 });
 
 test("each time the panel opens, the map first shows all locations, and then stays where the user moves it", async () => {
   const { open } = await startAt(ANTWERP);
   for (const _ of [1, 2]) {
-    const { map, retry } = await open();
-    expect(map?.mustFitPlaces).toBe(true);
-    await retry();
-    expect(map?.mustFitPlaces).toBe(false);
+    const { map, repeatFailedStep } = await open();
+    expect(map?.mustShowAllLocations).toBe(true);
+    await repeatFailedStep();
+    expect(map?.mustShowAllLocations).toBe(false);
   }
 });
 
@@ -165,32 +165,32 @@ test.each([
 ])(
   "locations are sorted by numbers, even if the server sends them as texts (descending: $isDescending)",
   ({ isDescending, codes }) => {
-    const list = new PlaceList([], { field: "Sales", isDescending });
+    const list = new LocationList([], { field: "Sales", isDescending });
     const values = { A: "900", B: "1000", C: -5, D: undefined, E: "closed" };
     const places = Object.entries(values).map(([hostCode, value]) => ({
       hostCode,
       fields: [{ name: "Sales", ...(value !== undefined && { value }) }],
     }));
     list.setResults(places);
-    expect(list.sorted.map(({ hostCode }) => hostCode)).toEqual(codes);
+    expect(list.sortedLocations.map(({ hostCode }) => hostCode)).toEqual(codes);
   },
 );
 
 test("locations whose names start with letters such as “É” are sorted where users expect them", () => {
-  const list = new PlaceList([], { field: "Store", isDescending: false });
+  const list = new LocationList([], { field: "Store", isDescending: false });
   const names = ["Zürich", "Évora 10", "Évora 9", "Oslo", "Łódź"];
   list.setResults(names.map((value) => ({ hostCode: value, fields: [{ name: "Store", value }] })));
-  const sorted = list.sorted.map(({ hostCode }) => hostCode);
+  const sorted = list.sortedLocations.map(({ hostCode }) => hostCode);
   expect(sorted).toEqual(["Évora 9", "Évora 10", "Łódź", "Oslo", "Zürich"]);
 });
 
 test("a slow search doesn't replace the results of a later one", async () => {
   const { names, open, server } = await startAt(ANTWERP);
-  const { chooseDistance } = await open();
+  const { searchWithinDistance } = await open();
   server.delay("location/getLocations", 80, 1);
-  const slow = chooseDistance(1000);
+  const slow = searchWithinDistance(1000);
   await expect.poll(() => server.requestsFor("location/getLocations").length).toBe(2);
-  await Promise.all([chooseDistance(50), slow]);
+  await Promise.all([searchWithinDistance(50), slow]);
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect(names()).toEqual(["Antwerp"]);
 });
@@ -198,27 +198,27 @@ test("a slow search doesn't replace the results of a later one", async () => {
 test("a failed search shows the reason, and keeps the selected locations", async () => {
   const { open, server } = await startAt(ANTWERP);
   const panel = await open();
-  const [first] = panel.list.sorted;
-  if (first) panel.list.toggle(first);
+  const [first] = panel.list.sortedLocations;
+  if (first) panel.list.toggleSelected(first);
   server.fail("location/getLocations");
-  await panel.chooseDistance(100);
+  await panel.searchWithinDistance(100);
   expect(panel.phase).toBe("failed");
-  expect(panel.failure).not.toBe("");
-  expect(panel.list.selection.map(({ name }) => name)).toEqual(["Antwerp"]);
+  expect(panel.failureMessage).not.toBe("");
+  expect(panel.list.sortedSelection.map(({ name }) => name)).toEqual(["Antwerp"]);
 });
 
 test("finding the position, searching and loading the filters can be repeated after a failure", async () => {
   const { app, device, names, open, searches, server } = await startAt(undefined);
   const panel = await open();
-  expect(panel.failure).toBe(app.texts.LOCATION_TRACKING_ERROR_MESSAGE);
+  expect(panel.failureMessage).toBe(app.texts.LOCATION_TRACKING_ERROR_MESSAGE);
   device.locate = async () => ANTWERP;
   server.fail("location/getLocations");
-  await panel.retry();
-  expect([panel.phase, panel.filters.choices]).toEqual(["failed", []]);
-  await panel.retry();
+  await panel.repeatFailedStep();
+  expect([panel.phase, panel.filters.editors]).toEqual(["failed", []]);
+  await panel.repeatFailedStep();
   expect(names()).toContain("Antwerp");
   // The search that failed could not load the filters.
-  expect(panel.filters.choices).not.toEqual([]);
+  expect(panel.filters.editors).not.toEqual([]);
   expect(searches()).toHaveLength(2);
 });
 
@@ -226,16 +226,16 @@ test.each([true, false])(
   "after a failure, a new text or distance starts another search (by the server: %s)",
   async (locationServerSearch) => {
     const { names, open, server } = await startAt(ANTWERP, { locationServerSearch });
-    const { chooseDistance, header, list } = await open();
-    const ghent = list.rows.find(({ name }) => name === "Ghent");
-    if (ghent) list.toggle(ghent);
+    const { searchWithinDistance, header, list } = await open();
+    const ghent = list.locations.find(({ name }) => name === "Ghent");
+    if (ghent) list.toggleSelected(ghent);
     const search = (text: string) => {
       header.openOrSubmitSearch();
       header.searchText = text;
       header.openOrSubmitSearch();
     };
     server.fail("location/getLocations");
-    await chooseDistance(100);
+    await searchWithinDistance(100);
     server.fail("location/getLocations");
     search("ant");
     // Selected locations are listed even if they don't match the search.
@@ -244,7 +244,7 @@ test.each([true, false])(
     search("rot");
     await expect.poll(names).toEqual(["Rotterdam"]);
     server.fail("location/getLocations");
-    await chooseDistance(50);
+    await searchWithinDistance(50);
     header.clearSearch();
     await expect.poll(names).toEqual(["Ghent", "Antwerp"]);
   },
@@ -252,8 +252,8 @@ test.each([true, false])(
 
 test("if the server can't search for texts, the client searches the list, within the same distance", async () => {
   const { names, open, searches } = await startAt(ANTWERP, { locationServerSearch: false });
-  const { chooseDistance, header, panel, showTab } = await open();
-  await chooseDistance(100);
+  const { searchWithinDistance, header, panel, showTab } = await open();
+  await searchWithinDistance(100);
   header.openOrSubmitSearch();
   // Japanese keyboards can write Latin letters like this.
   header.searchText = "ＧＨ";
@@ -273,7 +273,7 @@ test.each(["standard", "strict"] as const)(
   async (kind) => {
     const { app, names, open } = await startAt(ANTWERP, {}, DATA_SET[kind]);
     const panel = await open();
-    const [region] = panel.filters.choices;
+    const [region] = panel.filters.editors;
     if (!region) throw new Error("No filter is offered.");
     panel.openFilter(region);
     app.pages.goBack();
@@ -281,7 +281,7 @@ test.each(["standard", "strict"] as const)(
     panel.openFilter(region);
     await expect.poll(() => region.picker.list.members.length).toBe(6);
     const ireland = region.picker.list.members.find(({ name }) => name === "Ireland");
-    if (ireland) region.picker.toggle(ireland);
+    if (ireland) region.picker.toggleSelected(ireland);
     app.pages.goBack();
     expect(panel.filters.activeCount).toBe(1);
     await panel.showTab("locations");
@@ -311,7 +311,7 @@ test.each([
     const { app, open, server } = await startAt(ANTWERP, features, dataSet);
     app.user.locationFilters = { "1 1": [IRELAND] };
     const panel = await open();
-    const [, department] = panel.filters.choices;
+    const [, department] = panel.filters.editors;
     if (department) panel.openFilter(department);
     await expect.poll(() => department?.picker.list.members).not.toEqual([]);
     const [asked] = server.requestsFor("dashboard/listFilterMembers");
@@ -349,7 +349,7 @@ test("only member filters in the older format can narrow a search for locations"
   const { filters } = await open();
   const types = ["filterWidget", "dateFilter", "dimensionFilter"];
   filters.setFilters(types.map((type, id) => ({ id, type, title: type })));
-  expect(filters.choices.map(({ title }) => title)).toEqual(["dimensionFilter"]);
+  expect(filters.editors.map(({ title }) => title)).toEqual(["dimensionFilter"]);
 });
 
 test("after the session has expired, locations and their filters load without an error", async () => {
@@ -357,7 +357,7 @@ test("after the session has expired, locations and their filters load without an
   server.expireSessions();
   const panel = await open();
   expect(names()).toContain("Antwerp");
-  const [region] = panel.filters.choices;
+  const [region] = panel.filters.editors;
   if (!region) throw new Error("No filter is offered.");
   server.expireSessions();
   panel.openFilter(region);
@@ -369,11 +369,11 @@ test("after a location filter is cleared, the search allows all members again", 
   const { app, open, server } = await startAt(ANTWERP);
   app.user.locationFilters = { "1 1": [IRELAND] };
   const panel = await open();
-  const [region] = panel.filters.choices;
+  const [region] = panel.filters.editors;
   if (!region) throw new Error("No filter is offered.");
   panel.openFilter(region);
-  region.clear();
-  panel.closeFilter(region);
+  region.clearSelection();
+  panel.saveAndCloseFilter(region);
   expect(panel.filters.activeCount).toBe(0);
   await panel.showTab("locations");
   const { selections = "" } = server.requestsFor("location/getLocations").at(-1)?.fields ?? {};
@@ -384,29 +384,29 @@ test('"Cancel" reverts the selection in a location filter, and the panel stays o
   const { app, open } = await startAt(ANTWERP);
   app.user.locationFilters = { "1 1": [IRELAND] };
   const { filters, openFilter, panel } = await open();
-  const [region] = filters.choices;
+  const [region] = filters.editors;
   if (!region) throw new Error("No filter is offered.");
   openFilter(region);
-  region.picker.tap({ hostCode: "R-2", name: "Benelux" });
-  expect(region.pills).toEqual(["Benelux", "Ireland"]);
+  region.picker.handleTap({ hostCode: "R-2", name: "Benelux" });
+  expect(region.pillTexts).toEqual(["Benelux", "Ireland"]);
   panel.cancel();
-  expect([region.pills, panel.isOpen]).toEqual([["Ireland"], true]);
+  expect([region.pillTexts, panel.isOpen]).toEqual([["Ireland"], true]);
 });
 
 test("locations are applied together with a dashboard's filters, and stored only if that succeeds", async () => {
   const { app, server } = await startAt(ANTWERP);
-  app.locations.save([{ hostCode: "S-08", name: "Antwerp" }]);
+  app.locations.saveSelection([{ hostCode: "S-08", name: "Antwerp" }]);
   await app.dashboards.showDashboard('{"dashboard":"Sales Overview"}');
   const { current } = app.dashboards;
   if (!current) throw new Error("The dashboard did not open.");
   const filters = new FilterPanel(app, current);
-  const [place] = filters.places?.places ?? [];
-  if (place) filters.places?.remove(place);
+  const [place] = filters.locations?.selected ?? [];
+  if (place) filters.locations?.deselect(place);
   server.fail("dashboard/update");
   expect(await filters.apply()).toBe(false);
-  expect(app.locations.applied).toHaveLength(1);
+  expect(app.locations.appliedLocations).toHaveLength(1);
   expect(await filters.apply()).toBe(true);
-  expect(app.locations.applied).toEqual([]);
+  expect(app.locations.appliedLocations).toEqual([]);
   const sent = server.requestsFor("dashboard/update").at(-1);
   expect(sent?.fields.locationSelections).toBe("[]");
 });
@@ -419,10 +419,10 @@ test("a link can select a location without the user's position, but only if the 
   await client.links.openUrl(link);
   await expect.poll(() => server.requestsFor("dashboard/open")).toHaveLength(1);
   expect(server.requestsFor("dashboard/open")[0]?.fields.locationSelections).toBe('["S-08"]');
-  expect(app.locations.isOn).toBe(true);
-  expect(app.locations.label).toBe("[S-08]");
+  expect(app.locations.isServiceOn).toBe(true);
+  expect(app.locations.selectionLabel).toBe("[S-08]");
   client.links.openIntent({ locationSelectionHostCode: "S-01" });
-  expect(app.locations.label).toBe("[S-01]");
+  expect(app.locations.selectionLabel).toBe("[S-01]");
 
   app.features.flags = { ...app.features.flags, locationService: false };
   await app.dashboards.showDashboard('{"dashboard":"Sales Overview"}');
@@ -436,7 +436,7 @@ test("a location in a link that was opened before the sign-in is selected after 
   // The page is reloaded, for example because the user has chosen another language before signing in.
   const again = await openClient({ device, server });
   again.client.login.password = "demo";
-  await again.client.login.loginButtonTapped();
+  await again.client.login.signIn();
   await expect.poll(() => server.requestsFor("dashboard/open")).toHaveLength(1);
   expect(server.requestsFor("dashboard/open")[0]?.fields.locationSelections).toBe('["S-08"]');
 });

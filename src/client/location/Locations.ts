@@ -3,8 +3,8 @@ import type { App } from "../app/App.ts";
 import type { LocationDistance, StoredLocation } from "../connection/User.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { type MapLayerConfig, readMapLayers } from "../maps/MapLayerConfig.ts";
-import { PlacesInFilters } from "./filters/PlacesInFilters.ts";
-import { placeNameOf } from "./Place.ts";
+import { FilterPanelLocations } from "./filters/FilterPanelLocations.ts";
+import { locationNameOf } from "./MapLocation.ts";
 import { LocationPanel } from "./panel/LocationPanel.ts";
 
 /** The locations that the user has selected. They apply to all dashboards until the user clears them. */
@@ -15,58 +15,62 @@ export class Locations {
   /** The distance of the last search since the client started. */
   searchedDistance: LocationDistance | undefined = undefined;
   /** The locations in the current request. They are only stored if the server accepts them. */
-  pendingPlaces: readonly StoredLocation[] | undefined = undefined;
+  pendingLocations: readonly StoredLocation[] | undefined = undefined;
 
   constructor(app: App) {
     this.#app = app;
     observeFields(this);
   }
 
-  get isOffered(): boolean {
+  get isSupported(): boolean {
     return this.#app.features.hasFeature("locationService");
   }
 
   /** Whether the user can turn the location service on and off in this client. */
-  get canSwitch(): boolean {
-    return this.isOffered && this.#app.device.position !== undefined;
+  get canTurnServiceOnOrOff(): boolean {
+    return this.isSupported && this.#app.device.position !== undefined;
   }
 
-  get isOn(): boolean {
+  get isServiceOn(): boolean {
     return this.#app.user.enableLocationService;
   }
 
-  get applied(): readonly StoredLocation[] {
-    return this.isOffered ? (this.pendingPlaces ?? this.#app.user.selectedLocations ?? []) : [];
+  get appliedLocations(): readonly StoredLocation[] {
+    return this.isSupported
+      ? (this.pendingLocations ?? this.#app.user.selectedLocations ?? [])
+      : [];
   }
 
   /** The selected locations that dashboards list among their filters. */
-  get dashboardPlaces(): readonly StoredLocation[] {
-    return this.#config?.geoCubeId === undefined ? [] : this.applied;
+  get locationsListedAsFilter(): readonly StoredLocation[] {
+    return this.#config?.geoCubeId === undefined ? [] : this.appliedLocations;
   }
 
   /** The selection as a short text, such as "2 locations". Empty if there is none. */
-  get label(): string {
-    const [first] = this.applied;
+  get selectionLabel(): string {
+    const [first] = this.appliedLocations;
     if (!first) return "";
-    return this.applied.length === 1 ? placeNameOf(first) : `${this.applied.length} locations`;
+    return this.appliedLocations.length === 1
+      ? locationNameOf(first)
+      : `${this.appliedLocations.length} locations`;
   }
 
   /** Returns the text about the locations in the summary below a dashboard's title, such as "Store (2)". */
-  summarize(places: readonly StoredLocation[]): string {
-    const [first] = places;
+  summarize(locations: readonly StoredLocation[]): string {
+    const [first] = locations;
     if (!first) return "";
-    if (places.length === 1) return placeNameOf(first);
+    if (locations.length === 1) return locationNameOf(first);
     // Only the answer to a search contains `geoKeyName`. A user who works offline without signing in may not
     // have it.
     const { geoKeyName = this.#app.texts.LOCATION_TAB_BUTTON_TEXT } = this.#app.user.location ?? {};
-    return `${geoKeyName} (${places.length})`;
+    return `${geoKeyName} (${locations.length})`;
   }
 
   get distanceUnit(): string | undefined {
     return this.#config?.distanceUnit;
   }
 
-  get unitText(): string {
+  get distanceUnitText(): string {
     const { texts } = this.#app;
     const isMiles = this.distanceUnit === "miles";
     return isMiles ? texts.LOCATION_DISTANCE_MILES : texts.LOCATION_DISTANCE_KILOMETRES;
@@ -76,13 +80,13 @@ export class Locations {
    * The distances that the user can choose. If there is a map, the first one is 0, which stands for the
    * visible area.
    */
-  get distances(): readonly LocationDistance[] {
+  get selectableDistances(): readonly LocationDistance[] {
     const { availableDistances = [] } = this.#config ?? {};
     const unit = this.distanceUnit;
     const make = (text: string, value: number) => ({ text, value, ...(unit && { unit }) });
     return [
       ...(this.mapLayers ? [make(this.#app.texts.MAP, 0)] : []),
-      ...availableDistances.map((value) => make(`${value}${this.unitText}`, value)),
+      ...availableDistances.map((value) => make(`${value}${this.distanceUnitText}`, value)),
     ];
   }
 
@@ -93,48 +97,48 @@ export class Locations {
     return features.hasFeature("supportsLocationBoundingBox") ? readMapLayers(layers) : undefined;
   }
 
-  get openPanel(): LocationPanel | undefined {
+  get visiblePanel(): LocationPanel | undefined {
     return this.panel?.panel.isOpen ? this.panel : undefined;
   }
 
   /** What the back button does instead of leaving the page. Undefined if the panel is closed. */
   get backAction(): (() => void) | undefined {
-    return this.openPanel?.panel.handleBackGesture;
+    return this.visiblePanel?.panel.handleBackGesture;
   }
 
   /** Lets the user select locations for all dashboards. */
-  open(): void {
-    this.selectPlaces(this.applied, this.save);
+  openPanelForAllDashboards(): void {
+    this.openPanelWithSelection(this.appliedLocations, this.saveSelection);
   }
 
   /** Opens the panel with these locations selected. `onApply` gets the new selection. */
-  selectPlaces(
-    before: readonly StoredLocation[],
-    onApply: (places: readonly StoredLocation[]) => void,
+  openPanelWithSelection(
+    selected: readonly StoredLocation[],
+    onApply: (locations: readonly StoredLocation[]) => void,
   ): void {
     this.panel?.panel.discardAndClose();
-    this.panel = new LocationPanel(this.#app, before, onApply);
+    this.panel = new LocationPanel(this.#app, selected, onApply);
     void this.#app.home.help.showTopicOnFirstVisit("location");
     void this.panel.locateAndSearch();
   }
 
   /** Stores the locations. From now on, each request about a dashboard contains them. */
-  save(places: readonly StoredLocation[]): void {
-    void this.#app.entrance.userStore.update({ selectedLocations: places });
+  saveSelection(selectedLocations: readonly StoredLocation[]): void {
+    void this.#app.entrance.userStore.update({ selectedLocations });
   }
 
   /** Sends a request about a dashboard with these locations, and stores them if it succeeds. */
-  async saveIfAccepted(
-    places: readonly StoredLocation[],
+  async applyAndSave(
+    locations: readonly StoredLocation[],
     request: () => Promise<boolean>,
   ): Promise<boolean> {
-    this.pendingPlaces = places;
+    this.pendingLocations = locations;
     try {
       const isDone = await request();
-      if (isDone) this.save(places);
+      if (isDone) this.saveSelection(locations);
       return isDone;
     } finally {
-      this.pendingPlaces = undefined;
+      this.pendingLocations = undefined;
     }
   }
 
@@ -142,9 +146,9 @@ export class Locations {
    * Returns the locations for the filter panel of a dashboard. Undefined if the server doesn't support
    * locations.
    */
-  createPlacesInFilters(dashboard: Dashboard): PlacesInFilters | undefined {
+  createFilterPanelLocations(dashboard: Dashboard): FilterPanelLocations | undefined {
     const isOffered = dashboard.features.hasFeature("locationService");
-    return isOffered ? new PlacesInFilters(this, dashboard) : undefined;
+    return isOffered ? new FilterPanelLocations(this, dashboard) : undefined;
   }
 
   saveDistance(distance: LocationDistance): void {
@@ -152,16 +156,16 @@ export class Locations {
   }
 
   /** Clears the selection after asking the user. Returns false if the user wants to keep it. */
-  async clear(): Promise<boolean> {
+  async clearAfterConfirmation(): Promise<boolean> {
     const { messages, texts } = this.#app;
     const isSure = await messages.confirm("", texts.CLEAR_LOCATION_FILTERS_MESSAGE);
-    if (isSure) this.save([]);
+    if (isSure) this.saveSelection([]);
     return isSure;
   }
 
   /** Turning the service off also clears the selected locations, so the user is asked first. */
   async setServiceOn(isOn: boolean): Promise<void> {
-    if (!isOn && this.applied.length > 0 && !(await this.clear())) return;
+    if (!isOn && this.appliedLocations.length > 0 && !(await this.clearAfterConfirmation())) return;
     void this.#app.entrance.userStore.update({ enableLocationService: isOn });
   }
 
@@ -171,6 +175,6 @@ export class Locations {
 }
 
 /** Returns the locations in the format of requests. */
-export function serializeLocations(places: readonly StoredLocation[]): string {
-  return JSON.stringify(places.map(({ hostCode }) => encodeURIComponent(hostCode)));
+export function serializeLocations(locations: readonly StoredLocation[]): string {
+  return JSON.stringify(locations.map(({ hostCode }) => encodeURIComponent(hostCode)));
 }

@@ -10,7 +10,7 @@ export function ContactSupportButton({ entrance }: { entrance: Entrance }) {
     <Button
       className="send-log-files-btn"
       data-item-id="logFileSenderButtonId"
-      onPress={contact(entrance)}
+      onPress={createSendLogHandler(entrance)}
     >
       {texts.CONTACT_SUPPORT}
     </Button>
@@ -25,17 +25,17 @@ export function ContactSupportLink({ entrance }: { entrance: Entrance }) {
       type="button"
       className="send-log-files-text"
       data-item-id="logFileSenderTextId"
-      onClick={contact(entrance)}
+      onClick={createSendLogHandler(entrance)}
     >
       <span className="text cleartext">{texts.CONTACT_SUPPORT}</span>
     </button>
   );
 }
 
-function contact({ messages, sendLog, texts }: Entrance): PressHandler {
+function createSendLogHandler({ messages, sendLog, texts }: Entrance): PressHandler {
   return async ({ currentTarget }) => {
-    messages.toast(texts.EXPORTING_LOG_FILE, NOTICE_MS, currentTarget);
+    messages.showToastBeside(texts.EXPORTING_LOG_FILE, NOTICE_MS, currentTarget);
     if ((await sendLog()) !== "saved") return;
-    messages.toast(texts.LOG_FILE_DOWNLOADED, NOTICE_MS, currentTarget);
+    messages.showToastBeside(texts.LOG_FILE_DOWNLOADED, NOTICE_MS, currentTarget);
   };
 }

@@ -1,5 +1,5 @@
 import { uuid } from "../../shared/core/uuid.ts";
-import { whenIdle } from "../../shared/ui/whenIdle.ts";
+import { runWhenIdle } from "../../shared/ui/runWhenIdle.ts";
 import type { AsyncStore } from "../device/Device.ts";
 
 export type LogSource = "ERROR" | "WARN" | "STDOUT" | "STDDEBUG" | "STDTRACE" | "NETREQ";
@@ -35,43 +35,43 @@ const SAVE_DELAY_MS = 500;
 export class LogStore {
   readonly #store: AsyncStore;
   readonly #limits: () => LogLimits;
-  readonly #opened: Promise<void>;
+  readonly #keysLoaded: Promise<void>;
   readonly #keys = new Set<string>();
   readonly #unsaved = new Map<string, NewEntry>();
-  readonly #dropped = new Set<string>();
-  #added = 0;
+  readonly #deletedKeys = new Set<string>();
+  #addedCount = 0;
   #timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(store: AsyncStore, limits: () => LogLimits) {
     this.#store = store;
     this.#limits = limits;
-    this.#opened = this.#open();
+    this.#keysLoaded = this.#loadKeys();
   }
 
   add(entry: NewEntry): void {
-    this.#added += 1;
+    this.#addedCount += 1;
     const time = new Date(entry.timestamp).toISOString();
-    const place = String(this.#added).padStart(9, "0");
-    const key = `${PREFIX}${time} ${place} ${entry.source} ${uuid()}`;
+    const order = String(this.#addedCount).padStart(9, "0");
+    const key = `${PREFIX}${time} ${order} ${entry.source} ${uuid()}`;
     this.#keys.add(key);
     this.#unsaved.set(key, entry);
-    if (this.#unsaved.size > this.#limits().entries) this.#trim();
-    this.#saveSoon();
+    if (this.#unsaved.size > this.#limits().entries) this.#deleteOldEntries();
+    this.#scheduleSave();
   }
 
   /** Deletes all entries except those of `allowedSources`. */
-  async keepOnly(sources: readonly LogSource[]): Promise<void> {
-    await this.#opened;
+  async deleteOtherSources(allowedSources: readonly LogSource[]): Promise<void> {
+    await this.#keysLoaded;
     for (const key of this.#keys) {
-      if (!sources.some((source) => key.split(" ")[2] === source)) this.#drop(key);
+      if (!allowedSources.some((source) => key.split(" ")[2] === source)) this.#deleteEntry(key);
     }
-    this.#saveSoon();
+    this.#scheduleSave();
   }
 
   /** Returns all entries that can be read, oldest first. */
   async read(): Promise<LogEntry[]> {
-    await this.#opened;
-    this.#trim();
+    await this.#keysLoaded;
+    this.#deleteOldEntries();
     const entries = await Promise.all([...this.#keys].sort().map((key) => this.#readEntry(key)));
     return entries.filter((entry) => entry !== undefined);
   }
@@ -81,20 +81,20 @@ export class LogStore {
    * fails, they stay in memory until the next entry starts another attempt.
    */
   async save(): Promise<void> {
-    this.#trim();
+    this.#deleteOldEntries();
     const changes = new Map<string, LogEntry | undefined>();
     for (const [key, entry] of this.#unsaved) changes.set(key, toLogEntry(entry));
-    for (const key of this.#dropped) changes.set(key, undefined);
+    for (const key of this.#deletedKeys) changes.set(key, undefined);
     if (changes.size === 0) return;
     try {
-      await this.#store.change(changes);
+      await this.#store.setItems(changes);
     } catch {
       return;
     }
-    for (const [key, entry] of changes) (entry ? this.#unsaved : this.#dropped).delete(key);
+    for (const [key, entry] of changes) (entry ? this.#unsaved : this.#deletedKeys).delete(key);
   }
 
-  async #open(): Promise<void> {
+  async #loadKeys(): Promise<void> {
     try {
       for (const key of await this.#store.keys(PREFIX)) this.#keys.add(key);
     } catch {
@@ -115,28 +115,30 @@ export class LogStore {
   }
 
   /** Deletes the oldest entries to make room for new ones. Does nothing if there are no new ones. */
-  #trim(): void {
+  #deleteOldEntries(): void {
     if (this.#unsaved.size === 0) return;
     const { days, entries } = this.#limits();
     const now = Date.now();
     const oldest = new Date(now).setDate(new Date(now).getDate() - days);
     // Entries from the future were written while the device's clock was wrong. If they stayed, they would
     // displace all new ones.
-    const inTime = [...this.#keys].filter((key) => timeOf(key) >= oldest && timeOf(key) <= now);
-    const kept = new Set(inTime.sort().slice(Math.max(0, inTime.length - entries)));
-    for (const key of this.#keys) if (!kept.has(key)) this.#drop(key);
+    const recentKeys = [...this.#keys].filter((key) => timeOf(key) >= oldest && timeOf(key) <= now);
+    const remainingKeys = new Set(
+      recentKeys.sort().slice(Math.max(0, recentKeys.length - entries)),
+    );
+    for (const key of this.#keys) if (!remainingKeys.has(key)) this.#deleteEntry(key);
   }
 
-  #drop(key: string): void {
+  #deleteEntry(key: string): void {
     this.#keys.delete(key);
     this.#unsaved.delete(key);
-    this.#dropped.add(key);
+    this.#deletedKeys.add(key);
   }
 
-  #saveSoon(): void {
+  #scheduleSave(): void {
     this.#timer ??= setTimeout(() => {
       this.#timer = undefined;
-      whenIdle(() => void this.save());
+      runWhenIdle(() => void this.save());
     }, SAVE_DELAY_MS);
   }
 }

@@ -2,7 +2,7 @@ import { unzipSync } from "fflate";
 import { afterEach, expect, test, vi } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
-import { SERVER } from "../../../tests/startClient.ts";
+import { SERVER_URL } from "../../../tests/startClient.ts";
 import { log } from "../../shared/core/log.ts";
 import { Client } from "../app/Client.ts";
 import { FakeDevice } from "../device/FakeDevice.ts";
@@ -31,10 +31,10 @@ async function run({ dataSet = 0, logging, previous }: Options = {}) {
     },
   });
   const device = previous?.device ?? new FakeDevice((request) => server.answer(request));
-  device.managed = { serverUrl: SERVER, serverIndex: dataSet };
+  device.managed = { serverUrl: SERVER_URL, serverIndex: dataSet };
   const end = new AbortController();
   ends.push(end);
-  const client = await Client.open(device);
+  const client = await Client.create(device);
   await client.start(end.signal);
   const close = () => {
     device.lifecycle.fireEvent("pause");
@@ -47,7 +47,7 @@ type Run = Awaited<ReturnType<typeof run>>;
 
 async function signIn({ client }: Run, name = "demo") {
   Object.assign(client.login, { userName: name, password: name });
-  await client.login.loginButtonTapped();
+  await client.login.signIn();
   await client.appOpened;
 }
 
@@ -72,9 +72,10 @@ test.each([
   async ({ logging, sources }) => {
     const written = vi.spyOn(console, "debug").mockReturnValue();
     const started = await run({ ...(logging && { logging }) });
-    // biome-ignore lint/suspicious/noConsole: packages write to the console directly.
-    for (const level of ["log", "debug", "trace", "warn", "error"] as const)
+    for (const level of ["log", "debug", "trace", "warn", "error"] as const) {
+      // biome-ignore lint/suspicious/noConsole: packages write to the console directly.
       console[level]("Words");
+    }
     await signIn(started);
     expect(sourcesIn(await readLog(started))).toEqual(sources);
     expect(written).not.toHaveBeenCalled();
@@ -104,7 +105,7 @@ test("the log starts with the versions, followed by the entries from old to new"
 
 test("debug and trace messages are logged if the server requires a detailed log", async () => {
   const started = await run({ logging: "allowed" });
-  started.server.changeDataSet(0, { wantsDetails: true });
+  started.server.changeDataSet(0, { hasDetailedLog: true });
   await signIn(started);
   log.debug("A detail");
   await started.client.links.openUrl("orvane://?shareddashboard=share-key");
@@ -120,7 +121,7 @@ test("passwords, session ids and the keys of shared dashboards are not logged", 
   const started = await run({ logging: "allowed" });
   const { client, entrance } = started;
   await signIn(started);
-  const password = client.app?.home.settings.password;
+  const password = client.app?.home.settings.passwordChange;
   Object.assign(password ?? {}, {
     oldPassword: "demo",
     newPassword: "n3w & secret",
@@ -128,7 +129,7 @@ test("passwords, session ids and the keys of shared dashboards are not logged", 
   });
   expect(await password?.submit()).toBe(true);
   entrance.connection.onExchange({
-    request: { address: SERVER, body: new URLSearchParams({ action: "share", layout: "{}" }) },
+    request: { address: SERVER_URL, body: new URLSearchParams({ action: "share", layout: "{}" }) },
     answer: { status: 200, isOk: true, text: '{"message":"share-key-1"}' },
   });
   const links = [
@@ -136,7 +137,7 @@ test("passwords, session ids and the keys of shared dashboards are not logged", 
     "?sharedurlid\\u003dshare-key-5\\u0026secure",
   ];
   entrance.connection.onExchange({
-    request: { address: SERVER, body: new URLSearchParams({ link: links[0] ?? "" }) },
+    request: { address: SERVER_URL, body: new URLSearchParams({ link: links[0] ?? "" }) },
     answer: { status: 200, isOk: true, text: `{"dashboardUrl":"${links.join('","')}"}` },
   });
   log.warn("Parsed url as https://server.test/viewer?shareddashboard=share-key-2&secure");
@@ -170,7 +171,7 @@ test("the log contains figures and typed texts only while their user is signed i
   vi.spyOn(console, "trace").mockReturnValue();
   const started = await run({ logging: "allowed" });
   const { client, entrance, server } = started;
-  server.changeDataSet(0, { wantsDetails: true });
+  server.changeDataSet(0, { hasDetailedLog: true });
   await signIn(started);
   await client.app?.dashboards.showDashboard('{"dashboard":"Sales Overview"}');
   await client.app?.connection.requestData({
@@ -182,7 +183,7 @@ test("the log contains figures and typed texts only while their user is signed i
   expect(await readLog(started)).toMatch(/"apiVersion".*"widgets":\[.*Tell\u2028Ann.*=Ann/s);
 
   entrance.session.logout({ isFromUser: true });
-  await entrance.server.connect(SERVER);
+  await entrance.server.connect(SERVER_URL);
   const nothingOfAnybody = async (from: Run) => {
     const text = await readLog(from);
     expect(text).toContain('Params: {"resource":"kman","action":"save"}\n');
@@ -215,7 +216,7 @@ test("the user's location is not logged", async () => {
   device.locate = async () => ({ latitude: 51.21987, longitude: 4.40123 });
   await signIn(started);
   await client.app?.locations.setServiceOn(true);
-  client.app?.locations.open();
+  client.app?.locations.openPanelForAllDashboards();
   const panel = client.app?.locations.panel;
   panel?.map?.setDrawnMap(undefined);
   await expect.poll(() => panel?.phase).toBe("found");
@@ -230,14 +231,14 @@ test("the user's location is not logged", async () => {
 test("the secrets of a single sign-on are not logged", async () => {
   const started = await run({ logging: "allowed", dataSet: DATA_SET.singleSignOn });
   const { client, device, entrance } = started;
-  let returned = new URL(SERVER);
+  let returned = new URL(SERVER_URL);
   device.signInAt = async (address) => {
     const form = new URLSearchParams({ person: "demo", secret: "demo" });
     const answer = await device.fetch(new Request(address, { method: "POST", body: form }));
     returned = new URL(answer.headers.get("location") ?? "");
     return returned.href;
   };
-  await client.login.sSOLoginButtonTapped();
+  await client.login.signInFederated();
   expect(entrance.session.isLoggedIn).toBe(true);
   log.warn("Returned to", returned.href);
 
@@ -261,7 +262,7 @@ test("after 300 quick entries, the last 250 are still there at the next start", 
 
 test("the long log that the server has required remains after a logout", async () => {
   const started = await run({ logging: "allowed" });
-  started.server.changeDataSet(0, { wantsDetails: true });
+  started.server.changeDataSet(0, { hasDetailedLog: true });
   await signIn(started);
   for (let index = 1; index <= 300; index++) log.error(`Entry ${index}.`);
   started.entrance.session.logout({ isFromUser: true });
@@ -340,7 +341,7 @@ test("uncaught errors are logged with their stack", async () => {
 test("if the device can't store the log, the user can still send the entries since the start", async () => {
   const device = new FakeDevice(async () => Response.error());
   device.store.keys = () => Promise.reject(new Error("Closed"));
-  device.store.change = () => Promise.reject(new Error("Full"));
+  device.store.setItems = () => Promise.reject(new Error("Full"));
   vi.stubGlobal("DEBUG_MODE", true);
   const started = await run({ previous: { device } });
   log.error("Still here");

@@ -1,12 +1,12 @@
 import { log } from "../../shared/core/log.ts";
 import { RecordStore } from "../../shared/core/RecordStore.ts";
-import { whenIdle } from "../../shared/ui/whenIdle.ts";
+import { runWhenIdle } from "../../shared/ui/runWhenIdle.ts";
 import type { DataSetSettings } from "../connection/DataSetSettings.ts";
 import type { Entrance, LogDelivery } from "../connection/Entrance.ts";
 import type { HttpExchange } from "../connection/HttpClient.ts";
 import type { LoginResponse } from "../connection/session/LoginResponse.ts";
 import { captureConsole } from "./captureConsole.ts";
-import { describeExchange, withoutContent } from "./describeExchange.ts";
+import { describeExchange, removeExchangeContent } from "./describeExchange.ts";
 import { describeValues } from "./describeValues.ts";
 import { findVisitName } from "./findVisitName.ts";
 import { type LogEntry, type LogLimits, type LogSource, LogStore } from "./LogStore.ts";
@@ -20,7 +20,7 @@ declare global {
 }
 
 /** The key under which older versions stored the log. */
-const OLD_LOG = "loggingStoreKey";
+const OLD_LOG_KEY = "loggingStoreKey";
 /** The code that sends the log is loaded after this time, so that it doesn't delay the first page. */
 const SENDER_DELAY_MS = 3000;
 const LIMITS: LogLimits = { days: 7, entries: 250 };
@@ -32,7 +32,7 @@ const VERBOSE_LIMITS: LogLimits = { days: 30, entries: 1000 };
  */
 export class Logging {
   readonly #entrance: Entrance;
-  readonly #log: LogStore;
+  readonly #logStore: LogStore;
   #isCapturing = false;
   /**
    * Whether the server wanted a detailed log at the last sign-in. This still applies after a logout, because
@@ -42,10 +42,10 @@ export class Logging {
 
   constructor(entrance: Entrance) {
     this.#entrance = entrance;
-    this.#log = new LogStore(entrance.device.store, () =>
+    this.#logStore = new LogStore(entrance.device.store, () =>
       this.#isVerbose ? VERBOSE_LIMITS : LIMITS,
     );
-    entrance.sendLog = this.#send;
+    entrance.sendLog = this.#sendLog;
     entrance.session.events.on("login", this.#readVerboseSetting);
     entrance.session.events.on("renewed", this.#readVerboseSetting);
   }
@@ -54,14 +54,14 @@ export class Logging {
     const { connection, device, server } = this.#entrance;
     captureConsole(this.#captureConsole, signal);
     device.errors.on("uncaught", (error) => this.#captureValues("ERROR", [error]), signal);
-    device.lifecycle.on("pause", () => void this.#log.save(), signal);
+    device.lifecycle.on("pause", () => void this.#logStore.save(), signal);
     connection.onExchange = this.#captureExchange;
     server.events.once("settingsloaded", (settings) => void this.#deleteForbiddenEntries(settings));
     this.#logFirstRun();
-    this.#dropOldLog();
+    this.#deleteOldLog();
     // Load the code that sends the log in advance, because the log is needed most when there is no
     // connection.
-    const timer = setTimeout(() => whenIdle(() => void loadSender()), SENDER_DELAY_MS);
+    const timer = setTimeout(() => runWhenIdle(() => void loadLogSender()), SENDER_DELAY_MS);
     signal?.addEventListener("abort", () => clearTimeout(timer), { once: true });
   }
 
@@ -97,7 +97,7 @@ export class Logging {
     this.#isCapturing = true;
     const text = `${describeValues(values)}\n`;
     this.#isCapturing = false;
-    this.#log.add({
+    this.#logStore.add({
       source,
       timestamp: Date.now(),
       associatedUser: this.#entrance.session.visit?.name ?? "",
@@ -107,7 +107,7 @@ export class Logging {
 
   readonly #captureExchange = (exchange: HttpExchange): void => {
     if (!this.#allowsSource("NETREQ")) return;
-    this.#log.add({
+    this.#logStore.add({
       source: "NETREQ",
       timestamp: Date.now(),
       associatedUser: findVisitName(exchange, this.#entrance.session),
@@ -117,14 +117,14 @@ export class Logging {
 
   /** Deletes entries of earlier starts that the current data set doesn't allow. */
   async #deleteForbiddenEntries({ logging }: DataSetSettings): Promise<void> {
-    if (logging === "disallowed") await this.#log.keepOnly([]);
-    else if (!logging) await this.#log.keepOnly(["ERROR"]);
+    if (logging === "disallowed") await this.#logStore.deleteOtherSources([]);
+    else if (!logging) await this.#logStore.deleteOtherSources(["ERROR"]);
   }
 
-  #dropOldLog(): void {
+  #deleteOldLog(): void {
     const { textStorage } = this.#entrance.device;
     try {
-      if (textStorage.getItem(OLD_LOG)) new RecordStore(textStorage, OLD_LOG).clear();
+      if (textStorage.getItem(OLD_LOG_KEY)) new RecordStore(textStorage, OLD_LOG_KEY).clear();
     } catch (error) {
       log.warn("The log of an earlier client could not be removed", error);
     }
@@ -144,7 +144,7 @@ export class Logging {
 
   /** Anyone who holds the device can send the log. Therefore, this leaves out what other users have done. */
   async #readVisibleEntries(): Promise<readonly LogEntry[]> {
-    const entries = await this.#log.read();
+    const entries = await this.#logStore.read();
     const { isLoggedIn, visit } = this.#entrance.session;
     const owners = ["", ...(isLoggedIn && visit ? [visit.name] : [])];
     return entries.flatMap((each) =>
@@ -152,10 +152,10 @@ export class Logging {
     );
   }
 
-  readonly #send = async (): Promise<LogDelivery> => {
+  readonly #sendLog = async (): Promise<LogDelivery> => {
     const { messages, texts } = this.#entrance;
     try {
-      const sender = await loadSender();
+      const sender = await loadLogSender();
       if (sender) return await sender.sendLog(this.#entrance, await this.#readVisibleEntries());
       void messages.alert("", texts.ERROR_WRITING_LOGS);
     } catch (error) {
@@ -167,7 +167,7 @@ export class Logging {
 }
 
 /** Returns undefined if the code can't be loaded. The browser's error message would not help the user. */
-function loadSender(): Promise<typeof import("./sendLog.ts") | undefined> {
+function loadLogSender(): Promise<typeof import("./sendLog.ts") | undefined> {
   return import("./sendLog.ts").catch(() => undefined);
 }
 
@@ -177,7 +177,9 @@ function loadSender(): Promise<typeof import("./sendLog.ts") | undefined> {
  */
 function describeForOthers(entry: LogEntry): readonly LogEntry[] {
   if (isDetail(entry.source)) return [];
-  return [entry.source === "NETREQ" ? { ...entry, entry: withoutContent(entry.entry) } : entry];
+  return [
+    entry.source === "NETREQ" ? { ...entry, entry: removeExchangeContent(entry.entry) } : entry,
+  ];
 }
 
 function isDetail(source: LogSource): boolean {

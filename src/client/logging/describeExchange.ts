@@ -1,6 +1,6 @@
 import { parseJson, toObject } from "../../shared/core/json.ts";
 import type { HttpExchange } from "../connection/HttpClient.ts";
-import { isSecretField, redactLinks } from "./secrets.ts";
+import { isSecretField, redactLinkSecrets } from "./secrets.ts";
 
 /** Describes a request and its answer, without their secrets. */
 export function describeExchange({ request, answer }: HttpExchange): readonly string[] {
@@ -12,29 +12,29 @@ export function describeExchange({ request, answer }: HttpExchange): readonly st
     typeof value === "string" ? value : value.name,
   ]);
   // If a sign-in was refused, the user may have typed the password in place of the name.
-  const isTold = (name: string) => !isSecretField(name) && (answer.isOk || name !== "username");
-  const params = Object.fromEntries(fields.filter(([name]) => isTold(name)));
+  const isLogged = (name: string) => !isSecretField(name) && (answer.isOk || name !== "username");
+  const params = Object.fromEntries(fields.filter(([name]) => isLogged(name)));
   const head = `Request was successful: ${answer.isOk}
 Response Status: ${answer.status}
-Params: ${redactLinks(JSON.stringify(params))}
+Params: ${redactLinkSecrets(JSON.stringify(params))}
 Response Text: `;
   // A search for locations reveals where the user was, and so do the distances in its answer.
-  if (params.resource === "location") return withoutContent([head]);
-  return [head, redactLinks(withoutSecrets(answer.text, params)), "\n"];
+  if (params.resource === "location") return removeExchangeContent([head]);
+  return [head, redactLinkSecrets(removeSecrets(answer.text, params)), "\n"];
 }
 
 /** These fields name the kind of the request. They contain nothing that a user has typed. */
 const KIND_FIELDS = ["resource", "action", "infoType"];
 
 /** Keeps only the status and the kind of the request, for a log that another user sends. */
-export function withoutContent([head = ""]: readonly string[]): readonly string[] {
-  const open = head.replace(/(?<=\nParams: )[^\n]*/, (params) =>
+export function removeExchangeContent([head = ""]: readonly string[]): readonly string[] {
+  const publicHead = head.replace(/(?<=\nParams: )[^\n]*/, (params) =>
     JSON.stringify(toObject(parseJson(params)), KIND_FIELDS),
   );
-  return [open, "\n"];
+  return [publicHead, "\n"];
 }
 
-function withoutSecrets(text: string, params: { readonly [name: string]: string }): string {
+function removeSecrets(text: string, params: { readonly [name: string]: string }): string {
   // When a user shares something, the answer contains a key that opens it.
   const isShare = params.action === "share";
   const mayHoldSecrets =

@@ -1,11 +1,11 @@
-import { isSecretField, redactLinks } from "./secrets.ts";
+import { isSecretField, redactLinkSecrets } from "./secrets.ts";
 
 /** A single value may refer to very many objects. For example, an element refers to the whole page. */
 const MAX_OBJECTS = 1000;
 
 /** Returns the arguments of a console call as one text, with nothing in between. */
 export function describeValues(values: readonly unknown[]): string {
-  return redactLinks(values.map(describeValue).join(""));
+  return redactLinkSecrets(values.map(describeValue).join(""));
 }
 
 function describeValue(value: unknown): string {

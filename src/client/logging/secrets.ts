@@ -24,6 +24,6 @@ export function isSecretField(name: string): boolean {
 }
 
 /** Replaces secrets in the queries of links by "{redacted}". */
-export function redactLinks(text: string): string {
+export function redactLinkSecrets(text: string): string {
   return text.replace(SECRET_IN_LINK, "$1{redacted}");
 }

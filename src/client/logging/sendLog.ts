@@ -1,7 +1,7 @@
 import { strToU8, zipSync } from "fflate";
 import { formatDate } from "../../shared/text/dateFormats.ts";
 import type { Entrance, LogDelivery } from "../connection/Entrance.ts";
-import { versionsOf } from "../connection/versions.ts";
+import { listVersions } from "../connection/versions.ts";
 import type { LogEntry } from "./LogStore.ts";
 
 /** ZIP files can't contain older dates. The clock of a device whose battery was empty may start at 1970. */
@@ -16,31 +16,31 @@ export async function sendLog(
   entries: readonly LogEntry[],
 ): Promise<LogDelivery> {
   const { device, texts } = entrance;
-  const name = fileName(new Date());
+  const name = buildFileName(new Date());
   const lines = [...(await describeClient(entrance)), ...entries.map(toLine)];
   // Compress the log here and not in a worker. If the host forbids workers, they fail without an error.
   const mtime = Math.max(Date.now(), MIN_ZIP_TIME);
   const packed = zipSync({ [`${name}.log`]: strToU8(lines.join("")) }, { mtime });
   const file = new File([packed], `${name}.zip`, { type: "application/zip" });
-  const letter = {
+  const mail = {
     to: device.app.supportAddress,
     subject: texts.ERROR_LOG_EMAIL_SUBJECT,
     text: texts.ERROR_LOG_EMAIL_MESSAGE,
   };
-  if (await device.sendFile(file, letter)) return "sent";
+  if (await device.sendFile(file, mail)) return "sent";
   await device.saveFile(file);
-  if (letter.to === "") return "saved";
+  if (mail.to === "") return "saved";
   // The user must attach the file, so the mail contains its name.
-  const body = encodeURIComponent(`${letter.text}: ${file.name}`);
-  const subject = encodeURIComponent(letter.subject);
-  device.openLink(`mailto:${letter.to}?subject=${subject}&body=${body}`);
+  const body = encodeURIComponent(`${mail.text}: ${file.name}`);
+  const subject = encodeURIComponent(mail.subject);
+  device.openLink(`mailto:${mail.to}?subject=${subject}&body=${body}`);
   return "saved";
 }
 
 async function describeClient(entrance: Entrance): Promise<string[]> {
   const system = await entrance.device.describeSystem();
   const facts = [
-    ...versionsOf(entrance).map(({ name, version }) => [name, version]),
+    ...listVersions(entrance).map(({ name, version }) => [name, version]),
     ["OS", system.os],
     ["Device Type", system.deviceType],
     ["Browser Name", system.browserName],
@@ -55,6 +55,6 @@ function toLine({ timestamp, source, entry }: LogEntry): string {
 }
 
 /** For example, `orvane-mob-logs-12.19.2026.14.37.06`. The same in all languages. */
-function fileName(now: Date): string {
+function buildFileName(now: Date): string {
   return `orvane-mob-logs-${formatDate(now, "n.j.Y.H.i.s")}`;
 }

@@ -7,14 +7,14 @@ import type { Login } from "./Login.ts";
 type Props = { login: Login; entrance: Entrance };
 
 /** Shows the current data set and server. A tap opens the page on which the user can change them. */
-export const CurrentDataSetButton = observer(function SignInPlace({ login, entrance }: Props) {
+export const CurrentDataSetButton = observer(function CurrentDataSet({ login, entrance }: Props) {
   const texts = useTexts();
   return (
     <button
       type="button"
       data-item-id="settingsBtn"
       className="settingsbtn login-place"
-      onClick={login.showSettingsDialog}
+      onClick={login.showServerSettings}
     >
       <span>
         <b className="login-place-name">{entrance.user.dataSetName}</b>

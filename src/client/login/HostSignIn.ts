@@ -10,9 +10,9 @@ export class HostSignIn {
   readonly #entrance: Entrance;
   readonly #hasUnfinishedWork: () => boolean;
 
-  constructor(entrance: Entrance, hasUnfinished: () => boolean) {
+  constructor(entrance: Entrance, hasUnfinishedWork: () => boolean) {
     this.#entrance = entrance;
-    this.#hasUnfinishedWork = hasUnfinished;
+    this.#hasUnfinishedWork = hasUnfinishedWork;
   }
 
   /**
@@ -25,9 +25,9 @@ export class HostSignIn {
 
   readonly #askToOpen = shareRunningCall(async () => {
     const { device, messages, texts, mainPage } = this.#entrance;
-    const pass = await device.findHostSignIn();
-    if (!pass || mainPage.active !== "login") return;
+    const openHostSignIn = await device.findHostSignInOpener();
+    if (!openHostSignIn || mainPage.active !== "login") return;
     if (!(await messages.confirm("", texts.HOST_SIGN_IN_NEEDED))) return;
-    if (!this.#hasUnfinishedWork() || (await messages.askToDiscard())) pass();
+    if (!this.#hasUnfinishedWork() || (await messages.confirmDiscard())) openHostSignIn();
   });
 }

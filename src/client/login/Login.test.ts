@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
-import { openClient, SERVER, startClient } from "../../../tests/startClient.ts";
+import { openClient, SERVER_URL, startClient } from "../../../tests/startClient.ts";
 import { Client } from "../app/Client.ts";
 import { cleanServerAddress } from "../connection/addresses.ts";
 import { waitForAnswers } from "../dashboard/dashboardFixture.ts";
@@ -18,13 +18,13 @@ async function openSettings() {
 async function openLogin(dataSet = 0) {
   const server = new SampleServer();
   const device = new FakeDevice((request) => server.answer(request));
-  device.managed = { serverUrl: SERVER, serverIndex: dataSet };
+  device.managed = { serverUrl: SERVER_URL, serverIndex: dataSet };
   const { client } = await openClient({ device, server });
   const { entrance, login } = client;
   const signIn = async (userName: string, password: string) => {
     login.userName = userName;
     login.password = password;
-    await login.loginButtonTapped();
+    await login.signIn();
     await client.appOpened;
   };
   /**
@@ -48,12 +48,12 @@ test("the first start asks for a server", async () => {
 
 test("without a server, the client sends nothing, not even a typed password", async () => {
   const { client, entrance, login, server } = await openSettings();
-  login.offlineButtonTapped();
+  login.openOfflineMode();
   await client.appOpened;
   entrance.mainPage.show("login");
   expect(login.page).toBe("loginSettingsPage");
   Object.assign(login, { userName: "demo", password: "demo" });
-  await login.loginButtonTapped();
+  await login.signIn();
   await entrance.session.signIn({ userName: "demo", password: "demo" });
   expect(server.requests).toHaveLength(0);
 });
@@ -61,18 +61,18 @@ test("without a server, the client sends nothing, not even a typed password", as
 test("an empty address field keeps the current server", async () => {
   const { entrance, login } = await openLogin();
   login.address = " ";
-  await login.serverUrlEntered();
-  expect(entrance.server.address).toBe(SERVER);
-  await login.locationOkButtonTapped();
+  await login.connectToEnteredAddress();
+  expect(entrance.server.address).toBe(SERVER_URL);
+  await login.applyServerSettings();
   expect(login.page).toBe("mainLoginPage");
 });
 
 test("spaces are removed from a typed address, and its data sets are requested only once", async () => {
   const { entrance, login, server } = await openSettings();
-  login.address = ` ${SERVER.replace("/server", " /server")} `;
-  await login.serverUrlEntered();
-  await login.serverUrlEntered();
-  expect(entrance.user.serverURL).toBe(SERVER);
+  login.address = ` ${SERVER_URL.replace("/server", " /server")} `;
+  await login.connectToEnteredAddress();
+  await login.connectToEnteredAddress();
+  expect(entrance.user.serverURL).toBe(SERVER_URL);
   expect(server.requestsFor("authentication/servers")).toHaveLength(1);
   expect(server.requests[0]?.headers.instanceid).toBe("");
   expect(entrance.server.status).toBe("ready");
@@ -97,8 +97,8 @@ test.each([
 ])("the server is found at the address %s", async (typed) => {
   const { entrance, login } = await openSettings();
   login.address = typed;
-  await login.serverUrlEntered();
-  expect([entrance.connection.baseUrl, entrance.server.status]).toEqual([SERVER, "ready"]);
+  await login.connectToEnteredAddress();
+  expect([entrance.connection.baseUrl, entrance.server.status]).toEqual([SERVER_URL, "ready"]);
 });
 
 test('a server in a folder named "viewer" is found', () => {
@@ -122,11 +122,11 @@ test.each([
   async ({ fail }) => {
     const { entrance, login, server } = await openSettings();
     server.fail("authentication/servers", fail);
-    login.address = SERVER;
-    await login.serverUrlEntered();
+    login.address = SERVER_URL;
+    await login.connectToEnteredAddress();
     expect(entrance.server.hasFailed).toBe(true);
     expect(entrance.mask.isBlocking).toBe(false);
-    await login.onServerRefreshTapped();
+    await login.reconnectToServer();
     expect(entrance.server.status).toBe("ready");
   },
 );
@@ -134,10 +134,10 @@ test.each([
 test("late answers of a previous server change nothing", async () => {
   const { entrance, login, server } = await openSettings();
   server.delay("authentication/servers", 50, 1);
-  login.address = SERVER;
-  const first = login.serverUrlEntered();
+  login.address = SERVER_URL;
+  const first = login.connectToEnteredAddress();
   login.address = "https://elsewhere.test/server";
-  await login.serverUrlEntered();
+  await login.connectToEnteredAddress();
   const settings = entrance.server.settings;
   await first;
   expect(entrance.user.serverURL).toBe("https://elsewhere.test/server");
@@ -177,8 +177,8 @@ test("a branded build keeps its own theme at every server", async () => {
   const { client } = await openClient({ device, server });
   const { theme } = client.entrance.server;
   await vi.waitFor(() => expect(theme.css).toContain("#402060"));
-  client.login.address = SERVER;
-  await client.login.serverUrlEntered();
+  client.login.address = SERVER_URL;
+  await client.login.connectToEnteredAddress();
   await client.entrance.server.chooseDataSet(DATA_SET.themed);
   expect(theme.css).toContain("#402060");
   vi.unstubAllGlobals();
@@ -233,7 +233,7 @@ test("if a sign-in fails because the host requires its own, the user can open th
   device.openHostSignIn = vi.fn();
   await signIn("demo", "wrong");
   expect(entrance.messages.box).toBeUndefined();
-  server.goDark();
+  server.disconnect();
   for (const [answer, times] of [
     ["no", 0],
     ["yes", 1],
@@ -252,7 +252,7 @@ test("the log shows support the server of a refused sign-in, but not the passwor
   await signIn("demo", "wrong & secret");
   expect(warn).toHaveBeenCalledWith(
     "Failed login",
-    expect.objectContaining({ serverURL: SERVER, serverIndex: 0 }),
+    expect.objectContaining({ serverURL: SERVER_URL, serverIndex: 0 }),
   );
   expect(JSON.stringify(warn.mock.calls)).not.toContain("secret");
   warn.mockRestore();
@@ -263,10 +263,10 @@ test("if the device can't decrypt the stored password, the user reads why they m
   if (device.secrets) device.secrets.get = () => Promise.reject(new Error("The key is gone"));
   const { client } = await openClient({ device, server });
   const { login } = client;
-  await login.loginButtonTapped();
+  await login.signIn();
   expect(login.signInError).toMatch(/^Issue retrieving encrypted credentials/);
   Object.assign(login, { userName: "demo", password: "demo" });
-  await login.loginButtonTapped();
+  await login.signIn();
   expect(client.entrance.session.isLoggedIn).toBe(true);
 });
 
@@ -302,7 +302,7 @@ test("a user who stays signed in needs no password, and the stored texts don't c
   const later = await openClient({ device, server });
   expect(later.client.entrance.mainPage.active).toBe("login");
   expect(later.client.login).toMatchObject({ userName: "demo", password: "", rememberMe: false });
-  await later.client.login.loginButtonTapped();
+  await later.client.login.signIn();
   expect(later.client.entrance.session.isLoggedIn).toBe(true);
 });
 
@@ -311,7 +311,7 @@ test("a user who stayed signed in to an older version still is, and the plain pa
   const device = new FakeDevice((request) => server.answer(request));
   const record = {
     ...{ userName: "demo", password: "demo", userCredentialsStored: true, rememberMe: true },
-    ...{ serverURL: SERVER, serverIndex: 0 },
+    ...{ serverURL: SERVER_URL, serverIndex: 0 },
   };
   device.textStorage.setItem("userInfoKey", "1");
   device.textStorage.setItem("userInfoKey-1", JSON.stringify(record));
@@ -343,7 +343,7 @@ test("after a reload right after the sign-in, no password is needed, even on a s
 test("the name of the last user is filled in before the sign-in page appears", async () => {
   const { client, device } = await startClient();
   client.entrance.session.logout({ isFromUser: true });
-  const again = await Client.open(device);
+  const again = await Client.create(device);
   const names: string[] = [];
   again.entrance.mainPage.events.on("login", () => names.push(again.login.userName));
   await again.start();
@@ -376,7 +376,7 @@ test("a stored password is only offered for the user name that it belongs to", a
 
   const tab = await openClient({ device: device.openTab(), server });
   Object.assign(tab.client.login, { userName: "ines", password: "ines" });
-  await tab.client.login.loginButtonTapped();
+  await tab.client.login.signIn();
   device.lifecycle.fireEvent("resume");
   await vi.waitFor(() => expect(login.hasStoredPassword).toBe(false));
 });
@@ -390,7 +390,7 @@ test("a stored password that the server refuses is sent only once, however often
   server.forgetRequests();
   const refusals: string[] = [];
   for (let tap = 1; tap <= 3; tap += 1) {
-    await login.loginButtonTapped();
+    await login.signIn();
     refusals.push(login.signInError);
   }
   const { INVALID_LOGIN, USERNAME_AND_PASSWORD_REQUIRED: REQUIRED } = client.entrance.texts;
@@ -406,19 +406,19 @@ test("a stored password that one data set refuses can still be used for another"
   const { userName, password } =
     (await entrance.credentials.read(entrance.server.dataSetKey)) ?? {};
   entrance.session.logout({ isFromUser: true });
-  await login.onDatasetSelected(1);
+  await login.selectDataSet(1);
   await login.waitUntilReady();
   Object.assign(login, { userName, password });
-  await login.loginButtonTapped();
+  await login.signIn();
   entrance.session.logout({ isFromUser: true });
-  await login.onDatasetSelected(0);
+  await login.selectDataSet(0);
   await login.waitUntilReady();
   server.changeDataSet(0, { users: [] });
-  await login.loginButtonTapped();
+  await login.signIn();
   expect(login.signInError).toBe(entrance.texts.INVALID_LOGIN);
-  await login.onDatasetSelected(1);
+  await login.selectDataSet(1);
   await login.waitUntilReady();
-  await login.loginButtonTapped();
+  await login.signIn();
   expect(entrance.session.isLoggedIn).toBe(true);
 });
 
@@ -433,7 +433,7 @@ test.each(["automatically", "by a tap"])(
     const { entrance, login } = client;
     if (way === "by a tap") {
       server.fail("authentication/login", refusal);
-      await login.loginButtonTapped();
+      await login.signIn();
       device.lifecycle.fireEvent("pause");
       device.lifecycle.fireEvent("resume");
       await login.waitUntilReady();
@@ -442,7 +442,7 @@ test.each(["automatically", "by a tap"])(
       entrance.texts.INVALID_LOGIN,
       true,
     ]);
-    await login.loginButtonTapped();
+    await login.signIn();
     expect(entrance.session.isLoggedIn).toBe(true);
   },
 );
@@ -454,10 +454,10 @@ test("a stored password is not offered for another server, even if that doesn't 
   await vi.waitFor(() => expect(login.hasStoredPassword).toBe(true));
   server.fail("authentication/servers", { status: 503 });
   login.address = "https://elsewhere.test/server";
-  await login.serverUrlEntered();
+  await login.connectToEnteredAddress();
   await vi.waitFor(() => expect(login.hasStoredPassword).toBe(false));
-  login.address = SERVER;
-  await login.serverUrlEntered();
+  login.address = SERVER_URL;
+  await login.connectToEnteredAddress();
   await vi.waitFor(() => expect(login.hasStoredPassword).toBe(true));
 });
 
@@ -465,16 +465,16 @@ test("a user who returns to a server gets the data set that was last selected th
   const { entrance, login, server } = await openLogin(DATA_SET.older);
   const { dataSetName } = entrance.user;
   login.address = "https://elsewhere.test/server";
-  await login.serverUrlEntered();
-  await login.onDatasetSelected(DATA_SET.themed);
+  await login.connectToEnteredAddress();
+  await login.selectDataSet(DATA_SET.themed);
   // The data set has another position in the server's list now.
   server.changeDataSet(DATA_SET.older, { name: "Archive" });
   server.changeDataSet(DATA_SET.strict, { name: dataSetName });
-  login.address = SERVER.toUpperCase();
-  await login.serverUrlEntered();
+  login.address = SERVER_URL.toUpperCase();
+  await login.connectToEnteredAddress();
   expect(entrance.server.dataSetIndex).toBe(DATA_SET.strict);
   login.address = "https://elsewhere.test/server";
-  await login.serverUrlEntered();
+  await login.connectToEnteredAddress();
   expect(entrance.server.dataSetIndex).toBe(DATA_SET.themed);
 });
 
@@ -486,7 +486,7 @@ test("the user can cancel the sign-in and continue in offline mode", async () =>
   entrance.mask.cancel?.();
   await signingIn;
   expect([entrance.mask.isBlocking, login.signInError]).toEqual([false, ""]);
-  login.offlineButtonTapped();
+  login.openOfflineMode();
   await client.appOpened;
   await new Promise((resolve) => setTimeout(resolve, 700));
   expect([entrance.session.isLoggedIn, entrance.mainPage.isOfflineMode]).toEqual([false, true]);
@@ -495,7 +495,7 @@ test("the user can cancel the sign-in and continue in offline mode", async () =>
 test("an address without a scheme gets that of the client's own page", async () => {
   const { entrance, login } = await openSettings();
   login.address = "server.test/server";
-  await login.serverUrlEntered();
+  await login.connectToEnteredAddress();
   expect(entrance.connection.baseUrl).toBe("https://server.test/server");
 });
 
@@ -504,9 +504,9 @@ test("stored credentials are not sent to another server", async () => {
   const { client } = await openClient({ device, server });
   client.entrance.session.logout({ isFromUser: true });
   client.login.address = "https://elsewhere.test/server";
-  await client.login.serverUrlEntered();
+  await client.login.connectToEnteredAddress();
   server.forgetRequests();
-  await client.login.loginButtonTapped();
+  await client.login.signIn();
   expect(server.requestsFor("authentication/login")).toHaveLength(0);
 });
 
@@ -517,7 +517,7 @@ test("a typed password is deleted when the user switches to another server", asy
   await client.entrance.server.chooseDataSet(DATA_SET.themed);
   expect(client.login.password).toBe("typed");
   client.login.address = "https://elsewhere.test/server";
-  await client.login.serverUrlEntered();
+  await client.login.connectToEnteredAddress();
   expect(client.login.password).toBe("");
 });
 
@@ -526,26 +526,26 @@ test("after a lost connection, another server doesn't get the session id", async
   client.entrance.session.logout({ isFromUser: false });
   server.forgetRequests();
   client.login.address = "https://elsewhere.test/server";
-  await client.login.serverUrlEntered();
+  await client.login.connectToEnteredAddress();
   expect(server.requestsFor("authentication/servers")[0]?.headers.instanceid).toBe("");
 });
 
 test.each<[string, (login: Login) => unknown]>([
-  ["another data set", (login) => login.onDatasetSelected(DATA_SET.themed)],
+  ["another data set", (login) => login.selectDataSet(DATA_SET.themed)],
   [
     "another server",
     (login) => {
       login.address = "https://elsewhere.test/server";
       // Tapping the button first moves the focus out of the field.
-      void login.serverUrlEntered();
-      return login.locationOkButtonTapped();
+      void login.connectToEnteredAddress();
+      return login.applyServerSettings();
     },
   ],
   [
     "another server with the refresh button",
     (login) => {
       login.address = "https://elsewhere.test/server";
-      return login.onServerRefreshTapped();
+      return login.reconnectToServer();
     },
   ],
 ])("a user with unfinished work is asked before switching to %s", async (_, choose) => {
@@ -553,12 +553,14 @@ test.each<[string, (login: Login) => unknown]>([
   const { login, entrance } = client;
   const { mask, messages, server } = entrance;
   await app.dashboards.showDashboard("&dashboard=Returns Desk", { addsHistoryEntry: true });
-  app.dashboards.current?.interaction.knowledge.information.draftOf("comment").setText("Half a");
+  app.dashboards.current?.interaction.knowledge.dashboardInformation
+    .findOrCreateDraft("comment")
+    .setText("Half a");
   entrance.session.logout({ isFromUser: false });
   entrance.mainPage.show("login");
   const { dataSetKey } = server;
   for (const answer of ["keep", "discard"]) {
-    login.showSettingsDialog();
+    login.showServerSettings();
     const chosen = choose(login);
     expect([messages.box?.message, mask.isBlocking]).toEqual(["Discard your changes?", false]);
     expect([client.app, server.dataSetKey]).toEqual([app, dataSetKey]);
@@ -575,10 +577,10 @@ test("if the device can't store secrets, the password is lost when the page clos
   const server = new SampleServer();
   const device = new FakeDevice((request) => server.answer(request));
   device.secrets = undefined;
-  device.managed = { serverUrl: SERVER };
+  device.managed = { serverUrl: SERVER_URL };
   const { client } = await openClient({ device, server });
   Object.assign(client.login, { userName: "demo", password: "demo" });
-  await client.login.loginButtonTapped();
+  await client.login.signIn();
   expect(client.entrance.session.isLoggedIn).toBe(true);
   const again = await openClient({ device, server });
   expect(again.client.entrance.mainPage.active).toBe("login");
@@ -604,7 +606,7 @@ test.each<[name: string, act: (login: Login) => unknown, page: string]>([
     (login) => login.enterCredentials({ password: "d" }),
     "login",
   ],
-  ["doesn't interrupt a single sign-on", (login) => login.sSOLoginButtonTapped(), "login"],
+  ["doesn't interrupt a single sign-on", (login) => login.signInFederated(), "login"],
 ])("if the server refuses all sign-ins at the start, the client %s", async (_, act, page) => {
   const { device, server } = await startClient();
   device.signInAt = () => new Promise(() => {});
@@ -685,7 +687,7 @@ test("the user can cancel a start on a stalled connection and open the copies on
   vi.useFakeTimers();
   server.forgetRequests();
   server.delay("*", 8000);
-  const client = await Client.open(device);
+  const client = await Client.create(device);
   const { entrance, login } = client;
   void client.start();
   await vi.advanceTimersByTimeAsync(1000);
@@ -693,7 +695,7 @@ test("the user can cancel a start on a stalled connection and open the copies on
   await vi.advanceTimersByTimeAsync(0);
   expect([entrance.mainPage.active, entrance.mask.isBlocking]).toEqual(["login", false]);
   expect([login.userName, login.hasStoredPassword]).toEqual(["demo", true]);
-  login.offlineButtonTapped();
+  login.openOfflineMode();
   // A late answer must not sign the user in after they have gone offline.
   await vi.advanceTimersByTimeAsync(60_000);
   vi.useRealTimers();
@@ -705,7 +707,7 @@ test("a user who is typing a password stays on the page when the server turns ou
   const { device, server } = await startClient();
   vi.useFakeTimers();
   server.delay("*", 3_600_000);
-  const { entrance, login, start } = await Client.open(device);
+  const { entrance, login, start } = await Client.create(device);
   void start();
   await vi.advanceTimersByTimeAsync(1000);
   entrance.mask.cancel?.();
@@ -718,10 +720,10 @@ test("a user who is typing a password stays on the page when the server turns ou
 test("a start without a connection continues automatically when the connection is back", async () => {
   const { device, server } = await startClient();
   vi.useFakeTimers();
-  server.goDark();
+  server.disconnect();
   const { client } = await openClient({ device, server });
   const { entrance, login } = client;
-  expect([login.page, login.offersOfflineFirst]).toEqual(["loginSettingsPage", true]);
+  expect([login.page, login.isOfflineRecommended]).toEqual(["loginSettingsPage", true]);
   const error = vi.spyOn(console, "error");
   await vi.advanceTimersByTimeAsync(10_000);
   expect([login.page, entrance.mask.isBlocking]).toEqual(["loginSettingsPage", false]);
@@ -731,13 +733,13 @@ test("a start without a connection continues automatically when the connection i
 
   // A user who is typing stays on the page.
   login.enterAddress("https://elsewhere");
-  server.goLight();
+  server.reconnect();
   await vi.advanceTimersByTimeAsync(5000);
   expect([login.page, entrance.server.status]).toEqual(["loginSettingsPage", "ready"]);
 
-  server.goDark();
+  server.disconnect();
   const later = await openClient({ device, server });
-  server.goLight();
+  server.reconnect();
   await vi.advanceTimersByTimeAsync(5000);
   vi.useRealTimers();
   await later.client.appOpened;
@@ -747,9 +749,9 @@ test("a start without a connection continues automatically when the connection i
 test("typing another server address ends the automatic sign-in", async () => {
   const { device, server } = await startClient();
   vi.useFakeTimers();
-  server.goDark();
+  server.disconnect();
   const { client } = await openClient({ device, server });
-  server.goLight();
+  server.reconnect();
   server.delay("authentication/login", 5000);
   server.forgetRequests();
   const isAsked = () => server.requestsFor("authentication/login").length > 0;
@@ -765,11 +767,11 @@ test("typing another server address ends the automatic sign-in", async () => {
 test("after a start without a connection, the user is signed in when they return to the client", async () => {
   const { device, server } = await startClient();
   vi.useFakeTimers();
-  server.goDark();
+  server.disconnect();
   const { client } = await openClient({ device, server });
   await vi.advanceTimersByTimeAsync(1000);
   device.lifecycle.fireEvent("pause");
-  server.goLight();
+  server.reconnect();
   device.lifecycle.fireEvent("resume");
   await vi.advanceTimersByTimeAsync(1000);
   vi.useRealTimers();
@@ -777,19 +779,19 @@ test("after a start without a connection, the user is signed in when they return
 });
 
 test.each<[name: string, address: string, act: (login: Login) => Promise<void>]>([
-  ["another server", "https://elsewhere.test/server", (login) => login.serverUrlEntered()],
-  ["the same server again", SERVER, (login) => login.onServerRefreshTapped()],
-  ["another data set", SERVER, (login) => login.onDatasetSelected(DATA_SET.themed)],
+  ["another server", "https://elsewhere.test/server", (login) => login.connectToEnteredAddress()],
+  ["the same server again", SERVER_URL, (login) => login.reconnectToServer()],
+  ["another data set", SERVER_URL, (login) => login.selectDataSet(DATA_SET.themed)],
 ])(
   "after a start without a connection, a user who selects %s stays on that page",
   async (_, address, act) => {
     const { device, server } = await startClient();
     vi.useFakeTimers();
-    server.goDark();
+    server.disconnect();
     const { client } = await openClient({ device, server });
     const { entrance, login } = client;
     login.enterAddress("https://elsewhere");
-    server.goLight();
+    server.reconnect();
     await vi.advanceTimersByTimeAsync(5000);
     expect([login.page, entrance.server.status]).toEqual(["loginSettingsPage", "ready"]);
     login.address = address;
@@ -805,7 +807,7 @@ test("an identity service whose address is a script is not opened", async () => 
   const singleSignOnParams = { orvaneAuthenticationServiceUrl: "javascript:alert(1)//" };
   server.fail("authentication/singleSignOn", { status: 200, body: { singleSignOnParams } });
   device.signInAt = vi.fn();
-  await login.sSOLoginButtonTapped();
+  await login.signInFederated();
   expect(device.signInAt).not.toHaveBeenCalled();
 });
 
@@ -813,7 +815,7 @@ test("if there is no password field, the reason for a refused single sign-on app
   const { device, entrance, login, server, signInPage } = await openLogin(DATA_SET.singleSignOn);
   device.signInAt = signInPage;
   server.fail("authentication/login", { status: 401, body: { error: "User not found." } });
-  await login.sSOLoginButtonTapped();
+  await login.signInFederated();
   expect(login.signInError).toBe(entrance.texts.INVALID_LOGIN);
   expect(login.isPasswordRefused).toBe(false);
 });
@@ -829,12 +831,12 @@ test.each([
     true,
   ]);
   device.signInAt = async (address) => (await signInPage(address))?.replace(agreed, other);
-  await login.sSOLoginButtonTapped();
+  await login.signInFederated();
   expect(entrance.session.isLoggedIn).toBe(false);
   expect(login.signInError).toBe(entrance.texts.IDENTITY_REFUSED);
 
   device.signInAt = signInPage;
-  await login.sSOLoginButtonTapped();
+  await login.signInFederated();
   await client.appOpened;
   expect(entrance.mainPage.active).toBe("home");
   expect(entrance.server.savedSettings.lastLoginType).toBe("federated");
@@ -848,7 +850,7 @@ test.each(["kept", "not kept"])(
     const leave = vi.fn(() => new Promise<undefined>(() => {}));
     device.openSignInWindow = () => ({
       replacesPage: true,
-      left: new Promise(() => {}),
+      userLeft: new Promise(() => {}),
       visit: leave,
       close: () => {},
     });
@@ -862,7 +864,7 @@ test.each(["kept", "not kept"])(
       return later;
     };
     login.rememberMe = choice === "kept";
-    void login.sSOLoginButtonTapped();
+    void login.signInFederated();
     await vi.waitFor(() => expect(leave).toHaveBeenCalledOnce());
     const later = await comeBack();
     // The client must not open the identity service without asking.
@@ -892,15 +894,15 @@ test("if the browser opens a window only after a tap, a single sign-on waits for
   const { client, device, login, server } = opened;
   device.signInAt = opened.signInPage;
   login.rememberMe = true;
-  await login.sSOLoginButtonTapped();
+  await login.signInFederated();
   await client.appOpened;
   const tab = device.openTab();
   tab.openSignInWindow = () => undefined;
   const { client: later } = await openClient({ device: tab, server });
-  expect(later.entrance.automaticSignIn.isWanted).toBe(true);
+  expect(later.entrance.automaticSignIn.isEnabled).toBe(true);
   expect([later.entrance.mainPage.active, later.login.page]).toEqual(["login", "mainLoginPage"]);
   expect(later.login.signInError).toBe("");
-  await later.login.sSOLoginButtonTapped();
+  await later.login.signInFederated();
   expect(later.login.signInError).toBe(later.entrance.texts.SIGN_IN_WINDOW_BLOCKED);
 });
 
@@ -926,7 +928,7 @@ test("a data set is recognised by its name, and no user is signed in to another 
   expect((await comeBack(name, other)).state).toEqual([name, true]);
   const { login, state } = await comeBack("Archive", other);
   expect(state).toEqual(["Archive", false]);
-  await login.loginButtonTapped();
+  await login.signIn();
   expect((await comeBack("Archive", other)).state).toEqual(["Archive", true]);
 });
 
@@ -946,14 +948,14 @@ test("the server's address remains if the stored texts are deleted, unless anoth
     device.textStorage.clear();
     device.managed = managed;
     const { client } = await openClient({ device, server });
-    expect(client.entrance.server.address).toBe(managed?.serverUrl ?? SERVER);
+    expect(client.entrance.server.address).toBe(managed?.serverUrl ?? SERVER_URL);
     expect(client.entrance.server.dataSetIndex).toBe(managed?.serverUrl ? 0 : 1);
   }
 });
 
 test("a prescribed user replaces the previous one", async () => {
   const { device, server } = await startClient();
-  device.managed = { serverUrl: SERVER, serverIndex: 0, username: "ines", password: "ines" };
+  device.managed = { serverUrl: SERVER_URL, serverIndex: 0, username: "ines", password: "ines" };
   const { client } = await openClient({ device, server });
   expect(client.entrance.session.response?.userInfo?.username).toBe("ines");
 });
@@ -961,7 +963,7 @@ test("a prescribed user replaces the previous one", async () => {
 test("a user name that is prescribed without a password is filled in on the sign-in page", async () => {
   const server = new SampleServer();
   const device = new FakeDevice((request) => server.answer(request));
-  device.managed = { serverUrl: SERVER, username: "ines" };
+  device.managed = { serverUrl: SERVER_URL, username: "ines" };
   const { client } = await openClient({ device, server });
   expect(client.login.userName).toBe("ines");
 });
@@ -969,7 +971,7 @@ test("a user name that is prescribed without a password is filled in on the sign
 test("a prescribed language reloads the page once", async () => {
   const server = new SampleServer();
   const device = new FakeDevice((request) => server.answer(request));
-  device.managed = { serverUrl: SERVER, language: "French" };
+  device.managed = { serverUrl: SERVER_URL, language: "French" };
   device.page.replace(null, "#open/orvane://?id=5");
   await openClient({ device, server });
   expect(device.page.hash).toBe("#open/orvane://?id=5");
@@ -985,7 +987,7 @@ test("if the device can't store the selected language, the user gets an error", 
   device.textStorage.setItem = () => {
     throw new DOMException("", "QuotaExceededError");
   };
-  login.onLanguageChanged("german");
+  login.changeLanguage("german");
   expect(entrance.messages.box?.message).toBe(entrance.texts.OFFLINE_STORAGE_FAILURE);
   expect(device.page.reloads).toBe(0);
 });
@@ -1004,7 +1006,7 @@ test.each([
     server.changeDataSet(0, { styleSettings: { biometricLogin: policy } });
     const { client } = await openClient({ device, server });
     Object.assign(client.login, { userName: "demo", password: "demo" });
-    await client.login.loginButtonTapped();
+    await client.login.signIn();
     expect(client.entrance.session.isLoggedIn).toBe(!isRefused);
   },
 );
@@ -1017,12 +1019,12 @@ test("after the user has enrolled a fingerprint, the sign-in asks for it, also a
   device.biometrics = { check, prompt };
   const { client } = await openClient({ device, server });
   expect(client.entrance.mainPage.active).toBe("login");
-  await client.login.loginButtonTapped();
+  await client.login.signIn();
   expect(client.entrance.session.isLoggedIn).toBe(false);
 
   device.lifecycle.fireEvent("resume");
   await vi.waitFor(() => expect(client.login.signInRules.canRememberUser).toBe(false));
-  await client.login.loginButtonTapped();
+  await client.login.signIn();
   expect(prompt).toHaveBeenCalledOnce();
   expect(client.entrance.session.isLoggedIn).toBe(true);
   expect(client.entrance.user.rememberMe).toBe(false);
@@ -1036,7 +1038,7 @@ test.each([
   const { client, device, login, server, signIn, signInPage } = await openLogin(dataSet);
   device.signInAt = vi.fn(signInPage);
   if (login.signInRules.offersPassword) await signIn("demo", "demo");
-  else await login.sSOLoginButtonTapped();
+  else await login.signInFederated();
   await client.appOpened;
   server.changeDataSet(dataSet, { styleSettings: { loginFederationSupport } });
   server.forgetRequests();
@@ -1056,7 +1058,7 @@ test("a data set whose settings can't be loaded keeps its last rules for the sig
   server.fail("authentication/styleSettings", { times: 5 });
   const { client } = await openClient({ device, server });
   expect(client.entrance.mainPage.active).toBe("login");
-  await client.login.loginButtonTapped();
+  await client.login.signIn();
   expect(client.entrance.session.isLoggedIn).toBe(false);
 });
 
@@ -1083,11 +1085,11 @@ test("a sign-in waits for the data set's rules, so that a rooted device is refus
   device.rootDetector = { isRooted: async () => true };
   server.changeDataSet(0, { styleSettings: { preventRootedDevices: true } });
   server.delay("authentication/styleSettings", 50);
-  const { entrance, login, start } = await Client.open(device);
+  const { entrance, login, start } = await Client.create(device);
   void start();
   await vi.waitFor(() => expect(entrance.mainPage.active).toBe("login"));
   Object.assign(login, { userName: "demo", password: "demo" });
-  await login.loginButtonTapped();
+  await login.signIn();
   expect(login.signInRules.isDeviceRefused).toBe(true);
   expect(server.requestsFor("authentication/login")).toEqual([]);
 });
@@ -1125,7 +1127,7 @@ test("if the device can't delete the stored password, the user gets an error and
   entrance.session.logout({ isFromUser: true });
   await expect.poll(() => login.hasStoredPassword).toBe(true);
   const clear = async () => {
-    const clearing = login.clearLocalCache();
+    const clearing = login.clearStoredCredentials();
     entrance.messages.closeBox("yes");
     await clearing;
   };

@@ -8,8 +8,8 @@ import { isRefusedSignIn } from "../connection/Failure.ts";
 import type { Credentials } from "../connection/session/Credentials.ts";
 import type { SignInResult } from "../connection/session/Session.ts";
 import { saveText } from "../device/saveText.ts";
+import { describeSignInFailure } from "./describeSignInFailure.ts";
 import { HostSignIn } from "./HostSignIn.ts";
-import { describeSignInFailure } from "./refusal.ts";
 import { SignInRules } from "./SignInRules.ts";
 import { Startup } from "./Startup.ts";
 
@@ -26,7 +26,7 @@ export class Login {
   readonly #entrance: Entrance;
   readonly #hasUnfinishedWork: () => boolean;
   /** The answer to "Discard your changes?". Undefined unless the user is being asked. */
-  #question: Promise<boolean> | undefined;
+  #discardAnswer: Promise<boolean> | undefined;
   /** Settles when the data set's rules for the sign-in have been applied. */
   #rulesApplied = Promise.resolve();
   readonly #hostSignIn: HostSignIn;
@@ -46,15 +46,15 @@ export class Login {
   password = "";
   rememberMe = false;
   /** The user name for which a password is stored. Empty if the server has refused that password. */
-  storedName = "";
+  storedUserName = "";
   /** Why the last attempt to sign in has failed. Empty after the user's next input. */
   signInError = "";
 
   /** `hasUnfinishedWork` tells whether a dashboard behind the sign-in page contains unfinished work. */
-  constructor(entrance: Entrance, hasUnfinished: () => boolean) {
+  constructor(entrance: Entrance, hasUnfinishedWork: () => boolean) {
     this.#entrance = entrance;
-    this.#hasUnfinishedWork = hasUnfinished;
-    this.#hostSignIn = new HostSignIn(entrance, hasUnfinished);
+    this.#hasUnfinishedWork = hasUnfinishedWork;
+    this.#hostSignIn = new HostSignIn(entrance, hasUnfinishedWork);
     this.#startup = new Startup(entrance, this, this.#hostSignIn);
     this.signInRules = new SignInRules(entrance);
     observeFields(this);
@@ -114,14 +114,14 @@ export class Login {
    * The user has signed in to this server before, but it doesn't work now. The copies on the device are then
    * the best choice.
    */
-  get offersOfflineFirst(): boolean {
+  get isOfflineRecommended(): boolean {
     const { server } = this.#entrance;
     return server.hasFailed && server.savedSettings.lastLoginType !== undefined;
   }
 
   /** The password for this name is stored, so the user may leave the field empty. */
   get hasStoredPassword(): boolean {
-    return this.storedName !== "" && this.storedName === this.userName.trim();
+    return this.storedUserName !== "" && this.storedUserName === this.userName.trim();
   }
 
   /** The name or password is wrong or missing. False if the data set doesn't use passwords. */
@@ -143,7 +143,7 @@ export class Login {
     this.#startup.cancelRetry();
   }
 
-  showSettingsDialog(): void {
+  showServerSettings(): void {
     this.#startup.cancelRetry();
     this.signInError = "";
     this.address = this.#entrance.server.address;
@@ -153,7 +153,7 @@ export class Login {
   /** Shows the sign-in page. If no server is set, shows the page to choose one instead. */
   showLoginPage(): void {
     this.#startup.isRetryPending = false;
-    if (this.#entrance.server.address === "") this.showSettingsDialog();
+    if (this.#entrance.server.address === "") this.showServerSettings();
     else this.page = "mainLoginPage";
   }
 
@@ -162,70 +162,70 @@ export class Login {
    * show a mask while connecting. Don't show one earlier, because it would cover the question about
    * unfinished work.
    */
-  async serverUrlEntered(wait = (work: Promise<void>) => work): Promise<void> {
+  async connectToEnteredAddress(withMask = (work: Promise<void>) => work): Promise<void> {
     const { server } = this.#entrance;
-    this.#cleanAddress();
-    if (this.#losesWork(this.address)) await this.#askToLeave();
-    if (this.address === server.address) return wait(server.connected);
+    this.#normalizeAddress();
+    if (this.#wouldLoseWork(this.address)) await this.#confirmDiscard();
+    if (this.address === server.address) return withMask(server.connected);
     this.#startup.cancelRetry();
-    await wait(server.connect(this.address));
+    await withMask(server.connect(this.address));
   }
 
   /** Continues to the sign-in page if the server answers at the typed address. */
-  async locationOkButtonTapped(): Promise<void> {
-    await this.serverUrlEntered((work) => this.#withLoadingMask(work));
+  async applyServerSettings(): Promise<void> {
+    await this.connectToEnteredAddress((work) => this.#withLoadingMask(work));
     if (this.#entrance.server.status === "ready") this.showLoginPage();
   }
 
-  async onServerRefreshTapped(): Promise<void> {
-    this.#cleanAddress();
-    if (this.#losesWork(this.address) && !(await this.#askToLeave())) return;
+  async reconnectToServer(): Promise<void> {
+    this.#normalizeAddress();
+    if (this.#wouldLoseWork(this.address) && !(await this.#confirmDiscard())) return;
     this.#startup.cancelRetry();
     const { server } = this.#entrance;
     await this.#withLoadingMask(server.connect(this.address));
     if (server.hasFailed) this.#hostSignIn.offerIfRequired();
   }
 
-  async onDatasetSelected(index: number): Promise<void> {
+  async selectDataSet(index: number): Promise<void> {
     const { address } = this.#entrance.server;
-    if (this.#losesWork(address, index) && !(await this.#askToLeave())) return;
+    if (this.#wouldLoseWork(address, index) && !(await this.#confirmDiscard())) return;
     this.#startup.cancelRetry();
     await this.#withLoadingMask(this.#entrance.server.chooseDataSet(index));
   }
 
-  async loginButtonTapped(): Promise<void> {
+  async signIn(): Promise<void> {
     const { biometrics, server, session, texts } = this.#entrance;
     this.#startup.cancelRetry();
     this.signInError = "";
     await this.#withLoadingMask(this.waitUntilReady());
     if (this.signInRules.isDeviceRefused) return;
-    if (server.address === "" || (server.dataSetIndex ?? -1) < 0) return this.showSettingsDialog();
+    if (server.address === "" || (server.dataSetIndex ?? -1) < 0) return this.showServerSettings();
     this.userName = removeInvisibleCharacters(this.userName).trim();
     const credentials = await this.#findCredentials();
     if (!credentials) {
-      const isLocked = this.password === "" && this.#entrance.credentials.isLocked;
+      const isLocked = this.password === "" && this.#entrance.credentials.isUnreadable;
       if (isLocked) this.userName = "";
       this.signInError = isLocked ? LOCKED_CREDENTIALS : texts.USERNAME_AND_PASSWORD_REQUIRED;
       return;
     }
     if (!(await biometrics.verifyUser())) return;
-    this.#handleSignInResult(await this.#withLoadingMask(session.signIn(credentials)));
+    this.#handleManualSignInResult(await this.#withLoadingMask(session.signIn(credentials)));
     if (this.signInError !== texts.INVALID_LOGIN) return;
     this.#refusedPassword = credentials.password;
     await this.#readStoredCredentials();
   }
 
-  async sSOLoginButtonTapped(): Promise<void> {
+  async signInFederated(): Promise<void> {
     this.#startup.cancelRetry();
     this.signInError = "";
     const { device, session, texts } = this.#entrance;
     const window = device.openSignInWindow(texts.LOADING);
     if (window?.replacesPage) saveText(device.tabStorage, REMEMBER_KEY, String(this.rememberMe));
-    if (window) this.#handleSignInResult(await session.signInFederated(window));
+    if (window) this.#handleManualSignInResult(await session.signInFederated(window));
     else this.signInError = texts.SIGN_IN_WINDOW_BLOCKED;
   }
 
-  offlineButtonTapped(): void {
+  openOfflineMode(): void {
     const { session, mainPage } = this.#entrance;
     if (session.isLocked) void this.#discardAndGoOffline();
     else mainPage.goOffline();
@@ -243,14 +243,14 @@ export class Login {
     return chosen === "true";
   }
 
-  onLanguageChanged(language: string): void {
+  changeLanguage(language: string): void {
     const { device, messages, texts } = this.#entrance;
     if (language === this.#entrance.language) return;
     if (saveText(device.textStorage, "appLanguage", language)) device.page.reload();
     else void messages.alert("", texts.OFFLINE_STORAGE_FAILURE);
   }
 
-  async clearLocalCache(): Promise<void> {
+  async clearStoredCredentials(): Promise<void> {
     const { credentials, messages, userStore, texts } = this.#entrance;
     if (!(await messages.confirm("", texts.CLEAR_CACHED_CREDENTIALS))) return;
     // The user may want to give the device away, so they must know that the password is still stored.
@@ -260,11 +260,11 @@ export class Login {
     }
     this.userName = "";
     this.password = "";
-    this.storedName = "";
+    this.storedUserName = "";
     await userStore.update({ userName: "", userCredentialsStored: false });
   }
 
-  #cleanAddress(): void {
+  #normalizeAddress(): void {
     this.address = cleanServerAddress(this.address) || this.#entrance.server.address;
   }
 
@@ -272,7 +272,7 @@ export class Login {
    * Whether the user would lose unfinished work by going to this data set, because the work belongs to
    * another one.
    */
-  #losesWork(address: string, index = this.#entrance.server.dataSetIndex): boolean {
+  #wouldLoseWork(address: string, index = this.#entrance.server.dataSetIndex): boolean {
     const { server } = this.#entrance;
     return this.#hasUnfinishedWork() && server.dataSetKeyOf(address, index) !== server.dataSetKey;
   }
@@ -281,18 +281,18 @@ export class Login {
    * A tap on a button while the address field has the focus calls this twice: when the field loses the focus,
    * and for the button. Both calls share one question to the user.
    */
-  async #askToLeave(): Promise<boolean> {
+  async #confirmDiscard(): Promise<boolean> {
     const { messages, server } = this.#entrance;
-    this.#question ??= messages.askToDiscard();
-    const isGivenUp = await this.#question;
-    this.#question = undefined;
-    if (!isGivenUp) this.address = server.address;
-    return isGivenUp;
+    this.#discardAnswer ??= messages.confirmDiscard();
+    const isDiscarded = await this.#discardAnswer;
+    this.#discardAnswer = undefined;
+    if (!isDiscarded) this.address = server.address;
+    return isDiscarded;
   }
 
   async #discardAndGoOffline(): Promise<void> {
     const { messages, session, mainPage } = this.#entrance;
-    if (!(await messages.askToDiscard())) return;
+    if (!(await messages.confirmDiscard())) return;
     session.endVisit();
     mainPage.goOffline();
   }
@@ -305,14 +305,14 @@ export class Login {
    * Handles the result of a sign-in that the user has started. If it failed, the host may require its own
    * sign-in.
    */
-  #handleSignInResult(signIn: SignInResult): void {
-    this.finishSignIn(signIn);
+  #handleManualSignInResult(signIn: SignInResult): void {
+    this.applySignInResult(signIn);
     if (!signIn.ok && signIn.failure && !isRefusedSignIn(signIn.failure))
       this.#hostSignIn.offerIfRequired();
   }
 
   /** Stores `rememberMe` after a successful sign-in. Otherwise, shows why it has failed. */
-  finishSignIn(signIn: SignInResult): SignInResult {
+  applySignInResult(signIn: SignInResult): SignInResult {
     const { userStore, texts } = this.#entrance;
     if (signIn.ok) this.#saveRememberMe();
     else if (signIn.failure) {
@@ -338,7 +338,8 @@ export class Login {
   async #readStoredCredentials(): Promise<Credentials | undefined> {
     const { credentials, server } = this.#entrance;
     const stored = await credentials.read(server.dataSetKey);
-    this.storedName = stored && stored.password !== this.#refusedPassword ? stored.userName : "";
+    this.storedUserName =
+      stored && stored.password !== this.#refusedPassword ? stored.userName : "";
     return stored;
   }
 

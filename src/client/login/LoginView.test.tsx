@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand } from "../../../tests/hand.ts";
-import { openClient, SERVER } from "../../../tests/startClient.ts";
+import { openClient, SERVER_URL } from "../../../tests/startClient.ts";
 import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
 import { LoginView } from "./LoginView.tsx";
 import "../../shared/ui/design.css";
@@ -23,7 +23,7 @@ async function show({ entrance, login }: Client): Promise<void> {
 test("on a phone in landscape, the message about an unreachable server moves no field", async () => {
   const { client, server } = await openClient();
   const { login } = client;
-  login.showSettingsDialog();
+  login.showServerSettings();
   await show(client);
   const measure = () =>
     [...document.querySelectorAll(".login-url-page :is(input, select, button)")].map((element) => {
@@ -32,9 +32,9 @@ test("on a phone in landscape, the message about an unreachable server moves no 
     });
   await expect.element(page.getByRole("textbox", { name: "URL" })).toBeVisible();
   const before = measure();
-  server.goDark();
-  login.address = SERVER;
-  await login.serverUrlEntered();
+  server.disconnect();
+  login.address = SERVER_URL;
+  await login.connectToEnteredAddress();
   await expect.element(page.getByRole("alert")).toBeVisible();
   expect(measure()).toEqual(before);
 });
@@ -43,8 +43,8 @@ test("the client connects when the user leaves the address field, but not when t
   const { client } = await openClient();
   const { login } = client;
   const { server } = client.entrance;
-  await server.connect(SERVER);
-  login.showSettingsDialog();
+  await server.connect(SERVER_URL);
+  login.showServerSettings();
   await show(client);
   const field = page.getByRole("textbox", { name: "URL" });
   await hand.fill(field, "brindle");
@@ -52,7 +52,7 @@ test("the client connects when the user leaves the address field, but not when t
   const leave = async () =>
     (await field.findElement()).dispatchEvent(new FocusEvent("focusout", { bubbles: true }));
   await leave();
-  expect([login.address, server.address]).toEqual(["brindle", SERVER]);
+  expect([login.address, server.address]).toEqual(["brindle", SERVER_URL]);
   hasFocus.mockRestore();
   await leave();
   expect(server.address).toBe("brindle");
@@ -62,7 +62,7 @@ test("a name and password that were filled in without events are used for the si
   const { client } = await openClient();
   const { entrance, login } = client;
   await show(client);
-  await entrance.server.connect(SERVER);
+  await entrance.server.connect(SERVER_URL);
   login.showLoginPage();
   for (const label of ["Username", "Password"]) {
     const field = await page.getByRole("textbox", { name: label }).findElement();

@@ -16,7 +16,7 @@ export const LoginView = observer(function LoginView({ login, entrance }: Props)
   if (isSettingsPage && !needsSettings) setNeedsSettings(true);
   const slide = isSettingsPage ? "left" : "right";
   return (
-    <PageStack shown={login.page} slide={slide} className="login">
+    <PageStack shownPage={login.page} slide={slide} className="login">
       <StackedPage name="mainLoginPage" className="login-bg">
         <SignInPage login={login} entrance={entrance} />
       </StackedPage>

@@ -7,10 +7,10 @@ import type { Login } from "./Login.ts";
 export const OfflineButton = observer(function OfflineButton({ login }: { login: Login }) {
   return (
     <Button
-      kind={login.offersOfflineFirst ? "primary" : "quiet"}
+      kind={login.isOfflineRecommended ? "primary" : "quiet"}
       className="offline-btn"
       data-item-id="offlineButton"
-      onPress={login.offlineButtonTapped}
+      onPress={login.openOfflineMode}
     >
       {useTexts().OFFLINE}
     </Button>

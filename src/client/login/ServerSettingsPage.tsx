@@ -26,11 +26,11 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
   const canApply = isReady || server.status === "asking";
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    void login.locationOkButtonTapped();
+    void login.applyServerSettings();
   };
   // Browsers ignore the Enter key while the submit button is disabled.
   const connectOnEnter = ({ key }: KeyboardEvent) => {
-    if (key === "Enter" && !canApply) void login.onServerRefreshTapped();
+    if (key === "Enter" && !canApply) void login.reconnectToServer();
   };
   return (
     <main ref={page} className="login-page">
@@ -43,7 +43,7 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
               label={texts.LANGUAGE}
               options={languageOptions}
               value={language}
-              onChange={login.onLanguageChanged}
+              onChange={login.changeLanguage}
             />
             <h1 className="enter-location-title">{texts.ENTER_LOCATION}</h1>
             {server.hasFailed && (
@@ -63,7 +63,7 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
               onKeyDown={connectOnEnter}
               // No mask, because it would catch the tap with which the user leaves the field. If the whole
               // window has lost the focus, do nothing: the user may be looking up the address.
-              onBlur={() => document.hasFocus() && void login.serverUrlEntered()}
+              onBlur={() => document.hasFocus() && void login.connectToEnteredAddress()}
               enterKeyHint="go"
             />
             <p className="login-location-detail">
@@ -80,14 +80,14 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
                 options={server.dataSets.map((text, index) => ({ text, value: String(index) }))}
                 value={isReady ? String(server.dataSetIndex ?? "") : ""}
                 disabled={!isReady}
-                onChange={(value) => void login.onDatasetSelected(Number(value))}
+                onChange={(value) => void login.selectDataSet(Number(value))}
               />
               <IconButton
                 className="login-refresh-icon"
                 data-item-id="refreshServerListBtn"
                 src="refresh.svg"
                 label={texts.IDS_BTN_REFRESH_R}
-                onPress={() => void login.onServerRefreshTapped()}
+                onPress={() => void login.reconnectToServer()}
               />
             </div>
           </div>

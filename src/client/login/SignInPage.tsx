@@ -26,7 +26,7 @@ export const SignInPage = observer(function SignInPage({ login, entrance }: Prop
   const submit = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault();
     applyAutofill(event.currentTarget, login);
-    void login.loginButtonTapped();
+    void login.signIn();
   };
   return (
     <main ref={page} className="login-page">
@@ -63,7 +63,7 @@ export const SignInPage = observer(function SignInPage({ login, entrance }: Prop
           {login.signInRules.offersPassword && (
             <Button
               type="submit"
-              kind={login.offersOfflineFirst ? "quiet" : "primary"}
+              kind={login.isOfflineRecommended ? "quiet" : "primary"}
               className="login-btn"
               data-item-id="loginButton"
             >
@@ -73,11 +73,11 @@ export const SignInPage = observer(function SignInPage({ login, entrance }: Prop
           {login.signInRules.offersSingleSignOn && (
             <Button
               kind={
-                login.signInRules.offersPassword || login.offersOfflineFirst ? "quiet" : "primary"
+                login.signInRules.offersPassword || login.isOfflineRecommended ? "quiet" : "primary"
               }
               className="login-btn"
               data-item-id="SSOLoginButton"
-              onPress={() => void login.sSOLoginButtonTapped()}
+              onPress={() => void login.signInFederated()}
             >
               {texts.SSO_LOGIN}
             </Button>
@@ -87,7 +87,7 @@ export const SignInPage = observer(function SignInPage({ login, entrance }: Prop
       </form>
       <footer className="login-footer">
         <div className="login-footer-actions">
-          <button type="button" onClick={() => void login.clearLocalCache()}>
+          <button type="button" onClick={() => void login.clearStoredCredentials()}>
             <span className="text cleartext">{texts.CLEAR_CACHED_CREDENTIALS}</span>
           </button>
           <ContactSupportLink entrance={entrance} />

@@ -14,12 +14,12 @@ export class SignInRules {
   }
 
   get offersPassword(): boolean {
-    return ["", "disabled", "federatedandclassic"].includes(this.#federation);
+    return ["", "disabled", "federatedandclassic"].includes(this.#federationSupport);
   }
 
   /** Whether users can sign in through the company's identity service. */
   get offersSingleSignOn(): boolean {
-    return ["federatedonly", "federatedandclassic"].includes(this.#federation);
+    return ["federatedonly", "federatedandclassic"].includes(this.#federationSupport);
   }
 
   /**
@@ -38,7 +38,7 @@ export class SignInRules {
     await biometrics.applyPolicy(biometricLogin);
   }
 
-  get #federation(): string {
+  get #federationSupport(): string {
     const { settings } = this.#entrance.server;
     // Without `loginFederationSupport`, offer all ways to sign in, because any of them may be the only one
     // that works.

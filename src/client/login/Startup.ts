@@ -25,22 +25,22 @@ export class Startup {
    */
   isRetryPending = false;
 
-  constructor(entrance: Entrance, login: Login, gate: HostSignIn) {
+  constructor(entrance: Entrance, login: Login, hostSignIn: HostSignIn) {
     this.#entrance = entrance;
     this.#login = login;
-    this.#hostSignIn = gate;
+    this.#hostSignIn = hostSignIn;
   }
 
   async run(): Promise<void> {
     const { device, mask, server, texts, user } = this.#entrance;
-    const isFirst = this.#consumeFirstStartFlag();
-    const returned = device.takeReturnAddress();
+    const isFirstStart = this.#consumeFirstStartFlag();
+    const returnAddress = device.consumeReturnAddress();
     if (user.serverURL === "") return this.#showFirstPage();
     const connected = server.connect(user.serverURL);
-    const work = (givenUp: AbortSignal) =>
-      returned ? this.#finishSignIn(returned, givenUp) : this.#signIn({}, givenUp);
+    const work = (cancelled: AbortSignal) =>
+      returnAddress ? this.#finishSignIn(returnAddress, cancelled) : this.#signIn({}, cancelled);
     // On a very slow connection, the user can cancel this and open the copies on the device.
-    const signIn = isFirst ? undefined : await mask.runCancellable(work, texts.LOADING);
+    const signIn = isFirstStart ? undefined : await mask.runCancellable(work, texts.LOADING);
     if (signIn?.ok) return;
     this.#showFirstPage();
     this.isRetryPending = hasFailedTemporarily(signIn);
@@ -50,7 +50,7 @@ export class Startup {
     const { page, password } = this.#login;
     const isTyping = page !== "mainLoginPage" || password !== "";
     if (!server.hasFailed || isTyping) return;
-    this.#login.showSettingsDialog();
+    this.#login.showServerSettings();
     this.isRetryPending = true;
     this.#hostSignIn.offerIfRequired();
   }
@@ -73,7 +73,7 @@ export class Startup {
 
   readonly #retry = shareRunningCall(async () => {
     const { server, mainPage } = this.#entrance;
-    await server.tryAgain();
+    await server.retryConnect();
     if (server.hasFailed || !this.isRetryPending || mainPage.active !== "login") return;
     // No mask, because these attempts may be frequent, and the page must stay usable.
     const signIn = await this.#signIn({ mask: false });
@@ -85,11 +85,11 @@ export class Startup {
   /** After a reload in offline mode, the user stays offline, even if the server can't be reached. */
   #showFirstPage(): void {
     const { mainPage } = this.#entrance;
-    if (this.#wasOffline) mainPage.goOffline();
+    if (this.#isOfflinePage) mainPage.goOffline();
     else mainPage.show("login");
   }
 
-  get #wasOffline(): boolean {
+  get #isOfflinePage(): boolean {
     return this.#entrance.device.page.hash.startsWith("#offline");
   }
 
@@ -105,25 +105,27 @@ export class Startup {
   }
 
   /** Continues the sign-in during which the page of the identity service had replaced the client's. */
-  async #finishSignIn(returned: string, givenUp: AbortSignal): Promise<SignInResult> {
+  async #finishSignIn(returnAddress: string, cancelled: AbortSignal): Promise<SignInResult> {
     await this.#login.waitUntilReady();
-    if (givenUp.aborted) return { ok: false };
-    return this.#login.finishSignIn(await this.#entrance.session.finishFederated(returned));
+    if (cancelled.aborted) return { ok: false };
+    return this.#login.applySignInResult(
+      await this.#entrance.session.finishFederatedSignIn(returnAddress),
+    );
   }
 
-  async #signIn(waiting: MaskOption, givenUp?: AbortSignal): Promise<SignInResult> {
+  async #signIn(maskOption: MaskOption, cancelled?: AbortSignal): Promise<SignInResult> {
     const { automaticSignIn, server } = this.#entrance;
-    if (!automaticSignIn.isWanted) return { ok: false };
-    if (this.#wasOffline) {
+    if (!automaticSignIn.isEnabled) return { ok: false };
+    if (this.#isOfflinePage) {
       await waitAtMost(OFFLINE_TIMEOUT_MS, server.connected);
       if (server.status === "asking") return { ok: false };
     }
     await this.#login.waitUntilReady();
     const { canRememberUser, isDeviceRefused } = this.#login.signInRules;
-    const isBarred = server.status === "silent" || isDeviceRefused || !canRememberUser;
+    const isForbidden = server.status === "silent" || isDeviceRefused || !canRememberUser;
     // Check `isEnabled` again, because it depends on the data set, which is known only now.
-    if (isBarred || givenUp?.aborted || !automaticSignIn.isWanted) return { ok: false };
+    if (isForbidden || cancelled?.aborted || !automaticSignIn.isEnabled) return { ok: false };
     log.debug("Attempting reconnection from initLogin.");
-    return this.#login.finishSignIn(await automaticSignIn.signIn(waiting));
+    return this.#login.applySignInResult(await automaticSignIn.signIn(maskOption));
   }
 }

@@ -44,8 +44,8 @@ export const readMapLayers = readList(
   }),
 );
 
-function readCorners(given: unknown): MapCorners | undefined {
-  const corners = readList(readNumber)(given) ?? [];
+function readCorners(data: unknown): MapCorners | undefined {
+  const corners = readList(readNumber)(data) ?? [];
   const [north, east, south, west] = corners;
   if (corners.length !== 4) return undefined;
   return [north ?? 0, east ?? 0, south ?? 0, west ?? 0];

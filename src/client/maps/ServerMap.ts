@@ -22,7 +22,7 @@ interface FitOptions {
   readonly maxZoom: number;
   readonly marginPx?: number;
   /** Returns the width that is covered at the right of the map, for example by a legend. */
-  readonly findRightPx?: () => number;
+  readonly measureCoveredRightPx?: () => number;
 }
 
 interface MapButton {
@@ -46,7 +46,7 @@ export class ServerMap {
   onMissingImages: (isBlank: boolean) => void = () => undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
   /** Shows the same area after the size of the map has changed. */
-  #fitAgain: (() => void) | undefined;
+  #repeatFit: (() => void) | undefined;
   /** The user has moved the map away from the area that it was meant to show. */
   isMovedByUser = false;
 
@@ -55,13 +55,13 @@ export class ServerMap {
     texts: Texts,
     options: Pick<L.MapOptions, "center" | "zoom" | "minZoom">,
   ) {
-    const isZoom = createWheelFilter();
-    const spare = (event: TouchEvent | WheelEvent) => {
+    const shouldZoom = createWheelFilter();
+    const filterGesture = (event: TouchEvent | WheelEvent) => {
       if (isPageScroll(event, element)) event.stopPropagation();
-      else if ("deltaY" in event && !isZoom(event)) L.DomEvent.stop(event);
+      else if ("deltaY" in event && !shouldZoom(event)) L.DomEvent.stop(event);
     };
-    element.addEventListener("touchstart", spare, { capture: true, passive: true });
-    element.addEventListener("wheel", spare, { capture: true, passive: false });
+    element.addEventListener("touchstart", filterGesture, { capture: true, passive: true });
+    element.addEventListener("wheel", filterGesture, { capture: true, passive: false });
     this.engine = L.map(element, {
       crs: L.CRS.EPSG4326,
       worldCopyJump: true,
@@ -80,7 +80,7 @@ export class ServerMap {
         // A hidden map has no size.
         if (element.clientWidth === 0) return;
         this.engine.invalidateSize();
-        if (!this.isMovedByUser) this.#fitAgain?.();
+        if (!this.isMovedByUser) this.#repeatFit?.();
       }, RESIZE_MS);
     });
     this.engine.on("movestart", () => {
@@ -90,23 +90,26 @@ export class ServerMap {
   }
 
   /** Replaces all layers, and shows the whole area that the new ones cover. */
-  showLayers(configs: readonly MapLayerConfig[], findRightPx?: () => number): void {
+  showLayers(configs: readonly MapLayerConfig[], measureCoveredRightPx?: () => number): void {
     const layers = toMapLayers(configs);
     this.#layers.clearLayers();
     const bounds = boundsOf(layers);
     if (bounds)
-      this.fit(bounds, { maxZoom: MAX_AUTOMATIC_ZOOM, ...(findRightPx && { findRightPx }) });
+      this.fitToArea(bounds, {
+        maxZoom: MAX_AUTOMATIC_ZOOM,
+        ...(measureCoveredRightPx && { measureCoveredRightPx }),
+      });
     this.onMissingImages(false);
     /** For each layer with an answer, whether any of its images has loaded. */
-    const answered = new Map<MapLayer, boolean>();
-    const note = (layer: MapLayer, hasCome: boolean) => {
-      answered.set(layer, hasCome);
+    const loadedLayers = new Map<MapLayer, boolean>();
+    const recordTile = (layer: MapLayer, hasLoaded: boolean) => {
+      loadedLayers.set(layer, hasLoaded);
       // Report even a single empty layer. If only the figures were missing, users would not notice.
-      this.onMissingImages([...answered.values()].includes(false));
+      this.onMissingImages([...loadedLayers.values()].includes(false));
     };
     for (const layer of layers) {
-      layer.on("tileload", () => note(layer, true));
-      layer.on("tileerror", () => note(layer, answered.get(layer) ?? false));
+      layer.on("tileload", () => recordTile(layer, true));
+      layer.on("tileerror", () => recordTile(layer, loadedLayers.get(layer) ?? false));
       retryFailedTiles(layer);
       this.#layers.addLayer(layer);
     }
@@ -116,23 +119,23 @@ export class ServerMap {
    * Zooms the map so that the whole area is visible. It is beside the buttons, unless the map would have to
    * zoom out further for this.
    */
-  fit(bounds: L.LatLngBounds, fitting: FitOptions): void {
-    const { maxZoom, marginPx = 0, findRightPx } = fitting;
-    const rightPx = findRightPx?.() ?? 0;
+  fitToArea(bounds: L.LatLngBounds, options: FitOptions): void {
+    const { maxZoom, marginPx = 0, measureCoveredRightPx } = options;
+    const rightPx = measureCoveredRightPx?.() ?? 0;
     const { engine } = this;
     const findZoom = (leftPx: number) => {
       const covered = L.point(leftPx + marginPx + rightPx, 2 * marginPx);
       return Math.min(engine.getBoundsZoom(bounds, false, covered), maxZoom);
     };
-    const isRoomy = findZoom(BUTTONS_PX + marginPx) === findZoom(marginPx);
+    const fitsBesideButtons = findZoom(BUTTONS_PX + marginPx) === findZoom(marginPx);
     engine.fitBounds(bounds, {
       animate: false,
       maxZoom,
-      paddingTopLeft: [marginPx + (isRoomy ? BUTTONS_PX : 0), marginPx],
+      paddingTopLeft: [marginPx + (fitsBesideButtons ? BUTTONS_PX : 0), marginPx],
       paddingBottomRight: [marginPx + rightPx, marginPx],
     });
     this.isMovedByUser = false;
-    this.#fitAgain = () => this.fit(bounds, fitting);
+    this.#repeatFit = () => this.fitToArea(bounds, options);
   }
 
   /** Adds a button below the zoom buttons. Returns its element, so that the caller can show its state. */
@@ -198,7 +201,7 @@ function isPageScroll(event: TouchEvent | WheelEvent, map: HTMLElement): boolean
  * two fingers. The engine would zoom for each of them, so that a short pinch would lead from a continent to a
  * street.
  */
-function createWheelFilter(): (step: WheelEvent) => boolean {
+function createWheelFilter(): (event: WheelEvent) => boolean {
   let last = Number.NEGATIVE_INFINITY;
   let distancePx = 0;
   return ({ deltaX, deltaY, timeStamp }) => {
@@ -217,9 +220,9 @@ function createWheelFilter(): (step: WheelEvent) => boolean {
  * Whether the page around the map scrolls. If everything fits on the screen, a touch would have no effect on
  * the page.
  */
-function isInScrollablePage({ parentElement: around }: HTMLElement): boolean {
-  if (!around) return false;
-  const isLong = around.scrollHeight > around.clientHeight + 1;
-  const canScroll = /auto|scroll/.test(getComputedStyle(around).overflowY);
-  return (isLong && canScroll) || isInScrollablePage(around);
+function isInScrollablePage({ parentElement: container }: HTMLElement): boolean {
+  if (!container) return false;
+  const isLong = container.scrollHeight > container.clientHeight + 1;
+  const canScroll = /auto|scroll/.test(getComputedStyle(container).overflowY);
+  return (isLong && canScroll) || isInScrollablePage(container);
 }

@@ -30,8 +30,8 @@ export function toMapLayers(configs: readonly MapLayerConfig[]): readonly MapLay
       crs: undefined,
       ...(layerType === "marker" && { pane: "markerPane" }),
     });
-    const tag = { layerType, layerIndex: index, ...(bbox && { bbox }) };
-    return [Object.assign(layer, { geoInfo: tag })];
+    const layerInfo = { layerType, layerIndex: index, ...(bbox && { bbox }) };
+    return [Object.assign(layer, { geoInfo: layerInfo })];
   });
 }
 

@@ -13,7 +13,7 @@ export interface MemberRequest {
   readonly settings: SearchSettings;
   /** Starts at 0. */
   readonly page: number;
-  readonly listed: number;
+  readonly loadedCount: number;
 }
 
 export interface MemberPage {
@@ -28,24 +28,24 @@ export type MemberAnswer =
   /** The message is for the user. If it is empty, a general message is shown. */
   | { readonly ok: false; readonly message: string };
 
-export type LoadMembers = (question: MemberRequest, signal: AbortSignal) => Promise<MemberAnswer>;
+export type LoadMembers = (request: MemberRequest, signal: AbortSignal) => Promise<MemberAnswer>;
 
 /** The available members or the results of a search, loaded page by page. */
 export class MemberList {
   readonly #loadMembers: LoadMembers;
-  readonly #latest = new LatestRequest();
-  #request: MemberRequest | undefined;
-  #known = new Set<string>();
+  readonly #latestRequest = new LatestRequest();
+  #lastRequest: MemberRequest | undefined;
+  #knownCodes = new Set<string>();
   /** Empty if the list contains all members. */
-  text = "";
+  searchText = "";
   members: readonly Member[] = [];
   hasMore = false;
   isLoading = false;
   /** Undefined if the last request succeeded. Can be empty if it failed. */
-  failure: string | undefined;
+  failureMessage: string | undefined;
 
-  constructor(ask: LoadMembers) {
-    this.#loadMembers = ask;
+  constructor(loadMembers: LoadMembers) {
+    this.#loadMembers = loadMembers;
     observeFields(this);
   }
 
@@ -53,35 +53,35 @@ export class MemberList {
    * Clears the list and loads its first page. Returns undefined if that fails, or if a later request has
    * replaced this one.
    */
-  load(text: string, settings: SearchSettings): Promise<MemberPage | undefined> {
-    this.text = text;
+  loadFirstPage(text: string, settings: SearchSettings): Promise<MemberPage | undefined> {
+    this.searchText = text;
     this.members = [];
-    this.#known = new Set();
+    this.#knownCodes = new Set();
     this.hasMore = false;
-    return this.#load({ text, settings, page: 0, listed: 0 });
+    return this.#loadPage({ text, settings, page: 0, loadedCount: 0 });
   }
 
   async loadMore(): Promise<MemberPage | undefined> {
-    if (!this.#request || !this.hasMore || this.isLoading) return undefined;
-    const { page, ...search } = this.#request;
-    return this.#load({ ...search, page: page + 1, listed: this.members.length });
+    if (!this.#lastRequest || !this.hasMore || this.isLoading) return undefined;
+    const { page, ...search } = this.#lastRequest;
+    return this.#loadPage({ ...search, page: page + 1, loadedCount: this.members.length });
   }
 
-  async #load(question: MemberRequest): Promise<MemberPage | undefined> {
-    const signal = this.#latest.next();
-    if (question.page === 0) this.#request = question;
+  async #loadPage(request: MemberRequest): Promise<MemberPage | undefined> {
+    const signal = this.#latestRequest.nextSignal();
+    if (request.page === 0) this.#lastRequest = request;
     this.isLoading = true;
-    this.failure = undefined;
-    const answer = await this.#loadMembers(question, signal);
+    this.failureMessage = undefined;
+    const answer = await this.#loadMembers(request, signal);
     if (signal.aborted) return undefined;
     this.isLoading = false;
     if (!answer.ok) {
-      this.failure = answer.message;
+      this.failureMessage = answer.message;
       return undefined;
     }
     const page = answer.data ?? { members: [] };
-    this.#request = question;
-    this.members = this.members.concat(page.members.filter(this.#addIfNew));
+    this.#lastRequest = request;
+    this.members = this.members.concat(page.members.filter(this.#addToKnownCodes));
     this.hasMore = page.hasMore ?? false;
     return page;
   }
@@ -90,9 +90,9 @@ export class MemberList {
    * Returns whether the member is new. Servers without `privateCollections` send the earlier members again
    * with each page.
    */
-  readonly #addIfNew = ({ hostCode }: Member): boolean => {
-    const isNew = !this.#known.has(hostCode);
-    this.#known.add(hostCode);
+  readonly #addToKnownCodes = ({ hostCode }: Member): boolean => {
+    const isNew = !this.#knownCodes.has(hostCode);
+    this.#knownCodes.add(hostCode);
     return isNew;
   };
 }

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { Button } from "../../shared/ui/Button.tsx";
-import { Choice, ChosenRow } from "../../shared/ui/choices/Choices.tsx";
+import { Choice, SelectedRow } from "../../shared/ui/choices/Choices.tsx";
 import { IconButton } from "../../shared/ui/Icon.tsx";
 import { LoadingDots } from "../../shared/ui/LoadingDots.tsx";
 import { EmptyState } from "../../shared/ui/lists/EmptyState.tsx";
@@ -8,7 +8,7 @@ import { Markup } from "../../shared/ui/Markup.tsx";
 import { useTexts } from "../../shared/ui/TextsContext.tsx";
 import type { Member } from "./MemberList.ts";
 import type { MemberPicker } from "./MemberPicker.ts";
-import { PinChoice } from "./PinChoice.tsx";
+import { PinnableMemberChoice } from "./PinnableMemberChoice.tsx";
 import { VirtualList } from "./VirtualList.tsx";
 
 type Props = {
@@ -21,25 +21,25 @@ type Props = {
 export const AvailableMembers = observer(function AvailableMembers(props: Props) {
   const { list } = props.picker;
   const texts = useTexts();
-  if (list.members.length > 0) return <Members {...props} />;
-  if (list.failure !== undefined) return <Failure picker={props.picker} />;
+  if (list.members.length > 0) return <AvailableMemberRows {...props} />;
+  if (list.failureMessage !== undefined) return <LoadFailure picker={props.picker} />;
   if (list.isLoading) return null;
   const { IDS_NO_APPLICABLE_ITEMS, MEMBER_SEARCH_NO_RESULTS } = texts;
-  const text = list.text === "" ? IDS_NO_APPLICABLE_ITEMS : MEMBER_SEARCH_NO_RESULTS;
+  const text = list.searchText === "" ? IDS_NO_APPLICABLE_ITEMS : MEMBER_SEARCH_NO_RESULTS;
   return <EmptyState icon="searchg.svg" text={text} />;
 });
 
 /** The list may begin with a row for all members, and end with a row that loads more. */
-const Members = observer(function Members({ picker, scrollTops }: Props) {
-  const { allName, hasPins, list, title } = picker;
-  const { hasMore, members, text } = list;
-  const start = allName === undefined || text !== "" ? 0 : 1;
+const AvailableMemberRows = observer(function AvailableMemberRows({ picker, scrollTops }: Props) {
+  const { allMembersLabel, hasPins, list, title } = picker;
+  const { hasMore, members, searchText } = list;
+  const start = allMembersLabel === undefined || searchText !== "" ? 0 : 1;
   const end = start + members.length;
   const drawRow = (index: number) => {
-    if (index === end) return <More picker={picker} />;
+    if (index === end) return <LoadMoreRow picker={picker} />;
     const member = members[index - start];
-    if (!member) return <AllChoice picker={picker} />;
-    if (hasPins) return <PinChoice picker={picker} member={member} />;
+    if (!member) return <AllMembersChoice picker={picker} />;
+    if (hasPins) return <PinnableMemberChoice picker={picker} member={member} />;
     return <MemberChoice picker={picker} member={member} />;
   };
   const count = hasMore ? end + 1 : end;
@@ -56,34 +56,43 @@ const Members = observer(function Members({ picker, scrollTops }: Props) {
   );
 });
 
-const AllChoice = observer(function AllChoice({ picker }: { picker: MemberPicker }) {
-  const { allName = "", selection } = picker;
+const AllMembersChoice = observer(function AllMembersChoice({ picker }: { picker: MemberPicker }) {
+  const { allMembersLabel = "", selection } = picker;
   const isAll = selection.members.length === 0;
-  return <Choice text={allName} checked={isAll} onChoose={selection.clear} />;
+  return <Choice text={allMembersLabel} checked={isAll} onChoose={selection.clear} />;
 });
 
 type MemberProps = { picker: MemberPicker; member: Member };
 
 /** A separate component, so that scrolling the list doesn't redraw its visible rows. */
 const MemberChoice = observer(function MemberChoice({ picker, member }: MemberProps) {
-  const { isSingle, selection, tap, textOf } = picker;
+  const { isSingleChoice, selection, handleTap, displayNameOf } = picker;
   return (
     <Choice
-      text={textOf(member)}
+      text={displayNameOf(member)}
       checked={selection.hostCodes.has(member.hostCode)}
-      isSingle={isSingle}
-      onChoose={() => tap(member)}
+      isSingle={isSingleChoice}
+      onChoose={() => handleTap(member)}
     />
   );
 });
 
 export const SelectedMembers = observer(function SelectedMembers({ picker, scrollTops }: Props) {
-  const { allName, isReadOnly, isSingle, list, selection, textOf, title, toggle } = picker;
+  const {
+    allMembersLabel,
+    isReadOnly,
+    isSingleChoice,
+    list,
+    selection,
+    displayNameOf,
+    title,
+    toggleSelected,
+  } = picker;
   const { members } = selection;
   const texts = useTexts();
   if (members.length === 0) {
-    if (isReadOnly && list.failure !== undefined) return <Failure picker={picker} />;
-    return allName === undefined ? null : <ChosenRow text={allName} />;
+    if (isReadOnly && list.failureMessage !== undefined) return <LoadFailure picker={picker} />;
+    return allMembersLabel === undefined ? null : <SelectedRow text={allMembersLabel} />;
   }
   return (
     <VirtualList
@@ -96,25 +105,27 @@ export const SelectedMembers = observer(function SelectedMembers({ picker, scrol
       {(index) => {
         const member = members[index];
         if (!member) return null;
-        const text = textOf(member);
+        const text = displayNameOf(member);
         const label = `${texts.IDS_BTN_REMOVE_R}: ${text}`;
-        const remove = <IconButton src="x.svg" label={label} onPress={() => toggle(member)} />;
-        return <ChosenRow text={text} end={!isReadOnly && !isSingle && remove} />;
+        const remove = (
+          <IconButton src="x.svg" label={label} onPress={() => toggleSelected(member)} />
+        );
+        return <SelectedRow text={text} end={!isReadOnly && !isSingleChoice && remove} />;
       }}
     </VirtualList>
   );
 });
 
-const More = observer(function More({ picker }: { picker: MemberPicker }) {
-  const { failure, isLoading } = picker.list;
+const LoadMoreRow = observer(function LoadMoreRow({ picker }: { picker: MemberPicker }) {
+  const { failureMessage, isLoading } = picker.list;
   const texts = useTexts();
   return (
     <div className="choice">
       <button type="button" className="choice-target" onClick={() => void picker.loadMore()}>
         {isLoading ? <LoadingDots /> : <span className="choice-text">{texts.MORE_MEMBERS}</span>}
-        {failure !== undefined && (
+        {failureMessage !== undefined && (
           <span className="member-picker-failure" role="alert">
-            <Markup text={failure || texts.IDS_UNEXPECTED_ERROR} />
+            <Markup text={failureMessage || texts.IDS_UNEXPECTED_ERROR} />
           </span>
         )}
       </button>
@@ -122,10 +133,10 @@ const More = observer(function More({ picker }: { picker: MemberPicker }) {
   );
 });
 
-const Failure = observer(function Failure({ picker }: { picker: MemberPicker }) {
+const LoadFailure = observer(function LoadFailure({ picker }: { picker: MemberPicker }) {
   const texts = useTexts();
   return (
-    <EmptyState icon="info.svg" text={picker.list.failure || texts.IDS_UNEXPECTED_ERROR}>
+    <EmptyState icon="info.svg" text={picker.list.failureMessage || texts.IDS_UNEXPECTED_ERROR}>
       <Button onPress={() => void picker.retry()}>{texts.IDS_BTN_REFRESH_R}</Button>
     </EmptyState>
   );

@@ -49,11 +49,15 @@ test("loading more adds only new members, and a page that failed to load can be 
   void picker.loadMore();
   expect(asked).toHaveLength(2);
   await answer(1, FAILED);
-  expect([names(), picker.list.failure, picker.list.hasMore]).toEqual([["a", "b"], "No", true]);
+  expect([names(), picker.list.failureMessage, picker.list.hasMore]).toEqual([
+    ["a", "b"],
+    "No",
+    true,
+  ]);
   void picker.loadMore();
-  expect(asked[2]?.question).toMatchObject({ page: 1, listed: 2 });
+  expect(asked[2]?.question).toMatchObject({ page: 1, loadedCount: 2 });
   await answer(2, { members: named("b", "c") });
-  expect([names(), picker.list.failure, picker.list.hasMore]).toEqual([
+  expect([names(), picker.list.failureMessage, picker.list.hasMore]).toEqual([
     ["a", "b", "c"],
     undefined,
     false,
@@ -64,7 +68,7 @@ test("a failed search can be repeated, and clearing the search lists all members
   const { picker, asked, answer, search } = start();
   search("100%");
   await answer(0, FAILED);
-  expect([picker.list.isLoading, picker.list.failure]).toEqual([false, "No"]);
+  expect([picker.list.isLoading, picker.list.failureMessage]).toEqual([false, "No"]);
   void picker.retry();
   await answer(1, { members: [] });
   picker.header.clearSearch();
@@ -76,7 +80,7 @@ test("reloading doesn't duplicate the selected members, and members known only b
   const first = start();
   void first.picker.load();
   await first.answer(0, { members: named("a", "b"), selected: named("z") });
-  first.picker.tap({ hostCode: "A", name: "a" });
+  first.picker.handleTap({ hostCode: "A", name: "a" });
   void first.picker.load();
   await first.answer(1, { members: named("a"), selected: named("z") });
   expect([first.chosen(), first.picker.selection.isChanged]).toEqual([["z", "a"], true]);
@@ -99,7 +103,7 @@ test("the first answer completes a partial selection, and the user's earlier tap
   ] as const) {
     const { picker, answer, chosen } = start(options);
     void picker.load();
-    for (const member of named(...tapped)) picker.tap(member);
+    for (const member of named(...tapped)) picker.handleTap(member);
     await answer(0, page);
     expect([chosen().join(""), picker.selection.isPartial]).toEqual([expected, false]);
   }
@@ -110,28 +114,28 @@ test("the first answer completes a partial selection, and the user's earlier tap
 
 test.each([
   ["both of them", {}, ["a", "b"]],
-  ["only the second one in a single-choice list", { isSingle: true }, ["b"]],
+  ["only the second one in a single-choice list", { isSingleChoice: true }, ["b"]],
   [
     "only the second one if the first is an average",
-    { standsAlone: ({ name }: Member) => name === "a" },
+    { mustBeSelectedAlone: ({ name }: Member) => name === "a" },
     ["b"],
   ],
   ["nothing in a read-only list", { isReadOnly: true }, []],
 ])("tapping two members selects %s", (_, options, expected) => {
   const { picker, chosen } = start(options);
-  for (const member of named("a", "b")) picker.tap(member);
+  for (const member of named("a", "b")) picker.handleTap(member);
   expect(chosen()).toEqual(expected);
 });
 
 test("a tap opens a member only while no member is pinned", () => {
-  const onGoTo = vi.fn();
-  const { picker, chosen } = start({ onGoTo });
+  const onOpenMember = vi.fn();
+  const { picker, chosen } = start({ onOpenMember });
   const [a, b] = named("a", "b") as [Member, Member];
-  picker.toggle(a);
-  picker.tap(b);
-  picker.tap(a);
-  picker.tap(b);
-  expect([onGoTo.mock.calls, chosen()]).toEqual([[], []]);
-  picker.tap(a);
-  expect(onGoTo).toHaveBeenCalledWith(a);
+  picker.toggleSelected(a);
+  picker.handleTap(b);
+  picker.handleTap(a);
+  picker.handleTap(b);
+  expect([onOpenMember.mock.calls, chosen()]).toEqual([[], []]);
+  picker.handleTap(a);
+  expect(onOpenMember).toHaveBeenCalledWith(a);
 });

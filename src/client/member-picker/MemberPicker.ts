@@ -13,11 +13,11 @@ export interface PickerOptions extends SelectionRules {
   /** `selected` may lack some members until the first answer lists them all. */
   readonly isSelectedPartial?: boolean | undefined;
   /** The number of selected members that are missing in `selected`. */
-  readonly unnamedCount?: number | undefined;
+  readonly missingSelectedCount?: number | undefined;
   /** The label of the tab with the selected members. "{0}" is replaced by their number. */
-  readonly selectedFormat?: string | undefined;
+  readonly selectedLabelFormat?: string | undefined;
   /** Adds a first row with this name for all members. It is ticked while no member is selected. */
-  readonly allName?: string | undefined;
+  readonly allMembersLabel?: string | undefined;
   /** Whether the selected members are excluded. If undefined, there is no check box for this. */
   readonly isExcluded?: boolean | undefined;
   readonly isReadOnly?: boolean | undefined;
@@ -29,7 +29,7 @@ export interface PickerOptions extends SelectionRules {
    * Called when the user taps a member while no member is pinned. If this function is set, rows have a pin
    * instead of a check box. Once a member is pinned, taps pin further members.
    */
-  readonly onGoTo?: ((member: Member) => void) | undefined;
+  readonly onOpenMember?: ((member: Member) => void) | undefined;
 }
 
 type Tab = "available" | "selected";
@@ -42,7 +42,7 @@ export class MemberPicker {
   readonly list: MemberList;
   readonly selection: MemberSelection;
   tab: Tab;
-  allName: string | undefined;
+  allMembersLabel: string | undefined;
   isExcluded: boolean | undefined;
 
   constructor(texts: () => Texts, options: PickerOptions) {
@@ -50,12 +50,12 @@ export class MemberPicker {
     this.#options = options;
     this.header = new SearchHeader(texts, options.title);
     this.header.placeholder = `${texts().SEARCH} ${options.title}`;
-    this.header.allowSearch = !options.isReadOnly;
+    this.header.canSearch = !options.isReadOnly;
     this.list = new MemberList(options.loadMembers);
     const { selected, isSelectedPartial = selected === undefined } = options;
     this.selection = new MemberSelection(selected, options, isSelectedPartial);
     this.tab = options.isReadOnly ? "selected" : "available";
-    this.allName = options.allName;
+    this.allMembersLabel = options.allMembersLabel;
     this.isExcluded = options.isExcluded;
     observeFields(this);
     this.header.events.on("searchentered", (_, text) => this.#search(text));
@@ -74,32 +74,32 @@ export class MemberPicker {
     return this.#options.canChangeExclusion ?? !this.isReadOnly;
   }
 
-  get isSingle(): boolean {
-    return this.#options.isSingle === true;
+  get isSingleChoice(): boolean {
+    return this.#options.isSingleChoice === true;
   }
 
   get hasPins(): boolean {
-    return this.#options.onGoTo !== undefined;
+    return this.#options.onOpenMember !== undefined;
   }
 
   /** "Selected (3)" */
-  get selectedText(): string {
+  get selectedLabel(): string {
     const { isPartial, members } = this.selection;
-    const { unnamedCount = 0 } = this.#options;
-    const length = members.length + (isPartial ? unnamedCount : 0);
+    const { missingSelectedCount = 0 } = this.#options;
+    const length = members.length + (isPartial ? missingSelectedCount : 0);
     const count =
-      length === 0 && this.allName !== undefined ? this.#texts().ALL_MEMBERS_NAME : length;
-    return format(this.#options.selectedFormat ?? this.#texts().SELECTED_WITH_NUM, count);
+      length === 0 && this.allMembersLabel !== undefined ? this.#texts().ALL_MEMBERS_NAME : length;
+    return format(this.#options.selectedLabelFormat ?? this.#texts().SELECTED_WITH_NUM, count);
   }
 
   get canClear(): boolean {
     const { canClear = false } = this.#options;
-    const hasSome = this.selection.members.length > 0;
-    return canClear && !this.isReadOnly && this.tab === "selected" && hasSome;
+    const hasSelection = this.selection.members.length > 0;
+    return canClear && !this.isReadOnly && this.tab === "selected" && hasSelection;
   }
 
   /** Returns the name of a member, or its code if the user has set the search to codes. */
-  textOf({ hostCode, name }: Member): string {
+  displayNameOf({ hostCode, name }: Member): string {
     return this.header.searchSettings.viewBy === "1" ? hostCode : name;
   }
 
@@ -109,7 +109,7 @@ export class MemberPicker {
 
   /** Loads the first page of all members. The answer also lists the selected ones. */
   load(): Promise<void> {
-    return this.#load("");
+    return this.#loadList("");
   }
 
   async loadMore(): Promise<void> {
@@ -117,16 +117,16 @@ export class MemberPicker {
   }
 
   retry(): Promise<void> {
-    return this.#load(this.list.text);
+    return this.#loadList(this.list.searchText);
   }
 
-  tap(member: Member): void {
-    const { onGoTo } = this.#options;
-    if (onGoTo && this.selection.members.length === 0) onGoTo(member);
-    else this.toggle(member);
+  handleTap(member: Member): void {
+    const { onOpenMember } = this.#options;
+    if (onOpenMember && this.selection.members.length === 0) onOpenMember(member);
+    else this.toggleSelected(member);
   }
 
-  toggle(member: Member): void {
+  toggleSelected(member: Member): void {
     if (!this.isReadOnly) this.selection.toggle(member);
   }
 
@@ -137,27 +137,27 @@ export class MemberPicker {
   /** Returns false if the text is empty, so that the search field stays open. */
   #search(text: string): boolean {
     if (text === "") {
-      if (this.list.failure !== undefined) void this.load();
+      if (this.list.failureMessage !== undefined) void this.load();
       return false;
     }
     this.tab = "available";
-    void this.#load(text);
+    void this.#loadList(text);
     return true;
   }
 
   #clearSearch(): void {
     this.header.title = this.title;
-    if (this.list.text !== "") void this.load();
+    if (this.list.searchText !== "") void this.load();
   }
 
-  async #load(text: string): Promise<void> {
-    this.#updateSelection(await this.list.load(text, this.header.searchSettings));
+  async #loadList(text: string): Promise<void> {
+    this.#updateSelection(await this.list.loadFirstPage(text, this.header.searchSettings));
   }
 
   #updateSelection(page: MemberPage | undefined): void {
     if (!page) return;
     // The answer to a search may not list the selected members.
-    if (page.selected || this.list.text === "")
+    if (page.selected || this.list.searchText === "")
       this.selection.completeInitialMembers(page.selected);
     this.selection.updateNames([...page.members, ...(page.selected ?? [])]);
   }

@@ -74,29 +74,29 @@ test("rows don't overlap, and each tab keeps its scroll position", async () => {
 });
 
 test("the row for all members is ticked only while no member is selected", async () => {
-  const picker = await show({ selected: members.slice(2, 3), allName: "All" });
+  const picker = await show({ selected: members.slice(2, 3), allMembersLabel: "All" });
   const all = page.getByRole("checkbox", { name: "All", exact: true });
   await expect.element(all).not.toBeChecked();
   picker.selection.clear();
   await expect.element(all).toBeChecked();
-  picker.toggle({ hostCode: "C-2", name: "Customer 2" });
+  picker.toggleSelected({ hostCode: "C-2", name: "Customer 2" });
   await expect.element(all).not.toBeChecked();
 });
 
 test("the space bar, the pin icon or a long press pins a member, and a tap opens it", async () => {
-  const onGoTo = vi.fn();
-  const picker = await show({ selected: [], onGoTo });
+  const onOpenMember = vi.fn();
+  const picker = await show({ selected: [], onOpenMember });
   const row = page.getByRole("button", { name: "Customer 0", exact: true });
   row.element().focus();
   await hand.press(" ");
   expect(chosenIn(picker)).toEqual(["C-0"]);
   await hand.tap(page.getByRole("button", { name: "Pin: Customer 0", exact: true }));
-  expect([chosenIn(picker), onGoTo.mock.calls]).toEqual([[], []]);
+  expect([chosenIn(picker), onOpenMember.mock.calls]).toEqual([[], []]);
   await row.click({ delay: 600 });
-  expect([chosenIn(picker), onGoTo.mock.calls]).toEqual([["C-0"], []]);
+  expect([chosenIn(picker), onOpenMember.mock.calls]).toEqual([["C-0"], []]);
   picker.selection.clear();
   await row.click();
-  expect(onGoTo).toHaveBeenCalledWith(members[0]);
+  expect(onOpenMember).toHaveBeenCalledWith(members[0]);
 });
 
 test("an empty list says whether there are no members or the search found none", async () => {

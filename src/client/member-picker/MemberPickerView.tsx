@@ -4,7 +4,7 @@ import { Button } from "../../shared/ui/Button.tsx";
 import { CheckBox } from "../../shared/ui/fields/CheckBox.tsx";
 import { Segments } from "../../shared/ui/fields/Segments.tsx";
 import { SearchHeaderView } from "../../shared/ui/headers/SearchHeaderView.tsx";
-import { PanelContent, PanelFoot, PanelTabs } from "../../shared/ui/panel/PanelParts.tsx";
+import { PanelContent, PanelListFooter, PanelTabs } from "../../shared/ui/panel/PanelParts.tsx";
 import { useTexts } from "../../shared/ui/TextsContext.tsx";
 import { AvailableMembers, SelectedMembers } from "./MemberLists.tsx";
 import type { MemberPicker } from "./MemberPicker.ts";
@@ -30,28 +30,29 @@ export const MemberPickerView = observer(function MemberPickerView(props: Props)
   // The keys are the arrays of members, so each tab has its own scroll position. It is lost when the members
   // change.
   const [scrollTops] = useState(() => new WeakMap<object, number>());
-  const hasNone = (tab === "available" ? list : selection).members.length === 0;
-  const isSearched = tab === "available" && list.text !== "";
-  const foundNone = isSearched && hasNone && !list.isLoading && list.failure === undefined;
+  const isEmpty = (tab === "available" ? list : selection).members.length === 0;
+  const isSearchResult = tab === "available" && list.searchText !== "";
+  const hasNoResults =
+    isSearchResult && isEmpty && !list.isLoading && list.failureMessage === undefined;
   return (
     <>
       <SearchHeaderView header={header} subTitle={subTitle} onBack={onBack} />
-      <PanelTabs count={picker.selectedText}>
+      <PanelTabs count={picker.selectedLabel}>
         <Segments
-          isWide
+          isFullWidth
           label={title}
           segments={[
             { value: "available", text: texts.AVAILABLE, isDisabled: isReadOnly },
-            { value: "selected", text: picker.selectedText },
+            { value: "selected", text: picker.selectedLabel },
           ]}
           value={tab}
           onChange={picker.showTab}
         />
       </PanelTabs>
       <span className="unseen" role="status">
-        {foundNone && texts.MEMBER_SEARCH_NO_RESULTS}
+        {hasNoResults && texts.MEMBER_SEARCH_NO_RESULTS}
       </span>
-      <PanelContent key={tab} className="member-picker-list" isLoading={list.isLoading && hasNone}>
+      <PanelContent key={tab} className="member-picker-list" isLoading={list.isLoading && isEmpty}>
         {tab === "available" ? (
           <AvailableMembers picker={picker} scrollTops={scrollTops} />
         ) : (
@@ -70,7 +71,7 @@ const Foot = observer(function Foot(props: { picker: MemberPicker; children: Rea
   const texts = useTexts();
   if (!children && !canClear && isExcluded === undefined) return null;
   return (
-    <PanelFoot>
+    <PanelListFooter>
       {children}
       {canClear && (
         <Button kind="text" data-item-id="clearSelectedBtn" onPress={selection.clear}>
@@ -88,6 +89,6 @@ const Foot = observer(function Foot(props: { picker: MemberPicker; children: Rea
           {texts.EXCLUDE}
         </CheckBox>
       )}
-    </PanelFoot>
+    </PanelListFooter>
   );
 });

@@ -3,9 +3,9 @@ import type { Member } from "./MemberList.ts";
 
 export interface SelectionRules {
   /** Selecting a member replaces the previous one. */
-  readonly isSingle?: boolean | undefined;
+  readonly isSingleChoice?: boolean | undefined;
   /** Whether a member can't be selected together with others, such as an average. */
-  readonly standsAlone?: ((member: Member) => boolean) | undefined;
+  readonly mustBeSelectedAlone?: ((member: Member) => boolean) | undefined;
 }
 
 type Edit = (members: readonly Member[]) => readonly Member[];
@@ -37,24 +37,24 @@ export class MemberSelection {
   /** False if the user has selected the initial members again. */
   get isChanged(): boolean {
     const { hostCodes } = this;
-    const isKept = this.#initial.every(({ hostCode }) => hostCodes.has(hostCode));
-    return !isKept || hostCodes.size !== this.#initial.length;
+    const containsInitialMembers = this.#initial.every(({ hostCode }) => hostCodes.has(hostCode));
+    return !containsInitialMembers || hostCodes.size !== this.#initial.length;
   }
 
-  get wasEmpty(): boolean {
+  get wasInitiallyEmpty(): boolean {
     return this.#initial.length === 0;
   }
 
   toggle(member: Member): void {
-    const { isSingle, standsAlone = () => false } = this.#rules;
-    const isChosen = !isSingle && this.hostCodes.has(member.hostCode);
+    const { isSingleChoice, mustBeSelectedAlone = () => false } = this.#rules;
+    const isChosen = !isSingleChoice && this.hostCodes.has(member.hostCode);
     this.#edit((before) => {
-      if (isSingle) return [member];
+      if (isSingleChoice) return [member];
       const others = before.filter(({ hostCode }) => hostCode !== member.hostCode);
       if (isChosen) return others;
-      return standsAlone(member)
+      return mustBeSelectedAlone(member)
         ? [member]
-        : [...others.filter((each) => !standsAlone(each)), member];
+        : [...others.filter((each) => !mustBeSelectedAlone(each)), member];
     });
   }
 
@@ -73,8 +73,8 @@ export class MemberSelection {
     const codes = new Set(members.map(({ hostCode }) => hostCode));
     // If a selected member no longer exists, keep the initial selection. It then differs from the current
     // one, so the change can be applied.
-    const isAnyGone = this.#initial.some(({ hostCode }) => !codes.has(hostCode));
-    if (!isAnyGone) {
+    const isAnyMissing = this.#initial.some(({ hostCode }) => !codes.has(hostCode));
+    if (!isAnyMissing) {
       this.#initial = members;
       this.#isInitialPartial = false;
     }
@@ -89,7 +89,7 @@ export class MemberSelection {
   }
 
   /** Clears the selection until the server lists the selected members again. */
-  invalidate(): void {
+  clearUntilLoaded(): void {
     this.#initial = [];
     this.#isInitialPartial = true;
     this.revertChanges();
@@ -101,9 +101,9 @@ export class MemberSelection {
   }
 
   /** Adds the names of selected members of which only the code was known. */
-  updateNames(listed: readonly Member[]): void {
+  updateNames(listedMembers: readonly Member[]): void {
     const { hostCodes } = this;
-    const named = listed.filter(({ hostCode }) => hostCodes.has(hostCode));
+    const named = listedMembers.filter(({ hostCode }) => hostCodes.has(hostCode));
     if (named.length === 0) return;
     const byCode = new Map(named.map((member) => [member.hostCode, member]));
     this.members = this.members.map((member) => byCode.get(member.hostCode) ?? member);

@@ -32,35 +32,37 @@ type Props = {
 /** A list that only draws the rows around its visible part. Use it in a `PanelContent`, which scrolls it. */
 export function VirtualList({ label, itemId, count, source, scrollTops, children }: Props) {
   const list = useRef<HTMLUListElement>(null);
-  const scrolled = useRef(0);
+  const lastScrollTop = useRef(0);
   useLayoutEffect(() => {
-    const scroller = scrollerOf(list.current);
+    const scroller = findScroller(list.current);
     const scrollTop = scrollTops.get(source);
     if (scroller && scrollTop !== undefined) scroller.scrollTop = scrollTop;
     // Use the last known position, because reading it from the element would force another layout.
-    return () => void scrollTops.set(source, scrolled.current);
+    return () => void scrollTops.set(source, lastScrollTop.current);
   }, [source, scrollTops]);
-  const [focused, setFocused] = useState(0);
+  const [focusedRow, setFocusedRow] = useState(0);
   const { onFocus, onKeyDown } = useRovingTabIndex(list, ".choice");
-  const { heights, inView, measured } = useVisibleRows(list, scrolled);
+  const { heights, inView, measured } = useVisibleRows(list, lastScrollTop);
   const drawn = rowRange(inView.first - OVERSCAN, inView.last + OVERSCAN);
   // Also draw the rows to which the keyboard can move the focus: those beside the focused row, and both ends
   // of the list.
-  const reached = [0, focused - 1, focused, focused + 1, count - 1];
-  const rows = [...new Set([...drawn, ...reached])].filter((row) => row >= 0 && row < count);
+  const reachableByKeyboard = [0, focusedRow - 1, focusedRow, focusedRow + 1, count - 1];
+  const rows = [...new Set([...drawn, ...reachableByKeyboard])].filter(
+    (row) => row >= 0 && row < count,
+  );
   return (
     <ul
       ref={list}
       className="long-list"
       aria-label={label}
       data-item-id={itemId}
-      style={{ blockSize: heights.topOf(count) }}
+      style={{ blockSize: heights.offsetOfRow(count) }}
       onFocus={(event) => {
         const row = Number(event.target.closest<HTMLElement>("[data-index]")?.dataset.index ?? 0);
         const hasNeighbours = drawn.includes(row - 1) && drawn.includes(row + 1);
         // If the neighbours are already drawn, update the list later, so that a tap shows its effect first.
-        if (hasNeighbours) startTransition(() => setFocused(row));
-        else setFocused(row);
+        if (hasNeighbours) startTransition(() => setFocusedRow(row));
+        else setFocusedRow(row);
         onFocus(event);
       }}
       onKeyDown={onKeyDown}
@@ -75,7 +77,7 @@ export function VirtualList({ label, itemId, count, source, scrollTops, children
             data-index={row}
             aria-posinset={row + 1}
             aria-setsize={count}
-            style={{ insetBlockStart: heights.topOf(row) }}
+            style={{ insetBlockStart: heights.offsetOfRow(row) }}
           >
             {children(row)}
           </li>
@@ -88,45 +90,45 @@ export function VirtualList({ label, itemId, count, source, scrollTops, children
  * Returns the visible rows and the heights of all rows. Pass `measureRow` to each row as its `ref`. Writes
  * the scroll position to `lastScrollTop`.
  */
-function useVisibleRows(list: RefObject<Element | null>, scrolled: RefObject<number>) {
+function useVisibleRows(list: RefObject<Element | null>, lastScrollTop: RefObject<number>) {
   const [heights] = useState(() => new RowHeights(ROW_PX));
   const [inView, setInView] = useState({ first: 0, last: 0 });
 
   useLayoutEffect(() => {
-    const scroller = scrollerOf(list.current);
+    const scroller = findScroller(list.current);
     if (!scroller) return;
-    const look = () => {
+    const updateVisibleRows = () => {
       const { clientHeight, scrollTop } = scroller;
-      scrolled.current = scrollTop;
-      const first = heights.rowAt(scrollTop);
-      const last = heights.rowAt(scrollTop + clientHeight);
+      lastScrollTop.current = scrollTop;
+      const first = heights.rowAtOffset(scrollTop);
+      const last = heights.rowAtOffset(scrollTop + clientHeight);
       setInView((now) => (now.first === first && now.last === last ? now : { first, last }));
     };
-    look();
-    const resizing = new ResizeObserver(look);
+    updateVisibleRows();
+    const resizing = new ResizeObserver(updateVisibleRows);
     resizing.observe(scroller);
-    scroller.addEventListener("scroll", look, { passive: true });
+    scroller.addEventListener("scroll", updateVisibleRows, { passive: true });
     return () => {
       resizing.disconnect();
-      scroller.removeEventListener("scroll", look);
+      scroller.removeEventListener("scroll", updateVisibleRows);
     };
-  }, [list, scrolled, heights]);
+  }, [list, lastScrollTop, heights]);
 
-  const [measured] = useState(() => {
+  const [measureRow] = useState(() => {
     const observer = new ResizeObserver((entries) => {
-      const scroller = scrollerOf(list.current);
+      const scroller = findScroller(list.current);
       if (!scroller) return;
       const { scrollTop } = scroller;
-      const grown = entries.map(({ target }) => {
+      const changes = entries.map(({ target }) => {
         const { dataset, offsetHeight } = target as HTMLElement;
         const row = Number(dataset.index);
-        const isAbove = heights.topOf(row) < scrollTop;
+        const isAbove = heights.offsetOfRow(row) < scrollTop;
         return { isAbove, by: heights.setHeight(row, offsetHeight) };
       });
-      if (grown.every(({ by }) => by === 0)) return;
+      if (changes.every(({ by }) => by === 0)) return;
       // Draw at once. Otherwise, the rows would overlap until the next frame.
       flushSync(() => setInView((now) => ({ ...now })));
-      const shift = grown.reduce((sum, { by, isAbove }) => (isAbove ? sum + by : sum), 0);
+      const shift = changes.reduce((sum, { by, isAbove }) => (isAbove ? sum + by : sum), 0);
       // If rows above the visible part have changed their heights, scroll by the difference, so that the
       // visible rows stay where they are.
       if (shift !== 0) scroller.scrollTop = scrollTop + shift;
@@ -137,13 +139,13 @@ function useVisibleRows(list: RefObject<Element | null>, scrolled: RefObject<num
       return () => observer.unobserve(row);
     };
   });
-  return { heights, inView, measured };
+  return { heights, inView, measured: measureRow };
 }
 
 function rowRange(first: number, last: number): number[] {
   return Array.from({ length: last - first + 1 }, (_, index) => first + index);
 }
 
-function scrollerOf(list: Element | null): Element | null {
+function findScroller(list: Element | null): Element | null {
   return list?.closest(".panel-content") ?? null;
 }

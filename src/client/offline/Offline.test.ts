@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
-import { openClient, SERVER } from "../../../tests/startClient.ts";
+import { openClient, SERVER_URL } from "../../../tests/startClient.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { waitForAnswers } from "../dashboard/dashboardFixture.ts";
 import { listLeaves } from "../data-grid/gridData.ts";
@@ -9,12 +9,12 @@ import {
   isSamePath,
   type MemberPath,
   startsWithPath,
-} from "../data-grid/rows/paths.ts";
+} from "../data-grid/rows/memberPaths.ts";
 import { FakeDevice } from "../device/FakeDevice.ts";
 import { FilterPanel } from "../filters/FilterPanel.ts";
 import { GridContent } from "../grid-widgets/GridContent.ts";
 import { WidgetCard } from "../interaction/widget/WidgetCard.ts";
-import { openingOf } from "./copies/DashboardCopy.ts";
+import { initialStateOf } from "./copies/DashboardCopy.ts";
 import { IDS, startOffline } from "./offlineFixture.ts";
 
 /**
@@ -27,16 +27,16 @@ async function comeBackWithoutLine({
   server,
 }: Awaited<ReturnType<typeof startOffline>>): Promise<Dashboard> {
   app.close();
-  server.goDark();
+  server.disconnect();
   const { client } = await openClient({ device: device.openTab(), server });
-  client.login.offlineButtonTapped();
+  client.login.openOfflineMode();
   await client.appOpened;
   const { offline, dashboards } = client.app ?? {};
-  await expect.poll(() => offline?.saved.entries).toHaveLength(1);
-  const [entry] = offline?.saved.entries ?? [];
+  await expect.poll(() => offline?.copies.entries).toHaveLength(1);
+  const [entry] = offline?.copies.entries ?? [];
   expect(entry).toMatchObject({ name: "Mine", image: expect.stringMatching(/^data:image/) });
   server.forgetRequests();
-  if (entry) offline?.saved.tap(entry);
+  if (entry) offline?.copies.openOrSelect(entry);
   await expect.poll(() => dashboards?.current?.isOffline).toBe(true);
   expect(server.requests).toEqual([]);
   if (!dashboards?.current) throw new Error("The copy did not open.");
@@ -73,7 +73,7 @@ test("opening a copy doesn't change the order of the recent dashboards", async (
   const saved = await look("Cellar");
   const before = userDashboards.recent.map(({ name }) => name);
   const [copy] = saved.entries;
-  if (copy) saved.tap(copy);
+  if (copy) saved.openOrSelect(copy);
   await expect.poll(() => app.dashboards.current?.isOffline).toBe(true);
   expect(userDashboards.recent.map(({ name }) => name)).toEqual(before);
 });
@@ -84,13 +84,13 @@ test("in another data set, a copy shows where it is from and can't open links", 
   await save(await open(), "Cellar", "Mine");
   const look = async () => {
     Object.assign(client.login, { userName: "demo", password: "demo" });
-    await client.login.loginButtonTapped();
+    await client.login.signIn();
     await client.appOpened;
     const { dashboards, offline } = client.app ?? {};
-    await offline?.saved.load();
-    await offline?.openCopy(offline.saved.entries[0]?.path ?? "");
+    await offline?.copies.load();
+    await offline?.openCopy(offline.copies.entries[0]?.path ?? "");
     const { canOpenLinks, subtitle } = dashboards?.current ?? {};
-    return [canOpenLinks, subtitle?.includes(`| ${dataSetName}, ${SERVER} |`)];
+    return [canOpenLinks, subtitle?.includes(`| ${dataSetName}, ${SERVER_URL} |`)];
   };
   await client.entrance.server.chooseDataSet(DATA_SET.themed);
   expect(await look()).toEqual([false, true]);
@@ -104,14 +104,14 @@ test("a copy lists the locations to which it is limited, also without a sign-in"
     { hostCode: "S-08", name: "Antwerp" },
     { hostCode: "S-09", name: "Ghent" },
   ];
-  started.app.locations.save(places);
+  started.app.locations.saveSelection(places);
   await started.save(await started.open(), "Cellar", "Mine");
-  started.app.locations.save([]);
+  started.app.locations.saveSelection([]);
   const copy = await comeBackWithoutLine(started);
   copy.interaction.openFilters({});
-  const listed = copy.interaction.findOpenCard(FilterPanel)?.places;
+  const listed = copy.interaction.findOpenCard(FilterPanel)?.locations;
   // `copy.places` decides whether the filter button has a mark.
-  expect([copy.filterSummary, listed?.places, copy.places]).toEqual([
+  expect([copy.filterSummary, listed?.selected, copy.selectedLocations]).toEqual([
     "Locations (2)",
     places,
     places,
@@ -122,7 +122,7 @@ test("a copy lists the locations to which it is limited, also without a sign-in"
 function describeWidgets({ interaction, widgets }: Dashboard) {
   return widgets.map((widget) => {
     interaction.openWidgetCard(widget, { x: 0, y: 0 });
-    return interaction.findOpenCard(WidgetCard)?.lines;
+    return interaction.findOpenCard(WidgetCard)?.settings;
   });
 }
 
@@ -141,7 +141,7 @@ test("a copy of a grid contains its expanded rows, and the user can collapse and
   const copy = await loadGrid(await comeBackWithoutLine(started), grid.title);
   const tap = (path: MemberPath, arrow: "plus" | "minus") => {
     const row = copy.rows.main.find((each) => isSamePath(decodePath(each.path) ?? [], path));
-    if (row) copy.onTap(row, { x: 0, y: 0 }, arrow);
+    if (row) copy.onRowTap(row, { x: 0, y: 0 }, arrow);
   };
   expect(look(copy)).toEqual(shown);
   tap(first, "minus");
@@ -177,11 +177,11 @@ test("reloading the page without a connection opens the same copy again", async 
   const { app, device, look, open, save, server } = await startOffline();
   await save(await open(), "Cellar", "Mine");
   const saved = await look();
-  for (const entry of saved.entries) saved.tap(entry);
+  for (const entry of saved.entries) saved.openOrSelect(entry);
   await expect.poll(() => app.dashboards.current?.isOffline).toBe(true);
   const { hash, state } = device.page;
   app.close();
-  server.goDark();
+  server.disconnect();
 
   const reloaded = device.openTab();
   reloaded.page.replace(state, hash);
@@ -192,22 +192,22 @@ test("reloading the page without a connection opens the same copy again", async 
 });
 
 test("after a reload, a copy has the same enlarged widget and page size", async () => {
-  const { app, device, end, look, open, save, server } = await startOffline();
+  const { app, device, stopClient, look, open, save, server } = await startOffline();
   await save(await open(), "Cellar", "Mine");
   const saved = await look();
-  for (const entry of saved.entries) saved.tap(entry);
+  for (const entry of saved.entries) saved.openOrSelect(entry);
   await expect.poll(() => app.dashboards.current?.isOffline).toBe(true);
   const copy = app.dashboards.current;
   const [, widget] = copy?.widgets ?? [];
   if (!copy || !widget) throw new Error("The copy is empty.");
   copy.parameters.updateWidgetParameter(widget.id, "gridPageSize", 77);
   copy.layout.fillPage(widget);
-  end();
+  stopClient();
 
   const { client } = await openClient({ device, server });
   await expect.poll(() => client.app?.dashboards.current?.isOffline).toBe(true);
   const again = client.app?.dashboards.current;
-  expect(again?.layout.filling.map(({ id }) => id)).toEqual([widget.id]);
+  expect(again?.layout.fillingWidgets.map(({ id }) => id)).toEqual([widget.id]);
   expect(again?.parameters.getWidgetParameter(widget.id, "gridPageSize")).toBe(77);
 });
 
@@ -217,7 +217,7 @@ test("a copy that stays open overnight keeps its figures when the session is ren
   const { app, open, save, look, server } = await startOffline();
   await save(await open(), "Cellar", "Mine");
   const saved = await look();
-  for (const entry of saved.entries) saved.tap(entry);
+  for (const entry of saved.entries) saved.openOrSelect(entry);
   await expect.poll(() => app.dashboards.current?.isOffline).toBe(true);
   const shown = () => app.dashboards.current?.widgets.map(({ isLoaded }) => isLoaded);
   const before = shown();
@@ -249,9 +249,9 @@ test("if the device's store can't be read, the page shows no folders and doesn't
   const device = new FakeDevice(async () => Response.error());
   device.store.getItem = () => Promise.reject(new Error("Closed"));
   const { client } = await openClient({ device });
-  client.login.offlineButtonTapped();
-  await expect.poll(() => client.app?.offline.saved.isUnreadable).toBe(true);
-  expect(client.app?.offline.saved.folders).toEqual([]);
+  client.login.openOfflineMode();
+  await expect.poll(() => client.app?.offline.copies.isUnreadable).toBe(true);
+  expect(client.app?.offline.copies.folders).toEqual([]);
 });
 
 test.each([true, false])(
@@ -259,7 +259,7 @@ test.each([true, false])(
   async (supportsRowExpansion) => {
     const { app } = await startOffline();
     app.features.flags = {};
-    const { offlineSession } = openingOf({ widgets: [], supportsRowExpansion }, app);
+    const { offlineSession } = initialStateOf({ widgets: [], supportsRowExpansion }, app);
     expect(offlineSession?.features.hasFeature("gridExpansion")).toBe(supportsRowExpansion);
   },
 );

@@ -1,9 +1,9 @@
 import { log } from "../../shared/core/log.ts";
 import type { App } from "../app/App.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
-import { openingOf } from "./copies/DashboardCopy.ts";
+import { initialStateOf } from "./copies/DashboardCopy.ts";
 import { embedFiles } from "./copies/embedFiles.ts";
-import { SavedDashboards } from "./page/SavedDashboards.ts";
+import { OfflineCopies } from "./page/OfflineCopies.ts";
 import { OfflineFolderPicker } from "./saving/OfflineFolderPicker.ts";
 import { entriesOf } from "./store/folders.ts";
 import { OfflineStore } from "./store/OfflineStore.ts";
@@ -15,12 +15,12 @@ import { OfflineStore } from "./store/OfflineStore.ts";
 export class Offline {
   readonly #app: App;
   readonly #store: OfflineStore;
-  readonly saved: SavedDashboards;
+  readonly copies: OfflineCopies;
 
   constructor(app: App) {
     this.#app = app;
     this.#store = new OfflineStore(app.device);
-    this.saved = new SavedDashboards(app, this.#store);
+    this.copies = new OfflineCopies(app, this.#store);
   }
 
   /** Lets the user choose the folder in which a copy of the dashboard will be saved. */
@@ -30,20 +30,20 @@ export class Offline {
 
   async openCopy(internalId: string): Promise<void> {
     const { dashboards, pages, texts } = this.#app;
-    const { signal } = pages.nextRequestOptions();
-    let missing = texts.KMAN_DASHBOARD_NOT_FOUND;
+    const { signal } = pages.createPageRequestOptions();
+    let errorMessage = texts.KMAN_DASHBOARD_NOT_FOUND;
     const stored = await this.#store.readDashboard(internalId).catch((error: unknown) => {
       log.error("An offline dashboard can't be read", error);
-      missing = texts.OFFLINE_STORAGE_UNREADABLE;
+      errorMessage = texts.OFFLINE_STORAGE_UNREADABLE;
       return undefined;
     });
     const entries = entriesOf((await this.#store.readFolders()) ?? []);
     if (signal.aborted) return;
-    if (!stored) return pages.showLoadingError(missing);
+    if (!stored) return pages.showLoadingError(errorMessage);
     const entry = entries.find((each) => each.internalId === internalId);
     // The title of a copy is the name that the user gave to it, because there may be several copies of the
     // same dashboard.
     const copy = { ...embedFiles(stored), ...(entry && { name: entry.savedName }) };
-    dashboards.showOfflineCopy(copy, openingOf(copy, this.#app));
+    dashboards.showOfflineCopy(copy, initialStateOf(copy, this.#app));
   }
 }

@@ -2,7 +2,7 @@ import { expect } from "vitest";
 import { startClient } from "../../../tests/startClient.ts";
 import { uuid } from "../../shared/core/uuid.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
-import type { SavedDashboards } from "./page/SavedDashboards.ts";
+import type { OfflineCopies } from "./page/OfflineCopies.ts";
 import type { OfflineFolder } from "./store/folders.ts";
 
 /** The ids of sample dashboards. */
@@ -42,16 +42,16 @@ export async function startOffline(dataSet = 0) {
     (await place(dashboard, folderName)).save(name);
 
   const look = async (folderName?: string) => {
-    const { saved } = app.offline;
+    const { copies } = app.offline;
     app.routes.go("offline");
-    await expect.poll(() => saved.isLoaded).toBe(true);
-    const folder = saved.folders.find((each) => each.folderName === folderName);
-    await saved.openFolder(folder?.internalId);
-    return saved;
+    await expect.poll(() => copies.isLoaded).toBe(true);
+    const folder = copies.folders.find((each) => each.folderName === folderName);
+    await copies.openFolder(folder?.internalId);
+    return copies;
   };
 
   /** Returns what the device stores for the dashboards in the current folder. */
-  const read = ({ entries }: SavedDashboards) =>
+  const read = ({ entries }: OfflineCopies) =>
     Promise.all(
       entries.map(async ({ path }) => {
         const text = await started.device.store.getItem<string>(`offline-dashboards/${path}`);
@@ -59,9 +59,9 @@ export async function startOffline(dataSet = 0) {
       }),
     );
 
-  const sync = async (saved: SavedDashboards) => {
-    saved.startChoosing("sync");
-    saved.chooseAll();
+  const sync = async (saved: OfflineCopies) => {
+    saved.startSelecting("sync");
+    saved.selectAll();
     await saved.runTask();
   };
 

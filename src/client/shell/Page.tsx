@@ -5,7 +5,7 @@ import { BackButton } from "../../shared/ui/headers/BackButton.tsx";
 import type { App } from "../app/App.ts";
 import { MenuButton } from "./menu/MenuButton.tsx";
 import type { TabName } from "./Pages.ts";
-import { useNarrowScreen } from "./useNarrowScreen.ts";
+import { useIsNarrowScreen } from "./useIsNarrowScreen.ts";
 import "../../shared/ui/headers/standard-header.css";
 import "./page.css";
 
@@ -28,9 +28,9 @@ type Props = {
    * Replaces the title, for example with one that is also a button. When the title changes, a new element is
    * needed, because screen readers don't notice changed text in a focused element.
    */
-  heading?: ReactNode;
+  titleElement?: ReactNode;
   /** Replaces the whole toolbar. */
-  bar?: ReactNode;
+  toolbar?: ReactNode;
   /** Buttons that are always beside the title. */
   actions?: ReactNode;
   /** Controls for what the page shows. On a phone, they are at the bottom, where the thumb reaches them. */
@@ -46,15 +46,19 @@ export const Page = observer(function Page(props: Props) {
     backId,
     title,
     subject,
-    heading,
-    bar: otherBar,
+    titleElement,
+    toolbar: otherBar,
     actions,
     tools,
     children,
   } = props;
-  const isNarrow = useNarrowScreen();
+  const isNarrow = useIsNarrowScreen();
   const isShown = app.pages.tab === tab && app.mainPage.active === "home";
-  const content = usePageFocus(isShown, app, { title, subject, hasOtherBar: Boolean(otherBar) });
+  const content = usePageFocus(isShown, app, {
+    title,
+    subject,
+    hasOtherToolbar: Boolean(otherBar),
+  });
   useWindowTitle(title, isShown);
   return (
     <>
@@ -62,7 +66,7 @@ export const Page = observer(function Page(props: Props) {
         <header className="standard-header page-bar" data-item-id={itemId}>
           <MenuButton app={app} />
           {backId && <BackButton itemId={backId} onPress={app.pages.goBack} />}
-          {heading ?? (
+          {titleElement ?? (
             <h1 key={title} className="header-title header-title-long">
               {title}
             </h1>

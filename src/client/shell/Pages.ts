@@ -51,13 +51,13 @@ export class Pages {
    * Returns the options for a request whose answer opens a page. The next such request aborts this one, and
    * so does any page that appears. Therefore, only the page that was requested last opens.
    */
-  nextRequestOptions(): RequestOptions & { readonly signal: AbortSignal } {
+  createPageRequestOptions(): RequestOptions & { readonly signal: AbortSignal } {
     const onCancel = () => {
       this.#pageRequests.abort();
       this.revertNavigation();
     };
     return {
-      signal: this.#pageRequests.next(),
+      signal: this.#pageRequests.nextSignal(),
       isRepeatable: true,
       isLongRunning: true,
       onCancel,
@@ -88,7 +88,7 @@ export class Pages {
     this.failure = { title: catalogue.titleOf(routes.route), message };
     // After a sign-in, the home page is more useful than an error. But the history entry may contain
     // unfinished work, which would be lost.
-    if (this.shown === "dummy" && !routes.isRemembered) routes.redirect("home");
+    if (this.shown === "dummy" && !routes.hasPageState) routes.redirect("home");
     else this.show("failedPage");
   }
 
@@ -107,7 +107,7 @@ export class Pages {
   saveToHistory(): void {
     const { catalogue, dashboards } = this.#app;
     dashboards.current?.saveToHistory();
-    catalogue.saveToHistory();
+    catalogue.saveScrollPosition();
   }
 
   /**
@@ -122,8 +122,8 @@ export class Pages {
       go();
       return;
     }
-    void messages.askToDiscard(current.unfinishedWorkSummary).then((isGivenUp) => {
-      if (!isGivenUp) return stay();
+    void messages.confirmDiscard(current.unfinishedWorkSummary).then((isDiscarded) => {
+      if (!isDiscarded) return stay();
       current.discardUnfinishedWork();
       go();
     });
@@ -148,7 +148,7 @@ export class Pages {
     this.offersBack = false;
     if (routes.current === "home" || routes.current === "") return;
     if (session.isLoggedIn) routes.go("home");
-    else this.#replaceBySignInPage();
+    else this.#replaceWithSignInPage();
   }
 
   /**
@@ -156,12 +156,12 @@ export class Pages {
    * offline copies.
    */
   openSignInPage(): void {
-    if (this.shown === "offlineTab") this.#replaceBySignInPage();
+    if (this.shown === "offlineTab") this.#replaceWithSignInPage();
     else this.#app.mainPage.show("login");
   }
 
   /** Opens the sign-in page, because the home page needs a session. */
-  #replaceBySignInPage(): void {
+  #replaceWithSignInPage(): void {
     const { device, mainPage } = this.#app;
     device.page.replace({ page: 0 }, "");
     mainPage.show("login");

@@ -7,13 +7,13 @@ import { type HistoryState, type PageState, pageStateOf } from "../device/Histor
  * `hasCancelledPage` means that the user has cancelled another page while it was loading, so the page of this
  * route may still be open.
  */
-export type RouteHandler = (argument: string, hasTurnedBack: boolean) => void;
+export type RouteHandler = (argument: string, hasCancelledPage: boolean) => void;
 
 /** Opens the page that the hash of the address names, such as `#settings`. */
 export class Routes {
   readonly #page: BrowserPage;
   readonly #handlers: ReadonlyMap<string, RouteHandler>;
-  readonly #leave: (go: () => void) => void;
+  readonly #leaveIfConfirmed: (go: () => void) => void;
   /** The position of the current entry in the history. */
   #lastPosition = 0;
   /** The name of the current route, without its argument. */
@@ -27,19 +27,19 @@ export class Routes {
   constructor(
     page: BrowserPage,
     handlers: { readonly [name: string]: RouteHandler },
-    leave: (go: () => void) => void,
+    leaveIfConfirmed: (go: () => void) => void,
     signal: AbortSignal,
   ) {
     this.#page = page;
-    this.#leave = leave;
+    this.#leaveIfConfirmed = leaveIfConfirmed;
     this.#handlers = new Map(Object.entries(handlers));
-    observeFields(this, { isAtStart: false, isRemembered: false, route: false, state: false });
+    observeFields(this, { isRouteEmpty: false, hasPageState: false, route: false, state: false });
     if (this.#position === undefined) page.replace({ page: 0 }, page.hash);
-    page.moved.on("moved", this.#onMoved, signal);
+    page.moved.on("moved", this.#openMovedRoute, signal);
   }
 
   /** Whether the address names no page. */
-  get isAtStart(): boolean {
+  get isRouteEmpty(): boolean {
     return this.#page.hash.length <= 1;
   }
 
@@ -49,7 +49,7 @@ export class Routes {
   }
 
   /** Whether the history contains the state of the current page, and not only its position. */
-  get isRemembered(): boolean {
+  get hasPageState(): boolean {
     return Object.keys(pageStateOf(this.state)).length > 0;
   }
 
@@ -60,8 +60,8 @@ export class Routes {
 
   /** Opens a route such as `dashboards/<id>`. The previous page stays in the history. */
   go(route: string, state: PageState = {}): void {
-    this.#leave(() => {
-      this.push(route, state);
+    this.#leaveIfConfirmed(() => {
+      this.addHistoryEntry(route, state);
       this.openCurrentRoute();
     });
   }
@@ -79,7 +79,7 @@ export class Routes {
   }
 
   /** Adds a history entry for something that is already open. */
-  push(route: string, state: PageState = {}): void {
+  addHistoryEntry(route: string, state: PageState = {}): void {
     if (`#${route}` === this.#page.hash) {
       this.replaceState(state);
       return;
@@ -104,15 +104,15 @@ export class Routes {
     this.#openCurrentRoute(false);
   }
 
-  #openCurrentRoute(hasTurnedBack: boolean): void {
+  #openCurrentRoute(hasCancelledPage: boolean): void {
     this.#updateFromHistory();
     this.isLoading = true;
     const [name = "", ...rest] = this.route.split("/");
     const handler = this.#handlers.get(name) ?? this.#handlers.get("home");
-    handler?.(rest.join("/"), hasTurnedBack);
+    handler?.(rest.join("/"), hasCancelledPage);
   }
 
-  readonly #onMoved = (): void => {
+  readonly #openMovedRoute = (): void => {
     // If the user types an address, the browser adds an entry without state after the current one.
     if (this.#position === undefined) {
       this.#page.replace({ page: this.#lastPosition + 1 }, this.#page.hash);

@@ -12,7 +12,7 @@ export interface DialogOptions {
   /** The panel of the card in which the dialog is a page. By default, the dialog has its own panel. */
   readonly panel?: Panel;
   /** The last dialog that the same button has opened. */
-  readonly previous?: WidgetDialog | undefined;
+  readonly previousDialog?: WidgetDialog | undefined;
 }
 
 /** The card of a dialog that isn't a page in another card. It opens beside what the user has tapped. */

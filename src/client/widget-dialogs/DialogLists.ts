@@ -13,7 +13,7 @@ export interface TreeNode<Node> {
    * Only in search results: the folders that contain the node, such as "Customer / Address". They distinguish
    * nodes with the same text.
    */
-  readonly place?: string;
+  readonly folderPath?: string;
   readonly icon?: string;
   /** The user can select only one node of this list, such as a cube. */
   readonly isSingle?: boolean;
@@ -21,20 +21,20 @@ export interface TreeNode<Node> {
 }
 
 interface Options<Node> {
-  readonly content: "Measures" | "GroupBys";
+  readonly contentName: "Measures" | "GroupBys";
   readonly title: string;
   readonly texts: Texts;
   /** Whether the user can add nodes, and therefore search for them. */
   readonly canAdd: boolean;
-  readonly load: () => Promise<Answer<readonly Node[]>>;
+  readonly loadAvailableNodes: () => Promise<Answer<readonly Node[]>>;
   /** Whether the widget already has this node. */
-  readonly isChosen: (node: Node) => boolean;
+  readonly isSelected: (node: Node) => boolean;
   /** Called when the user taps a node that isn't a folder. */
-  readonly choose: (node: Node) => void;
+  readonly toggleNode: (node: Node) => void;
   /** Converts a node to a search result. If this returns undefined, the search leaves out the node. */
-  readonly find?: (node: Node) => Node | undefined;
+  readonly toSearchResult?: (node: Node) => Node | undefined;
   /** Called when the user has cleared or cancelled a search that started in basic mode. */
-  readonly onReturn?: () => void;
+  readonly onBasicSearchEnded?: () => void;
 }
 
 /**
@@ -43,40 +43,40 @@ interface Options<Node> {
  */
 export class DialogLists<Node extends TreeNode<Node>> {
   readonly #options: Options<Node>;
-  #loading: Promise<void> | undefined;
+  #runningLoad: Promise<void> | undefined;
   readonly header: SearchHeader;
   viewMode: "basic" | "advanced" = "basic";
   tab: "available" | "selected" = "selected";
   /** All nodes that the user can add. Undefined until they have loaded. */
   tree: readonly Node[] | undefined = undefined;
   /** The message if the tree could not be loaded. It can be empty. */
-  failure: string | undefined = undefined;
+  failureMessage: string | undefined = undefined;
   /** From the outermost folder to the open one. */
   path: readonly Node[] = [];
   /** Undefined while no search results are visible. */
   searchResults: readonly Node[] | undefined = undefined;
   /** The mode and tab in which the last search was started, until the search is cleared. */
-  searchedFrom: Pick<DialogLists<Node>, "viewMode" | "tab"> | undefined = undefined;
+  searchOrigin: Pick<DialogLists<Node>, "viewMode" | "tab"> | undefined = undefined;
 
   constructor(options: Options<Node>) {
     this.#options = options;
     const { canAdd, texts, title } = options;
     this.header = new SearchHeader(() => texts, title);
     this.header.placeholder = `${texts.SEARCH} ${title}`;
-    this.header.allowSearch = canAdd;
-    this.header.supportsSettings = false;
+    this.header.canSearch = canAdd;
+    this.header.hasSettings = false;
     observeFields(this);
-    this.header.events.on("searchactivated", this.#beginSearch);
-    this.header.events.on("searchentered", (_, text) => this.#search(text));
-    this.header.events.on("searchcleared", this.#endSearch);
+    this.header.events.on("searchactivated", this.#rememberSearchOrigin);
+    this.header.events.on("searchentered", (_, text) => this.#startSearch(text));
+    this.header.events.on("searchcleared", this.#returnToSearchOrigin);
   }
 
   get title(): string {
     return this.#options.title;
   }
 
-  get content(): string {
-    return this.#options.content;
+  get contentName(): string {
+    return this.#options.contentName;
   }
 
   get hasTabs(): boolean {
@@ -85,8 +85,8 @@ export class DialogLists<Node extends TreeNode<Node>> {
   }
 
   /** Whether a search has switched from basic to advanced mode. */
-  get isSearchFromBasic(): boolean {
-    return this.viewMode === "advanced" && this.searchedFrom?.viewMode === "basic";
+  get hasSearchLeftBasicMode(): boolean {
+    return this.viewMode === "advanced" && this.searchOrigin?.viewMode === "basic";
   }
 
   /** Whether a search is running or its results are visible. */
@@ -94,24 +94,24 @@ export class DialogLists<Node extends TreeNode<Node>> {
     return this.header.phase === "results" || this.searchResults !== undefined;
   }
 
-  get hasModeControl(): boolean {
+  get hasAdvancedModeButton(): boolean {
     return this.viewMode === "basic" && this.#options.canAdd && !this.header.isSearchActive;
   }
 
   /** Undefined until the nodes have loaded. */
-  get nodes(): readonly Node[] | undefined {
+  get visibleNodes(): readonly Node[] | undefined {
     return this.searchResults ?? this.path.at(-1)?.children ?? this.tree;
   }
 
   get isLoading(): boolean {
-    return this.tab === "available" && !this.nodes && this.failure === undefined;
+    return this.tab === "available" && !this.visibleNodes && this.failureMessage === undefined;
   }
 
   /** Leaves the open folder or the results of a search. */
   get backAction(): (() => void) | undefined {
-    if (this.searchResults) return this.leaveResults;
+    if (this.searchResults) return this.showAllNodes;
     const isInFolder = this.tab === "available" && this.path.length > 0 && !this.isSearching;
-    return isInFolder ? this.goUp : undefined;
+    return isInFolder ? this.leaveFolder : undefined;
   }
 
   openAdvancedMode(): void {
@@ -122,41 +122,41 @@ export class DialogLists<Node extends TreeNode<Node>> {
   showTab(tab: "available" | "selected"): void {
     this.tab = tab;
     this.#updateTitle();
-    if (tab === "available") void this.load();
+    if (tab === "available") void this.loadTree();
   }
 
-  isChosen(node: Node): boolean {
-    return this.#options.isChosen(node);
+  isSelected(node: Node): boolean {
+    return this.#options.isSelected(node);
   }
 
   /** Opens a folder. Any other node is added to the widget, or removed if the widget has it. */
-  tap(node: Node): void {
+  openOrToggle(node: Node): void {
     // Search results stay visible, so that the user can choose several.
     if (!this.searchResults) this.closeSearch();
     if (!node.children) {
-      this.#options.choose(node);
+      this.#options.toggleNode(node);
       return;
     }
     this.path = [...this.path, node];
     this.#updateTitle();
   }
 
-  goUp(): void {
+  leaveFolder(): void {
     this.path = this.path.slice(0, -1);
     this.#updateTitle();
   }
 
   /** Closes the results of a search, and shows all available nodes. */
-  leaveResults(): void {
+  showAllNodes(): void {
     this.path = [];
     this.closeSearch();
   }
 
   /** Loads the tree once. After a failure, the next call tries again. */
-  load(): Promise<void> {
+  loadTree(): Promise<void> {
     if (this.tree) return Promise.resolve();
-    this.#loading ??= this.#load();
-    return this.#loading;
+    this.#runningLoad ??= this.#requestTree();
+    return this.#runningLoad;
   }
 
   /** Replaces the tree. With undefined, the next call of `loadTree` loads it. */
@@ -168,20 +168,20 @@ export class DialogLists<Node extends TreeNode<Node>> {
 
   /** Call after a failure. A search that was waiting for the tree continues. */
   retry(): Promise<void> {
-    return this.isSearching ? this.#find(this.header.searchText) : this.load();
+    return this.isSearching ? this.#showSearchResults(this.header.searchText) : this.loadTree();
   }
 
   /** Leaves the folder or the search, and opens the tab "Selected". Returns false if it was already open. */
-  returnToSelected(): boolean {
+  returnToSelectedTab(): boolean {
     if (this.tab === "selected" && !this.isSearching) return false;
-    this.leaveResults();
+    this.showAllNodes();
     this.showTab("selected");
     return true;
   }
 
   /** Cancels a search that was started in basic mode. Returns false if there is none. */
-  cancelSearch(): boolean {
-    if (!this.isSearchFromBasic) return false;
+  cancelBasicSearch(): boolean {
+    if (!this.hasSearchLeftBasicMode) return false;
     this.header.clearSearch();
     return true;
   }
@@ -193,56 +193,56 @@ export class DialogLists<Node extends TreeNode<Node>> {
     this.#updateTitle();
   }
 
-  async #load(): Promise<void> {
-    this.failure = undefined;
-    const answer = await this.#options.load();
-    this.#loading = undefined;
+  async #requestTree(): Promise<void> {
+    this.failureMessage = undefined;
+    const answer = await this.#options.loadAvailableNodes();
+    this.#runningLoad = undefined;
     if (!answer.ok) {
-      this.failure = answer.message;
+      this.failureMessage = answer.message;
       return;
     }
     this.setTree(answer.data ?? []);
   }
 
-  readonly #beginSearch = (): void => {
+  readonly #rememberSearchOrigin = (): void => {
     const { searchResults, viewMode, tab } = this;
-    if (!searchResults) this.searchedFrom = { viewMode, tab };
+    if (!searchResults) this.searchOrigin = { viewMode, tab };
   };
 
-  #search(text: string): boolean {
+  #startSearch(text: string): boolean {
     if (text === "") {
       this.header.clearSearch();
       return false;
     }
-    void this.#find(text);
+    void this.#showSearchResults(text);
     return true;
   }
 
-  async #find(text: string): Promise<void> {
+  async #showSearchResults(text: string): Promise<void> {
     this.viewMode = "advanced";
     this.tab = "available";
-    await this.load();
+    await this.loadTree();
     // The user may have closed the search or started another one while the tree was loading.
-    const isWanted = this.header.phase === "results" && this.header.searchText === text;
-    if (!isWanted || !this.tree) return;
-    const { find = (node: Node) => node } = this.#options;
-    const isFound = makeSearchFilter(text);
-    this.searchResults = leavesOf(this.tree).flatMap(({ node, place }) => {
-      const leaf = find(node);
-      return leaf && isFound(leaf.text) ? [{ ...leaf, place }] : [];
+    const isCurrentSearch = this.header.phase === "results" && this.header.searchText === text;
+    if (!isCurrentSearch || !this.tree) return;
+    const { toSearchResult = (node: Node) => node } = this.#options;
+    const matchesSearch = makeSearchFilter(text);
+    this.searchResults = listTreeLeaves(this.tree).flatMap(({ node, folderPath }) => {
+      const leaf = toSearchResult(node);
+      return leaf && matchesSearch(leaf.text) ? [{ ...leaf, folderPath }] : [];
     });
   }
 
-  readonly #endSearch = (): void => {
-    const { searchResults, searchedFrom, isSearchFromBasic } = this;
+  readonly #returnToSearchOrigin = (): void => {
+    const { searchResults, searchOrigin, hasSearchLeftBasicMode } = this;
     this.searchResults = undefined;
-    this.searchedFrom = undefined;
-    if (searchResults || isSearchFromBasic) {
+    this.searchOrigin = undefined;
+    if (searchResults || hasSearchLeftBasicMode) {
       this.path = [];
-      Object.assign(this, searchedFrom);
+      Object.assign(this, searchOrigin);
     }
     this.#updateTitle();
-    if (isSearchFromBasic) this.#options.onReturn?.();
+    if (hasSearchLeftBasicMode) this.#options.onBasicSearchEnded?.();
   };
 
   /** While search results are visible, the title is the searched text. */
@@ -255,18 +255,18 @@ export class DialogLists<Node extends TreeNode<Node>> {
 
 interface Leaf<Node> {
   readonly node: Node;
-  readonly place: string;
+  readonly folderPath: string;
 }
 
-function leavesOf<Node extends TreeNode<Node>>(
+function listTreeLeaves<Node extends TreeNode<Node>>(
   nodes: readonly Node[],
   folders: readonly string[] = [],
 ): readonly Leaf<Node>[] {
   return nodes.flatMap((node) => {
-    if (node.children) return leavesOf(node.children, [...folders, node.text]);
+    if (node.children) return listTreeLeaves(node.children, [...folders, node.text]);
     // A dimension with collections is in a folder of the same name, which is left out here.
     const names = [...folders, node.text];
     const place = folders.filter((name, index) => name !== names[index + 1]);
-    return [{ node, place: place.join(" / ") }];
+    return [{ node, folderPath: place.join(" / ") }];
   });
 }

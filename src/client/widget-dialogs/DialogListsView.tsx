@@ -26,7 +26,7 @@ export const DialogListsView = observer(function DialogListsView<Node extends Tr
   props: Props<Node>,
 ) {
   const { lists, onBack, children } = props;
-  const { content } = lists;
+  const { contentName } = lists;
   const texts = useTexts();
   return (
     <>
@@ -34,7 +34,7 @@ export const DialogListsView = observer(function DialogListsView<Node extends Tr
         header={lists.header}
         onBack={lists.searchResults ? onBack : (lists.backAction ?? onBack)}
       >
-        {lists.hasModeControl && (
+        {lists.hasAdvancedModeButton && (
           <IconButton
             data-item-id="advancedControl"
             src="editg.svg"
@@ -46,11 +46,11 @@ export const DialogListsView = observer(function DialogListsView<Node extends Tr
       {lists.hasTabs && (
         <PanelTabs>
           <Segments
-            isWide
+            isFullWidth
             label={lists.title}
             segments={[
-              { value: "available", text: texts.AVAILABLE, itemId: `available${content}Btn` },
-              { value: "selected", text: texts.SELECTED, itemId: `selected${content}Btn` },
+              { value: "available", text: texts.AVAILABLE, itemId: `available${contentName}Btn` },
+              { value: "selected", text: texts.SELECTED, itemId: `selected${contentName}Btn` },
             ]}
             value={lists.tab}
             onChange={lists.showTab}
@@ -58,50 +58,59 @@ export const DialogListsView = observer(function DialogListsView<Node extends Tr
         </PanelTabs>
       )}
       <PanelContent key={`${lists.tab}${lists.path.length}`} isLoading={lists.isLoading}>
-        {lists.tab === "available" ? <Available lists={lists} /> : children}
+        {lists.tab === "available" ? <AvailableNodes lists={lists} /> : children}
       </PanelContent>
     </>
   );
 });
 
-const Available = observer(function Available<Node extends TreeNode<Node>>(props: {
+const AvailableNodes = observer(function AvailableNodes<Node extends TreeNode<Node>>(props: {
   lists: DialogLists<Node>;
 }) {
-  const { failure, header, isSearching, nodes, path, isChosen, retry, tap } = props.lists;
+  const {
+    failureMessage,
+    header,
+    isSearching,
+    visibleNodes,
+    path,
+    isSelected,
+    retry,
+    openOrToggle,
+  } = props.lists;
   const texts = useTexts();
-  if (failure !== undefined) {
+  if (failureMessage !== undefined) {
     return (
-      <EmptyState icon="info.svg" text={failure || texts.UNEXPECTED_UNKNOWN_ERROR}>
+      <EmptyState icon="info.svg" text={failureMessage || texts.UNEXPECTED_UNKNOWN_ERROR}>
         <Button onPress={() => void retry()}>{texts.IDS_BTN_REFRESH_R}</Button>
       </EmptyState>
     );
   }
-  if (!nodes) return null;
-  if (nodes.length === 0) {
+  if (!visibleNodes) return null;
+  if (visibleNodes.length === 0) {
     const text = isSearching ? texts.MEMBER_SEARCH_NO_RESULTS : texts.NO_DATA_AVAILABLE;
     return <EmptyState icon="searchg.svg" text={text} />;
   }
   return (
     <Choices label={header.title}>
-      {nodes.map((node, index) =>
+      {visibleNodes.map((node, index) =>
         node.children ? (
           <ChoiceFolder
             // biome-ignore lint/suspicious/noArrayIndexKey: nodes never move, and texts can repeat.
             key={index}
             text={node.text}
             icon={node.icon}
-            isChosen={path.length > 0 && isChosen(node)}
-            onOpen={() => tap(node)}
+            hasSelection={path.length > 0 && isSelected(node)}
+            onOpen={() => openOrToggle(node)}
           />
         ) : (
           <Choice
             // biome-ignore lint/suspicious/noArrayIndexKey: nodes never move, and texts can repeat.
             key={index}
             text={node.text}
-            {...(node.place && { detail: node.place })}
-            checked={isChosen(node)}
+            {...(node.folderPath && { detail: node.folderPath })}
+            checked={isSelected(node)}
             isSingle={node.isSingle === true}
-            onChoose={() => tap(node)}
+            onChoose={() => openOrToggle(node)}
           />
         ),
       )}

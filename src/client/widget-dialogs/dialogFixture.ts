@@ -45,14 +45,14 @@ export function tapNode<Node extends TreeNode<Node>>(
   lists: DialogLists<Node>,
   name: string,
 ): Promise<void> {
-  const node = lists.nodes?.find(({ text }) => text === name);
+  const node = lists.visibleNodes?.find(({ text }) => text === name);
   if (!node) throw new Error(`There is no ${name}.`);
-  lists.tap(node);
+  lists.openOrToggle(node);
   return waitForAnswers();
 }
 
 /** Returns the parameters of one widget in a request. */
-export function parameterOf(fields: JsonObject | undefined, id = 1): JsonObject {
+export function requestedParametersOf(fields: JsonObject | undefined, id = 1): JsonObject {
   const entries = JSON.parse(decodeURIComponent(String(fields?.widgets ?? "[]")));
   return entries.find((entry: JsonObject) => entry.id === id) ?? {};
 }

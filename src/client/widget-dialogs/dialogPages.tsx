@@ -7,8 +7,8 @@ import { DateDialogView } from "./dates/DateDialogView.tsx";
 import { DatePartsPage } from "./dates/DatePartsPage.tsx";
 import { DayPicker } from "./dates/DayPicker.ts";
 import { PeriodPicker } from "./dates/PeriodPicker.ts";
-import { GroupsDialog } from "./groups/GroupsDialog.ts";
-import { GroupsDialogView } from "./groups/GroupsDialogView.tsx";
+import { GroupByDialog } from "./groups/GroupByDialog.ts";
+import { GroupByDialogView } from "./groups/GroupByDialogView.tsx";
 import { MeasuresDialog } from "./measures/MeasuresDialog.ts";
 import { MeasuresDialogView } from "./measures/MeasuresDialogView.tsx";
 import { SettingsDialog } from "./settings/SettingsDialog.ts";
@@ -17,22 +17,22 @@ import { WidgetTypePicker } from "./types/WidgetTypePicker.ts";
 import { WidgetTypePickerView } from "./types/WidgetTypePickerView.tsx";
 
 /** Returns a function that draws pages of this class, and returns false for all others. */
-function pageView<Page extends PanelPage>(
-  Kind: abstract new (...given: never[]) => Page,
+function createPageView<Page extends PanelPage>(
+  PageClass: abstract new (...given: never[]) => Page,
   draw: (page: Page) => ReactNode,
 ) {
-  return (page: PanelPage) => page instanceof Kind && draw(page);
+  return (page: PanelPage) => page instanceof PageClass && draw(page);
 }
 
 const pageViews = [
-  pageView(GroupsDialog, (dialog) => <GroupsDialogView dialog={dialog} />),
-  pageView(MeasuresDialog, (dialog) => <MeasuresDialogView dialog={dialog} />),
-  pageView(SettingsDialog, (dialog) => <SettingsDialogView dialog={dialog} />),
-  pageView(WidgetTypePicker, (picker) => <WidgetTypePickerView picker={picker} />),
-  pageView(DateDialog, (dialog) => <DateDialogView dialog={dialog} />),
-  pageView(DayPicker, (picker) => <DatePartsPage picker={picker} />),
-  pageView(PeriodPicker, (picker) => <DatePartsPage picker={picker} />),
-  pageView(ListPicker, (picker) => <ListPickerPage picker={picker} />),
+  createPageView(GroupByDialog, (dialog) => <GroupByDialogView dialog={dialog} />),
+  createPageView(MeasuresDialog, (dialog) => <MeasuresDialogView dialog={dialog} />),
+  createPageView(SettingsDialog, (dialog) => <SettingsDialogView dialog={dialog} />),
+  createPageView(WidgetTypePicker, (picker) => <WidgetTypePickerView picker={picker} />),
+  createPageView(DateDialog, (dialog) => <DateDialogView dialog={dialog} />),
+  createPageView(DayPicker, (picker) => <DatePartsPage picker={picker} />),
+  createPageView(PeriodPicker, (picker) => <DatePartsPage picker={picker} />),
+  createPageView(ListPicker, (picker) => <ListPickerPage picker={picker} />),
 ];
 
 /** Draws a page of any widget dialog. Returns undefined for all other pages. */

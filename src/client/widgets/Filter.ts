@@ -18,8 +18,8 @@ import {
 } from "../../shared/core/records.ts";
 import { isTranslationOf } from "../../shared/text/serverTexts.ts";
 import type { Texts } from "../../shared/text/texts.ts";
+import { addExcludedLabel } from "./addExcludedLabel.ts";
 import { keyDimensionIdOf } from "./keyDimension.ts";
-import { markExcluded } from "./markExcluded.ts";
 
 export interface FilterMember {
   readonly name?: string;
@@ -33,7 +33,7 @@ const readMember = readLooseObject<FilterMember>({
   selected: readBoolean,
 });
 
-export const readMembers = readList(readMember);
+export const readFilterMembers = readList(readMember);
 
 /**
  * What the user has selected in a filter. All fields are required, so that the compiler finds code that
@@ -47,15 +47,19 @@ export interface FilterSelection {
    * Whether `members` is complete. Servers list only some members of a long selection. They know the others
    * as long as the dashboard's handle is valid.
    */
-  readonly isWhole: boolean;
+  readonly isComplete: boolean;
 }
 
 /** A selection that lists all its members. Therefore, it can be sent without the dashboard's handle. */
-export interface WholeSelection extends FilterSelection {
-  readonly isWhole: true;
+export interface CompleteSelection extends FilterSelection {
+  readonly isComplete: true;
 }
 
-export const EMPTY_SELECTION: WholeSelection = { members: [], isExcluded: false, isWhole: true };
+export const EMPTY_SELECTION: CompleteSelection = {
+  members: [],
+  isExcluded: false,
+  isComplete: true,
+};
 
 /** An option in a filter for dates or prices. Dates are plain texts, such as "Last 30 days". */
 export type FilterOption = string | FilterMember;
@@ -76,20 +80,20 @@ export const ALL_MEMBERS = "*****ALL MEMBERS*****";
 const OLD_MEMBER_FILTER = "dimensionFilter";
 
 /** In which field of the filter each part of a selection is stored. The older format has other fields. */
-const FIELDS: { readonly [Part in keyof FilterSelection]: keyof Filter } = {
+const SELECTION_FIELDS: { readonly [Part in keyof FilterSelection]: keyof Filter } = {
   members: "members",
   isExcluded: "isExclude",
-  isWhole: "knowsAll",
+  isComplete: "knowsAll",
 };
 
 /**
  * Whether the filter only applies to the figures of this date setup. Some servers send the id as a number.
  */
-export function isOfDateSetup(
+export function belongsToDateSetup(
   { group, dateSetupId }: { readonly group?: unknown; readonly dateSetupId?: unknown },
-  wanted: string | undefined,
+  wantedId: string | undefined,
 ): boolean {
-  return group === "date" && readTextOrNumber(dateSetupId) === wanted;
+  return group === "date" && readTextOrNumber(dateSetupId) === wantedId;
 }
 
 export class Filter extends defineRecord({
@@ -115,14 +119,14 @@ export class Filter extends defineRecord({
   /** "exclude" or "include". Only in the older format. */
   dimFilterType: text(),
   filterType: text(),
-  members: field(readMembers),
+  members: field(readFilterMembers),
   /** The number of selected members. It may be greater than the length of `members`. */
   memberCount: number(),
   /** Whether `members` lists the whole selection. Set by the client, never by the server. */
   knowsAll: flag(),
   options: field(readList(readOption)),
   /** The selected members, in the older format. */
-  selectedOptions: field(readMembers),
+  selectedOptions: field(readFilterMembers),
   /** The members of `selectedOptions` with their names. */
   selectedMembers: field(
     readList(readObject({ hostCode: readTextOrNumber, name: readTextOrNumber })),
@@ -140,7 +144,7 @@ export class Filter extends defineRecord({
   summarize(texts: Texts): string {
     if (this.isDateFilter || this.isPriceFilter) return this.valueForAllWidgets;
     const names = this.#summary;
-    return this.isExcluded ? markExcluded(names, texts) : names;
+    return this.isExcluded ? addExcludedLabel(names, texts) : names;
   }
 
   /** The selected dates or prices. Empty if each widget uses its own. */
@@ -183,7 +187,7 @@ export class Filter extends defineRecord({
   }
 
   /** Identifies what is filtered. Unlike `keyDimensionId`, this differs for each collection. */
-  get keyText(): string {
+  get filterKey(): string {
     const { identifier, type } = this;
     if (type === OLD_MEMBER_FILTER) return this.keyDimensionId;
     return typeof identifier === "string" ? identifier : this.#idsText;
@@ -197,12 +201,12 @@ export class Filter extends defineRecord({
     return parts.join(" ");
   }
 
-  get passing(): FilterSelection {
+  get selection(): FilterSelection {
     const { chosenMembers: members, isExcluded } = this;
-    return { members, isExcluded, isWhole: this.#isWhole };
+    return { members, isExcluded, isComplete: this.#isComplete };
   }
 
-  get #isWhole(): boolean {
+  get #isComplete(): boolean {
     const isListed = this.isMemberFilter && !this.hasOldFormat && !this.collection;
     return !isListed || this.knowsAll || this.chosenMembers.length === 0;
   }
@@ -223,7 +227,7 @@ export class Filter extends defineRecord({
     if (this.type !== other.type || this.group !== other.group) return false;
     if (this.hasOldFormat) return this.id === other.id;
     // Requests identify filters by this key, so two filters with the same key can't be told apart.
-    if (this.keyText === other.keyText) return true;
+    if (this.filterKey === other.filterKey) return true;
     // A server may name a collection only after it was applied, and then the keys differ. The same collection
     // can also filter several date setups.
     const isOfSameDates =
@@ -239,27 +243,27 @@ export class Filter extends defineRecord({
 
   /** Returns a copy in which exactly these members are selected. */
   withMembers(members: readonly FilterMember[]): Filter {
-    return this.withSelection({ ...this.passing, members, isWhole: true });
+    return this.withSelection({ ...this.selection, members, isComplete: true });
   }
 
   /** Returns a copy with another selection. */
-  withSelection(chosen: FilterSelection): Filter {
+  withSelection(selection: FilterSelection): Filter {
     // Until the server describes the new selection, show the description of the previous one.
     const displayText = this.#summary && this.displayText;
-    return new Filter({ ...this.toSaved(), displayText, ...this.#toFields(chosen) });
+    return new Filter({ ...this.getSavedFields(), displayText, ...this.#toFields(selection) });
   }
 
   /** Call when the client has loaded the selected members that the server had not listed. */
-  completeMembers(members: readonly FilterMember[]): void {
+  setCompleteMembers(members: readonly FilterMember[]): void {
     this.merge({ members, knowsAll: true });
   }
 
-  #toFields(choice: FilterSelection): object {
+  #toFields(selection: FilterSelection): object {
     if (!this.hasOldFormat) {
-      const parts = Object.keys(FIELDS) as (keyof FilterSelection)[];
-      return Object.fromEntries(parts.map((part) => [FIELDS[part], choice[part]]));
+      const parts = Object.keys(SELECTION_FIELDS) as (keyof FilterSelection)[];
+      return Object.fromEntries(parts.map((part) => [SELECTION_FIELDS[part], selection[part]]));
     }
-    const { members, isExcluded } = choice;
+    const { members, isExcluded } = selection;
     if (this.type === OLD_MEMBER_FILTER) {
       return { selectedOptions: members, dimFilterType: isExcluded ? "exclude" : "include" };
     }
@@ -307,8 +311,8 @@ export class Filter extends defineRecord({
   }
 }
 
-export type WholeFilter = Filter & { readonly passing: WholeSelection };
+export type CompleteFilter = Filter & { readonly selection: CompleteSelection };
 
-export function isWhole(filter: Filter): filter is WholeFilter {
-  return filter.passing.isWhole;
+export function hasCompleteSelection(filter: Filter): filter is CompleteFilter {
+  return filter.selection.isComplete;
 }

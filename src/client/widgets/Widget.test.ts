@@ -5,5 +5,5 @@ test("a chart's own settings override the properties of its widget, even if they
   const properties = { chartSeriesType: "line", chartSelectMode: "dates", hideXAxis: true };
   const widgetInfo = { chartSelectMode: null, hideXAxis: false, pageSize: null };
   const widget = new Widget({ properties, chart: { widgetInfo } });
-  expect(widget.getWidgetInfo()).toEqual({ chartSeriesType: "line", hideXAxis: false });
+  expect(widget.copyChartSettings()).toEqual({ chartSeriesType: "line", hideXAxis: false });
 });

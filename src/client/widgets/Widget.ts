@@ -45,7 +45,7 @@ export class Widget extends defineRecord({
   selectedBys: rawList<JsonObject>(),
   /**
    * The widgets whose focused member this widget shows. The server sends their ids, or objects with ids
-   * (strict: `writeValue`).
+   * (strict: `changeValueFormat`).
    */
   linkedSourceWidgets: field(readList((given) => readNumber(isObject(given) ? given.id : given))),
   dashboardLinks: list<DashboardLink>(),
@@ -57,7 +57,7 @@ export class Widget extends defineRecord({
   tooltipData: object<JsonObject>(),
   canToggleWidget: json<boolean>(),
   /**
-   * The figures of the chart or the grid are outdated. Some servers never send this (strict: `leaveOutAge`).
+   * The figures of the chart or the grid are outdated. Some servers never send this (strict: `leaveOutDirtyFlags`).
    */
   chartDirty: json<boolean>(),
   gridDirty: json<boolean>(),
@@ -82,7 +82,7 @@ export class Widget extends defineRecord({
   }
 
   /** The unprocessed grid from the server. Older servers send it in another field. */
-  get sentGrid(): JsonObject | undefined {
+  get rawGrid(): JsonObject | undefined {
     return this.swapGrid ?? this.grid;
   }
 
@@ -105,12 +105,12 @@ export class Widget extends defineRecord({
   }
 
   /** Whether the widget shows the members of a key itself, not those of one of its dimensions. */
-  get isKeyListOn(): boolean {
+  get showsKeyMembers(): boolean {
     return toObject(this.context?.keyList).isListOn === true;
   }
 
   /** Whether the widget shows only one member at a time, in its current mode. */
-  get isSingleMember(): boolean {
+  get showsSingleMember(): boolean {
     const { properties, gridProperties, chartProperties } = this;
     if (!gridProperties || !chartProperties) return false;
     const own = properties?.mode === "grid" ? gridProperties : chartProperties;
@@ -119,19 +119,21 @@ export class Widget extends defineRecord({
 
   /** The member to drill into if the user has not tapped one. */
   get memberToDrill(): JsonObject | undefined {
-    const { context, isKeyListOn, memberList } = this;
-    return objectOrUndefined(isKeyListOn ? context?.selectedKeyMember : memberList?.selectedMember);
+    const { context, showsKeyMembers, memberList } = this;
+    return objectOrUndefined(
+      showsKeyMembers ? context?.selectedKeyMember : memberList?.selectedMember,
+    );
   }
 
   /** The member that a widget for a single member shows. */
   get shownMember(): JsonObject | undefined {
-    const { context, isKeyListOn, memberList } = this;
-    if (!isKeyListOn) return objectOrUndefined(context?.selectedMember);
+    const { context, showsKeyMembers, memberList } = this;
+    if (!showsKeyMembers) return objectOrUndefined(context?.selectedMember);
     return objectOrUndefined((memberList ?? context)?.selectedKeyMember);
   }
 
   /** Returns the chart's settings. The caller may change them, because they are a copy. */
-  getWidgetInfo(): { [name: string]: unknown } | undefined {
+  copyChartSettings(): { [name: string]: unknown } | undefined {
     const info = this.chart?.widgetInfo;
     if (typeof info !== "object" || info === null) return undefined;
     const names = [
@@ -147,6 +149,6 @@ export class Widget extends defineRecord({
   }
 }
 
-function objectOrUndefined(given: unknown): JsonObject | undefined {
-  return isObject(given) ? given : undefined;
+function objectOrUndefined(value: unknown): JsonObject | undefined {
+  return isObject(value) ? value : undefined;
 }

@@ -8,7 +8,7 @@ import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import type { User } from "../connection/User.ts";
 import type { SavedScrollPosition } from "../data-grid/SavedScrollPositions.ts";
 import type { DateRanges } from "./DateRanges.ts";
-import type { Filter, WholeFilter } from "./Filter.ts";
+import type { CompleteFilter, Filter } from "./Filter.ts";
 import type { MapAnchor, MapSelection } from "./MapSelection.ts";
 import type { MergeOptions } from "./mergeAnswer.ts";
 import type { TappedMember } from "./TappedMember.ts";
@@ -67,12 +67,12 @@ export interface WidgetUpdate extends ParameterChange {
   /** Further fields for the request, beside the widget's id and all parameters. */
   readonly fields?: RequestFields;
   /** The server stores what `fields` change. Later requests must not send it again. */
-  readonly isKept?: boolean;
+  readonly isStoredByServer?: boolean;
   /** Sent if the user cancels, to revert what the server has stored. */
   readonly undo?: RequestFields | undefined;
-  readonly merge?: MergeOptions;
+  readonly mergeOptions?: MergeOptions;
   /** Parameters for this request only. */
-  readonly once?: ParameterValues;
+  readonly oneTimeParameters?: ParameterValues;
   /** The dashboard's filters after the change. */
   readonly filters?: readonly Filter[];
   /** Filters that this change also sets. Their new members are only known from the answer. */
@@ -105,7 +105,7 @@ export interface DashboardPreferences {
 }
 
 /** The class with the state of a widget's content. Its view is separate. */
-type ContentState<State> = new (widget: Widget, host: WidgetHost) => State;
+type ContentStateClass<State> = new (widget: Widget, host: WidgetHost) => State;
 
 /** The dashboard, as the contents of widgets see it. */
 export interface WidgetHost {
@@ -125,7 +125,7 @@ export interface WidgetHost {
   readonly dateRanges: DateRanges;
   readonly parameters: WidgetParameters;
   /** The scroll positions of grids. They are restored when the user goes back to the dashboard. */
-  readonly gridPlaces?: Map<string, SavedScrollPosition>;
+  readonly gridScrollPositions?: Map<string, SavedScrollPosition>;
   readonly widgets: readonly Widget[];
   /** The filters that apply to the whole dashboard. */
   readonly filters: readonly Filter[];
@@ -138,9 +138,9 @@ export interface WidgetHost {
    */
   readonly isReadOnly: boolean;
   /** A drag scrolls the whole dashboard, even if it starts on a widget. */
-  readonly isPanned?: boolean;
+  readonly isPanModeOn?: boolean;
   /** Widgets can't be scrolled, only the whole dashboard. */
-  readonly isHeld?: boolean;
+  readonly blocksInnerScrolling?: boolean;
   /** For example, no widget can be drilled into while the user selects rows in one of them. */
   readonly disabled: DisabledActions;
   readonly events: EventEmitter<WidgetEvents>;
@@ -150,7 +150,7 @@ export interface WidgetHost {
    * Returns the state of the widget's content. It is created by the first call, and exists as long as the
    * widget.
    */
-  contentOf<State extends object>(widget: Widget, kind: ContentState<State>): State;
+  contentOf<State extends object>(widget: Widget, stateClass: ContentStateClass<State>): State;
   /**
    * Sends a change of the widget, and applies the answer to all widgets that it describes. Returns false
    * after a failure. The user has then already seen a message.
@@ -160,16 +160,16 @@ export interface WidgetHost {
    * Returns the same filters with all their selected members. Servers may have listed only some of them.
    * Returns undefined after a failure. The user has then already seen a message.
    */
-  loadWholeFilters(
+  loadCompleteFilters(
     filters: readonly Filter[],
     widget?: Widget,
-  ): Promise<readonly WholeFilter[] | undefined>;
+  ): Promise<readonly CompleteFilter[] | undefined>;
   /** Opens a link to a dashboard within the client. */
   openDashboard(address: string): void;
   /**
    * Opens an address outside the client, for example in another browser tab. Ignores addresses of scripts.
    */
-  openPage(address: string): void;
+  openExternalPage(address: string): void;
   /** Stores the current state of the dashboard in the browser's history, so that going back restores it. */
   saveToHistory(): void;
 }

@@ -49,8 +49,8 @@ export interface WidgetParameter {
 }
 
 /** Reads the parameters of several widgets from a list, or from an object that has them as values. */
-export function readParameters(given: unknown): readonly WidgetParameter[] {
-  return Object.values(toObject(given)).filter(
+export function readWidgetParameters(data: unknown): readonly WidgetParameter[] {
+  return Object.values(toObject(data)).filter(
     (entry): entry is WidgetParameter => typeof toObject(entry).id === "number",
   );
 }
@@ -103,7 +103,7 @@ export class WidgetParameters {
   #changes: readonly RecordedChange[] = [];
   readonly #modeOf: (widgetId: number) => string | undefined;
   /** The time of the last drill step, in milliseconds. */
-  #time = 0;
+  #lastStepTime = 0;
 
   constructor(
     entries: Iterable<WidgetParameter> = [],
@@ -113,7 +113,7 @@ export class WidgetParameters {
     const steps = this.toList().flatMap(({ downLevels = [] }) => downLevels);
     const times = steps.map((step) => readDateTime(step.applyDownlevelTime)?.getTime() ?? 0);
     // Each step must be later than those before it, even if the device's clock was set back since.
-    this.#time = Math.max(0, ...times);
+    this.#lastStepTime = Math.max(0, ...times);
     this.#modeOf = modeOf;
   }
 
@@ -132,7 +132,7 @@ export class WidgetParameters {
     this.beginChange(widgetId, { parameters: { [name]: value } }).commit();
   }
 
-  applyDownlevel(widgetId: number, downLevel: DownLevel): void {
+  addStep(widgetId: number, downLevel: DownLevel): void {
     this.beginChange(widgetId, { downLevel }).commit();
   }
 
@@ -162,8 +162,8 @@ export class WidgetParameters {
   }
 
   /** Changes the parameters of all widgets, including those that the server has not confirmed yet. */
-  rewrite(write: RecordedChange["apply"]): void {
-    for (const { id } of this.toList()) this.#recordChange(id, write).commit();
+  changeAllWidgets(change: RecordedChange["apply"]): void {
+    for (const { id } of this.toList()) this.#recordChange(id, change).commit();
   }
 
   #recordChange(widgetId: number, apply: RecordedChange["apply"]): PendingChange {
@@ -216,16 +216,16 @@ export class WidgetParameters {
   }
 
   /** Unique and increasing, because steps are identified and sorted by their time. */
-  #nextTime(): string {
-    this.#time = Math.max(Date.now(), this.#time + 1);
-    return new Date(this.#time).toISOString();
+  #createStepTime(): string {
+    this.#lastStepTime = Math.max(Date.now(), this.#lastStepTime + 1);
+    return new Date(this.#lastStepTime).toISOString();
   }
 
   #addTimestamp(widgetId: number, downLevel: DownLevel): DownLevel {
     const widgetMode = downLevel.isUplevel ? undefined : this.#modeOf(widgetId);
     return {
       ...downLevel,
-      applyDownlevelTime: this.#nextTime(),
+      applyDownlevelTime: this.#createStepTime(),
       ...(widgetMode && { widgetMode }),
     };
   }

@@ -5,7 +5,7 @@ import type { SummarySettings } from "../data-grid/rows/listRows.ts";
  * How a widget is displayed. The names are the server's. It also sends other properties. Fields of the type
  * `unknown` may contain anything, so check their values.
  */
-export interface WidgetProperties extends SummarySettings, ButtonProperties, PlaceProperties {
+export interface WidgetProperties extends SummarySettings, ButtonProperties, GridCellProperties {
   readonly mode?: "chart" | "grid" | "other";
   readonly showChartType?: unknown;
   /** The text, the markup or the image file that the designer has put into the widget. */
@@ -66,7 +66,7 @@ interface ButtonProperties {
 }
 
 /** The position of a widget in a free grid, and the look of its cell. */
-interface PlaceProperties {
+interface GridCellProperties {
   readonly breakpoints?: unknown;
   readonly hideForPhone?: unknown;
   readonly layoutConfig?: unknown;

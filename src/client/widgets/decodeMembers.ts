@@ -1,6 +1,6 @@
 import { decodeHostCode } from "../../shared/core/base64.ts";
 import { isObject, type JsonObject, toList, toObject } from "../../shared/core/json.ts";
-import { type Filter, type FilterMember, readMembers } from "./Filter.ts";
+import { type Filter, type FilterMember, readFilterMembers } from "./Filter.ts";
 import type { DownLevel } from "./WidgetParameters.ts";
 
 /**
@@ -30,23 +30,23 @@ export function decodeFilters(
 ): JsonObject {
   if (!Array.isArray(answer.filters)) return answer;
   const chosen = filters.flatMap((filter) => filter.chosenMembers.map(({ value }) => value));
-  const sent = new Set([...chosen, ...steps.flatMap(codesIn)]);
+  const sent = new Set([...chosen, ...steps.flatMap(hostCodesIn)]);
   const decode = (item: JsonObject) => {
-    const members = item.type === "filterWidget" && readMembers(item.members);
+    const members = item.type === "filterWidget" && readFilterMembers(item.members);
     return members ? { ...item, members: decodeMembers(members, sent) } : item;
   };
   return { ...answer, filters: answer.filters.filter(isObject).map(decode) };
 }
 
 /** Returns all host codes in a drill step, in any of its formats. */
-function codesIn(step: JsonObject): readonly unknown[] {
+function hostCodesIn(step: JsonObject): readonly unknown[] {
   const { filterItem, hostCode, hostCodes, path, widgetFilters } = step;
   const { dimension } = toObject(widgetFilters);
   const chosen = [toObject(filterItem).members, ...Object.values(toObject(dimension))];
   return [
     hostCode,
     ...toList(hostCodes),
-    ...toList<JsonObject>(path).flatMap(codesIn),
+    ...toList<JsonObject>(path).flatMap(hostCodesIn),
     // Servers without `privateCollections` get only the codes, not objects with codes and names.
     ...chosen.flatMap(toList).map((member) => (isObject(member) ? member.value : member)),
   ];

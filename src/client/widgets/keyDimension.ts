@@ -48,13 +48,13 @@ export const readKeyDimension: Reader<KeyDimension> = readObject<KeyDimension>(k
  * Returns the ids as a text, such as "1 3", or "1 -1" without a dimension. Accepts all formats of answers and
  * steps.
  */
-export function keyDimensionIdOf(given: object): string {
-  const { keyId, dimId, dimensionId = dimId } = unwrapKeyDimension(toObject(given));
+export function keyDimensionIdOf(record: object): string {
+  const { keyId, dimId, dimensionId = dimId } = unwrapKeyDimension(toObject(record));
   return `${keyId} ${readNumber(dimensionId) ?? -1}`;
 }
 
 /** Returns the fields for a drill step after which the path continues with this key and dimension. */
-export function pathStepFields({ keyName, dimName }: KeyDimension): DownLevel {
+export function keyNamesForStep({ keyName, dimName }: KeyDimension): DownLevel {
   return { keyName, dimensionName: dimName };
 }
 
@@ -85,6 +85,6 @@ export function collectionIdField({ collectionId }: KeyDimension = {}): { collec
 }
 
 /** Some drill steps contain the key and dimension in a separate object, under one of two names. */
-function unwrapKeyDimension(given: JsonObject): JsonObject {
-  return [given.keyDim, given.keyDimension].find(isObject) ?? given;
+function unwrapKeyDimension(record: JsonObject): JsonObject {
+  return [record.keyDim, record.keyDimension].find(isObject) ?? record;
 }

@@ -143,7 +143,7 @@ test.each([
   ["still shows them after a change of its columns", { columnGroupOrder: {} }, true],
 ])("a widget for the members of a key %s", (_, context, isKeyListOn) => {
   const { widget } = merge({ context: { keyList: { isListOn: true } } }, { context });
-  expect(widget.isKeyListOn).toBe(isKeyListOn);
+  expect(widget.showsKeyMembers).toBe(isKeyListOn);
 });
 
 test("an answer with more rows doesn't remove the parts of the context that are null in it", () => {
@@ -161,7 +161,7 @@ test("an answer resets the page of a chart, unless the user searched a member", 
   const forgotten = { widgetInfo: { paging: { selectedIndex: -1, pageSize: 9 } } };
   expect(merge({ chart }, {}).widget.chart).toEqual(forgotten);
   expect(merge({}, { chart }).widget.chart).toEqual(forgotten);
-  expect(merge({}, { chart }, { isGoto: true }).widget.chart).toEqual(chart);
+  expect(merge({}, { chart }, { showsSearchedMember: true }).widget.chart).toEqual(chart);
 });
 
 test("an answer replaces the list of expanded rows, unless it only contains more rows", () => {

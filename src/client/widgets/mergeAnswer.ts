@@ -1,6 +1,6 @@
 import { isObject, type JsonObject, toObject, withoutNulls } from "../../shared/core/json.ts";
 import type { MapOf } from "../../shared/core/readers.ts";
-import { classifyAnswer, hasField, haveDatesChanged } from "./news.ts";
+import { classifyAnswer, hasField, haveDatesChanged } from "./classifyAnswer.ts";
 import { Widget, type WidgetContext } from "./Widget.ts";
 import type { WidgetParameters } from "./WidgetParameters.ts";
 import type { WidgetProperties } from "./WidgetProperties.ts";
@@ -10,22 +10,22 @@ export interface MergeOptions {
   /** The answer only contains rows that were missing. The rows that the user has expanded stay expanded. */
   readonly keepExpansions?: boolean;
   /** The user searched a member. The chart stays on the page of the answer, which contains this member. */
-  readonly isGoto?: boolean;
+  readonly showsSearchedMember?: boolean;
   /** The answer is about the mode that is not visible, chart or grid. The widget doesn't switch to it. */
-  readonly useLocalMode?: boolean;
+  readonly isForHiddenMode?: boolean;
   /**
    * An answer with an error message changes nothing and counts as a failure, even if it also contains
    * figures.
    */
-  readonly isAllOrNothing?: boolean;
+  readonly treatsMessageAsFailure?: boolean;
 }
 
-type Answer = { [name: string]: unknown };
+type AnswerFields = { [name: string]: unknown };
 
 /**
  * An answer contains the grid's rows in one of these fields. If there are several, only the first one counts.
  */
-const GRIDS = ["grid", "swapGrid", "expandedGrid"];
+const GRID_FIELDS = ["grid", "swapGrid", "expandedGrid"];
 
 /** The fields of a pair exclude each other: when one is sent, the other no longer applies. */
 const EXCLUSIVE_FIELDS = [
@@ -44,23 +44,23 @@ const FIELDS_OF_BOTH_MODES = Object.values(FIELDS_OF_OTHER_MODE).flat();
 /** Parts of the context that are replaced as a whole, not merged. */
 const REPLACED_IN_CONTEXT = ["selectedFirstBy", "selectedSecondBy", "crossBy", "parameters"];
 
-const EXPANSIONS = ["expandedHostCodes", "expandedMembers"] as const;
+const EXPANSION_FIELDS = ["expandedHostCodes", "expandedMembers"] as const;
 
 export function createWidget(answer: JsonObject, parameters: WidgetParameters): Widget {
-  const widget = new Widget({ ...answer, chart: withoutSelection(answer.chart) });
+  const widget = new Widget({ ...answer, chart: withoutSearchedPosition(answer.chart) });
   widget.isLoaded = classifyAnswer(answer, widget) === "figures";
   // Before the figures have loaded, the server may send the designer's mode, not the user's.
   const mode = widget.isLoaded ? undefined : parameters.getWidgetParameter(widget.id, "mode");
   if (mode) widget.properties = { ...widget.properties, mode };
   if (hasDynamicScaling(widget.properties)) widget.forceTickCalculations = true;
-  for (const name of EXPANSIONS) {
+  for (const name of EXPANSION_FIELDS) {
     if (answer[name]) parameters.updateWidgetParameter(widget.id, name, toList(answer[name]));
   }
   return widget;
 }
 
 /** The position of a widget and the look of its cell. They stay when the widget changes its type. */
-const PLACE_FIELDS = [
+const LAYOUT_FIELDS = [
   "layoutConfig",
   "zIndex",
   "showBorder",
@@ -77,7 +77,7 @@ export function applyAnswer(
 ): Widget {
   if (answer.type && answer.type !== widget.type) {
     const properties = {
-      ...pickPlaceFields(widget.properties ?? {}),
+      ...pickLayoutFields(widget.properties ?? {}),
       ...withoutNulls(toObject(answer.properties)),
     };
     return createWidget({ ...answer, properties }, parameters);
@@ -86,62 +86,63 @@ export function applyAnswer(
   return widget;
 }
 
-function pickPlaceFields(properties: WidgetProperties): WidgetProperties {
-  const kept = PLACE_FIELDS.filter((name) => name in properties);
+function pickLayoutFields(properties: WidgetProperties): WidgetProperties {
+  const kept = LAYOUT_FIELDS.filter((name) => name in properties);
   return Object.fromEntries(kept.map((name) => [name, properties[name]]));
 }
 
 /** Fields that are missing in the answer stay unchanged. */
 export function mergeAnswer(
   widget: Widget,
-  given: JsonObject,
+  answerWithNulls: JsonObject,
   parameters: WidgetParameters,
   options: MergeOptions = {},
 ): void {
-  const answer = withoutNulls(given);
-  const grid = GRIDS.find((name) => hasField(answer, name));
+  const answer = withoutNulls(answerWithNulls);
+  const grid = GRID_FIELDS.find((name) => hasField(answer, name));
   const ignored: readonly string[] = [
     "id",
     "type",
-    ...GRIDS.filter((name) => name !== grid),
-    ...(options.keepExpansions ? EXPANSIONS : []),
+    ...GRID_FIELDS.filter((name) => name !== grid),
+    ...(options.keepExpansions ? EXPANSION_FIELDS : []),
   ];
-  const told: Answer = Object.fromEntries(
+  const changes: AnswerFields = Object.fromEntries(
     Object.entries(answer).filter(([name]) => !ignored.includes(name)),
   );
   const message = messageAfter(widget, answer, options);
-  const taken: Answer = {
-    ...clearedFields(told),
-    ...outdatedFields(widget, told, options),
-    ...told,
+  const merged: AnswerFields = {
+    ...clearedFields(changes),
+    ...outdatedFields(widget, changes, options),
+    ...changes,
     message,
   };
 
-  if ("chart" in taken && !options.isGoto) taken.chart = withoutSelection(taken.chart);
-  if (isObject(taken.properties)) {
-    if (hasDynamicScaling(taken.properties)) widget.forceTickCalculations = true;
-    taken.properties = mergeProperties(widget, taken, options);
+  if ("chart" in merged && !options.showsSearchedMember)
+    merged.chart = withoutSearchedPosition(merged.chart);
+  if (isObject(merged.properties)) {
+    if (hasDynamicScaling(merged.properties)) widget.forceTickCalculations = true;
+    merged.properties = mergeProperties(widget, merged, options);
   } else {
-    delete taken.properties;
+    delete merged.properties;
   }
-  if (isObject(taken.context)) {
-    taken.context = mergeContext(widget.context, taken.context, options);
+  if (isObject(merged.context)) {
+    merged.context = mergeContext(widget.context, merged.context, options);
   }
-  for (const name of EXPANSIONS) {
-    if (name in taken) parameters.updateWidgetParameter(widget.id, name, toList(taken[name]));
+  for (const name of EXPANSION_FIELDS) {
+    if (name in merged) parameters.updateWidgetParameter(widget.id, name, toList(merged[name]));
   }
-  widget.merge({ ...taken, ...fieldsOfHiddenMode(widget, answer, options) });
+  widget.merge({ ...merged, ...fieldsOfHiddenMode(widget, answer, options) });
 }
 
 /**
  * Returns fields that no longer apply after this answer, with the value undefined. A server may leave out
- * `isFocusControlledByAnyCollection` if it is false. It then sends a new `memberList` (strict: `silent`).
+ * `isFocusControlledByAnyCollection` if it is false. It then sends a new `memberList` (strict: `omittedIfEmpty`).
  */
-function clearedFields(told: Answer): Answer {
+function clearedFields(changes: AnswerFields): AnswerFields {
   const names = EXCLUSIVE_FIELDS.filter((pair) =>
-    pair.some((name) => told[name] !== undefined),
+    pair.some((name) => changes[name] !== undefined),
   ).flat();
-  if (told.memberList) names.push("isFocusControlledByAnyCollection");
+  if (changes.memberList) names.push("isFocusControlledByAnyCollection");
   return Object.fromEntries(names.map((name) => [name, undefined]));
 }
 
@@ -151,12 +152,12 @@ function clearedFields(told: Answer): Answer {
  */
 function outdatedFields(
   { tooltipData }: Widget,
-  told: Answer,
-  { keepExpansions, useLocalMode }: MergeOptions,
-): Answer {
+  changes: AnswerFields,
+  { keepExpansions, isForHiddenMode }: MergeOptions,
+): AnswerFields {
   const isShown =
-    FIELDS_OF_BOTH_MODES.some((form) => told[form]) && !keepExpansions && !useLocalMode;
-  if (!isShown || !haveDatesChanged(tooltipData, told.tooltipData)) return {};
+    FIELDS_OF_BOTH_MODES.some((form) => changes[form]) && !keepExpansions && !isForHiddenMode;
+  if (!isShown || !haveDatesChanged(tooltipData, changes.tooltipData)) return {};
   return Object.fromEntries(FIELDS_OF_BOTH_MODES.map((form) => [form, undefined]));
 }
 
@@ -171,12 +172,12 @@ function messageAfter(widget: Widget, answer: JsonObject, options: MergeOptions)
  */
 function fieldsOfHiddenMode(
   widget: Widget,
-  answer: Answer,
-  { useLocalMode }: MergeOptions,
-): Answer {
+  answer: AnswerFields,
+  { isForHiddenMode }: MergeOptions,
+): AnswerFields {
   const { isLoaded, message, properties } = widget;
   const hidden = FIELDS_OF_OTHER_MODE[properties?.mode ?? ""];
-  if (!useLocalMode || !answer.message || !isLoaded || !hidden) return {};
+  if (!isForHiddenMode || !answer.message || !isLoaded || !hidden) return {};
   return { message, ...Object.fromEntries(hidden.map((name) => [name, answer[name]])) };
 }
 
@@ -187,7 +188,7 @@ function toList(value: unknown): readonly unknown[] | undefined {
 /**
  * Removes the position of the member that the user searched, because the chart should page to it only once.
  */
-function withoutSelection(chart: unknown): unknown {
+function withoutSearchedPosition(chart: unknown): unknown {
   if (!isObject(chart) || !isObject(chart.widgetInfo) || !isObject(chart.widgetInfo.paging)) {
     return chart;
   }
@@ -203,49 +204,53 @@ function hasDynamicScaling(properties: object | undefined): boolean {
  * Settings that are missing in the answer are off. For buttons, the server only sends settings that have
  * changed.
  */
-function mergeProperties(widget: Widget, answer: Answer, options: MergeOptions): WidgetProperties {
+function mergeProperties(
+  widget: Widget,
+  answer: AnswerFields,
+  options: MergeOptions,
+): WidgetProperties {
   const { chartDirty, kind, properties: current = {} } = widget;
-  const given: WidgetProperties = withoutNulls(toObject(answer.properties));
-  // Servers that never send `chartDirty` (strict: `leaveOutAge`) don't know which mode the user has selected,
+  const newProperties: WidgetProperties = withoutNulls(toObject(answer.properties));
+  // Servers that never send `chartDirty` (strict: `leaveOutDirtyFlags`) don't know which mode the user has selected,
   // so ignore the mode that they send.
-  const knowsMode =
-    !options.useLocalMode &&
-    ((answer.chartDirty ?? chartDirty) !== undefined || given.mode === "other");
+  const isServerModeCurrent =
+    !options.isForHiddenMode &&
+    ((answer.chartDirty ?? chartDirty) !== undefined || newProperties.mode === "other");
   // Servers may leave out the mode of a widget that shows a map (strict: `leaveOutMode`).
-  const usual = options.useLocalMode && widgetTypeOf(widget).isMap ? "chart" : undefined;
-  const { mode = usual, widgetContent: { isPinned } = {} } = current;
+  const defaultMode = options.isForHiddenMode && widgetTypeOf(widget).isMap ? "chart" : undefined;
+  const { mode = defaultMode, widgetContent: { isPinned } = {} } = current;
   return {
-    ...(kind === "button" ? { ...current, filtersAreApplied: false } : pickPlaceFields(current)),
-    ...given,
-    ...(!options.isGoto && { disableFocusHighlighting: true }),
-    ...(mode && !(knowsMode && given.mode) && { mode }),
-    ...(isPinned !== undefined && { widgetContent: { ...given.widgetContent, isPinned } }),
+    ...(kind === "button" ? { ...current, filtersAreApplied: false } : pickLayoutFields(current)),
+    ...newProperties,
+    ...(!options.showsSearchedMember && { disableFocusHighlighting: true }),
+    ...(mode && !(isServerModeCurrent && newProperties.mode) && { mode }),
+    ...(isPinned !== undefined && { widgetContent: { ...newProperties.widgetContent, isPinned } }),
   };
 }
 
 function mergeContext(
   current: WidgetContext | undefined,
-  told: JsonObject,
+  newContext: JsonObject,
   { keepExpansions }: MergeOptions,
 ): JsonObject {
-  if (!current) return told;
+  if (!current) return newContext;
   // An answer with more rows may contain null for all parts of the context that it leaves out (strict:
   // `hasNulls`).
-  const given = keepExpansions ? withoutNulls(told) : told;
-  const whole = REPLACED_IN_CONTEXT.filter((name) => given[name] !== undefined);
+  const changes = keepExpansions ? withoutNulls(newContext) : newContext;
+  const replacedNames = REPLACED_IN_CONTEXT.filter((name) => changes[name] !== undefined);
   // After a change of the grouping, servers may leave out `keyList` if the widget no longer shows the members
-  // of a key (strict: `silent`).
-  const isPlain = given.selectedFirstBy !== undefined && !given.keyList;
+  // of a key (strict: `omittedIfEmpty`).
+  const endsKeyList = changes.selectedFirstBy !== undefined && !changes.keyList;
   return {
-    ...mergeDeep(current, given),
-    ...(isPlain && { keyList: undefined }),
-    ...Object.fromEntries(whole.map((name) => [name, given[name]])),
+    ...mergeDeep(current, changes),
+    ...(endsKeyList && { keyList: undefined }),
+    ...Object.fromEntries(replacedNames.map((name) => [name, changes[name]])),
   };
 }
 
 /** Merges objects recursively. Everything else, including lists, is replaced. */
-function mergeDeep(current: JsonObject, given: JsonObject): JsonObject {
-  const merged = Object.entries(given).map(([name, value]) => {
+function mergeDeep(current: JsonObject, changes: JsonObject): JsonObject {
+  const merged = Object.entries(changes).map(([name, value]) => {
     const before = Object.hasOwn(current, name) ? current[name] : undefined;
     return [name, isObject(before) && isObject(value) ? mergeDeep(before, value) : value];
   });

@@ -5,12 +5,12 @@ import type { WidgetParameters } from "./WidgetParameters.ts";
 /**
  * Returns the key under which a widget's pinned members are stored. Each grouping has its own pinned members.
  */
-export function pinKeyOf({ firstBy }: Widget): string {
+export function pinnedMembersKeyOf({ firstBy }: Widget): string {
   return keyDimensionIdOf(firstBy ?? {});
 }
 
 /** Returns host codes. */
 export function pinnedMembersOf(widget: Widget, parameters: WidgetParameters): readonly string[] {
   const pinned = parameters.getWidgetParameter(widget.id, "searchedMembersByKeyDimension");
-  return pinned?.[pinKeyOf(widget)] ?? [];
+  return pinned?.[pinnedMembersKeyOf(widget)] ?? [];
 }

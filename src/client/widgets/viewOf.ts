@@ -1,4 +1,4 @@
-import { hasField } from "./news.ts";
+import { hasField } from "./classifyAnswer.ts";
 import type { Widget } from "./Widget.ts";
 import { widgetTypeOf } from "./widgetTypes.ts";
 
@@ -8,12 +8,12 @@ import { widgetTypeOf } from "./widgetTypes.ts";
  */
 export function viewOf(widget: Widget): { view: string } | "message" | "overview" {
   const { kind, message, properties, chart, geoData } = widget;
-  const { isMap, isSelfContained } = widgetTypeOf(widget);
+  const { isMap, showsNoFigures } = widgetTypeOf(widget);
   const hasCustomView = isCustomViewAvailable(widget);
   if (hasCustomView && isCustomViewOn(widget)) return { view: CUSTOM_VIEW };
   if (message !== "") return "message";
   const isGridWanted = properties?.mode === "grid" && hasGrid(widget);
-  if (isSelfContained || (isMap && geoData && !isGridWanted)) return { view: kind };
+  if (showsNoFigures || (isMap && geoData && !isGridWanted)) return { view: kind };
   const mode = hasCustomView || isMap ? "grid" : properties?.mode;
   if (mode === "chart" && chart) return { view: kind };
   if (mode === "grid" && hasGrid(widget)) return { view: "grid" };

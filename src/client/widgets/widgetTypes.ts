@@ -5,28 +5,28 @@ interface WidgetType {
   /** The type whose icon is shown. By default, each type has its own icon. */
   readonly icon?: string;
   /** The widget shows no figures, so it has neither a chart nor a grid. */
-  readonly isSelfContained?: boolean;
+  readonly showsNoFigures?: boolean;
   /** The widget shows a map or a grid, but never a chart. */
   readonly isMap?: boolean;
   /** The widget is shown without its title, because its content explains itself. */
-  readonly hasNoHeader?: boolean;
+  readonly hidesTitle?: boolean;
 }
 
-const content = { isSelfContained: true, hasNoHeader: true };
+const contentWithoutTitle = { showsNoFigures: true, hidesTitle: true };
 
 /** All types that are not listed here are ordinary charts. */
-const types: { readonly [kind: string]: WidgetType } = {
+const specialTypes: { readonly [kind: string]: WidgetType } = {
   advancedcomp: { icon: "multicomparative" },
-  button: { isSelfContained: true },
-  content,
+  button: { showsNoFigures: true },
+  content: contentWithoutTitle,
   geowidget: { isMap: true },
-  html: content,
-  image: content,
+  html: contentWithoutTitle,
+  image: contentWithoutTitle,
   mmtrend: { icon: "trend" },
-  tabwidget: { icon: "mix", isSelfContained: true },
+  tabwidget: { icon: "mix", showsNoFigures: true },
 };
-const other: WidgetType = {};
+const ordinaryChart: WidgetType = {};
 
 export function widgetTypeOf({ kind }: Pick<Widget, "kind">): WidgetType {
-  return (Object.hasOwn(types, kind) && types[kind]) || other;
+  return (Object.hasOwn(specialTypes, kind) && specialTypes[kind]) || ordinaryChart;
 }

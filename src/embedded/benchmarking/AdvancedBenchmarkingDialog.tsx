@@ -42,14 +42,14 @@ export const AdvancedBenchmarkingDialog = observer(function AdvancedBenchmarking
     <EditDialog
       exchange={state.exchange}
       className="advanced-benchmarking-view"
-      part="advanced-benchmarking"
+      classPrefix="advanced-benchmarking"
       title={[texts.ADVANCED_SETTINGS, filter.name].filter(Boolean).join(": ")}
-      confirmClass="save-btn"
-      cancelClass="cancel-btn"
-      canSaveUnread
+      saveClassName="save-btn"
+      cancelClassName="cancel-btn"
+      canSaveWithoutData
       draft={[state.type, state.group?.value, state.cohortOption]}
       onSave={async () => {
-        onSave(state.apply());
+        onSave(state.applyToFilter());
         return true;
       }}
       onClose={() => hostContainer.onCalloutCancel()}
@@ -64,7 +64,7 @@ export const AdvancedBenchmarkingDialog = observer(function AdvancedBenchmarking
         id="selectFilterModifier"
         options={types}
         value={types.find(({ value }) => value === state.type)}
-        onSelectionChange={({ value }) => state.chooseType(value)}
+        onSelectionChange={({ value }) => state.chooseBenchmarkType(value)}
       />
       <label
         className="header-customization-subheader benchmarking-label has-rule"
@@ -76,8 +76,8 @@ export const AdvancedBenchmarkingDialog = observer(function AdvancedBenchmarking
         id="selectCohortGroup"
         options={state.groups}
         value={state.group}
-        isDisabled={!state.hasCohort}
-        onSelectionChange={state.chooseGroup}
+        isDisabled={!state.isCohortSelectable}
+        onSelectionChange={state.chooseCohortGroup}
       />
       <label
         className="header-customization-subheader-noborder benchmarking-label"
@@ -89,8 +89,8 @@ export const AdvancedBenchmarkingDialog = observer(function AdvancedBenchmarking
         id="selectCohortOption"
         options={cohortOptions}
         value={cohortOptions.find(({ value }) => value === state.cohortOption)}
-        isDisabled={!state.hasCohort}
-        onSelectionChange={({ value }) => state.chooseOption(value)}
+        isDisabled={!state.isCohortSelectable}
+        onSelectionChange={({ value }) => state.chooseCohortOption(value)}
       />
     </EditDialog>
   );

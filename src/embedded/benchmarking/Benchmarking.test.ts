@@ -22,12 +22,12 @@ async function open(filter: BenchmarkedFilter) {
 test("the saved cohort group is not lost if the groups fail to load", async () => {
   const filter = { ...STORE, benchmarkingOptions: saved };
   const { server, state } = await open(filter);
-  expect(state.apply().benchmarkingOptions).toEqual(saved);
+  expect(state.applyToFilter().benchmarkingOptions).toEqual(saved);
   server.fail("viewer/api/cohorts", { status: 503 });
   await state.exchange.load();
   expect(state.exchange.canRetry).toBe(true);
-  state.chooseType("all");
-  expect(state.apply()).toBe(filter);
+  state.chooseBenchmarkType("all");
+  expect(state.applyToFilter()).toBe(filter);
   expect(filter.benchmarkingOptions).toEqual({ ...saved, benchmarkType: "all" });
 });
 
@@ -36,7 +36,7 @@ test("the saved cohort group is not lost if the server doesn't support cohorts",
   server.fail("viewer/api/cohorts", { status: 404 });
   await state.exchange.load();
   expect(state.exchange).toMatchObject({ message: "Not offered", canRetry: false });
-  expect(state.apply().benchmarkingOptions).toEqual(saved);
+  expect(state.applyToFilter().benchmarkingOptions).toEqual(saved);
 });
 
 test.each([
@@ -51,6 +51,6 @@ test.each([
     const { state } = await open({ ...dimension, benchmarkingOptions: options });
     await state.exchange.load();
     expect(state.exchange.message).toBeUndefined();
-    expect(state.apply().benchmarkingOptions?.cohortGroupId).toBe(chosen);
+    expect(state.applyToFilter().benchmarkingOptions?.cohortGroupId).toBe(chosen);
   },
 );

@@ -32,24 +32,24 @@ export class Benchmarking {
     observeFields(this);
   }
 
-  get hasCohort(): boolean {
+  get isCohortSelectable(): boolean {
     return this.type === "namedCohort";
   }
 
-  chooseType(type: BenchmarkType): void {
+  chooseBenchmarkType(type: BenchmarkType): void {
     this.type = type;
   }
 
-  chooseOption(option: CohortOption): void {
+  chooseCohortOption(option: CohortOption): void {
     this.cohortOption = option;
   }
 
-  chooseGroup(group: CohortGroup): void {
+  chooseCohortGroup(group: CohortGroup): void {
     this.group = group;
   }
 
   /** Changes and returns the host page's own filter object, not a copy. */
-  apply(): BenchmarkedFilter {
+  applyToFilter(): BenchmarkedFilter {
     const { type, cohortOption, group } = this;
     this.filter.benchmarkingOptions = {
       benchmarkType: type,

@@ -39,6 +39,6 @@ export function readBenchmarkingOptions({ benchmarkingOptions }: BenchmarkedFilt
 export function listBenchmarkingValues(filter: BenchmarkedFilter): readonly unknown[] {
   const { type, cohortOption, group } = readBenchmarkingOptions(filter);
   const { keyId, dimId, name, widgetId, dateSetupId } = filter;
-  const place = `${widgetId ?? ""} ${dateSetupId ?? ""}`;
-  return [type, group?.value, cohortOption, keyId, dimId, name, place];
+  const sourceIds = `${widgetId ?? ""} ${dateSetupId ?? ""}`;
+  return [type, group?.value, cohortOption, keyId, dimId, name, sourceIds];
 }

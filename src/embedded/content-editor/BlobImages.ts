@@ -8,9 +8,9 @@ import { imageToDataUrl } from "./imageToDataUrl.ts";
  * Stores pasted and dropped images as data in the text. Safari gives them `blob:` addresses, which are only
  * valid until this page is closed, so other users wouldn't see them.
  */
-export const BlobImages = Extension.create<object, { readonly taken: Set<string> }>({
+export const BlobImages = Extension.create<object, { readonly addressesInProgress: Set<string> }>({
   name: "ownedPictures",
-  addStorage: () => ({ taken: new Set() }),
+  addStorage: () => ({ addressesInProgress: new Set() }),
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {
@@ -22,12 +22,12 @@ export const BlobImages = Extension.create<object, { readonly taken: Set<string>
     }),
   ],
   onUpdate({ editor }) {
-    const { taken } = this.storage;
+    const { addressesInProgress } = this.storage;
     for (const address of listBlobAddresses(editor)) {
-      if (taken.has(address)) continue;
-      taken.add(address);
+      if (addressesInProgress.has(address)) continue;
+      addressesInProgress.add(address);
       // Allow this address to be replaced again, because a redo can restore it.
-      void embedBlobImage(editor, address).then(() => taken.delete(address));
+      void embedBlobImage(editor, address).then(() => addressesInProgress.delete(address));
     }
   },
 });
@@ -38,22 +38,22 @@ export const BlobImages = Extension.create<object, { readonly taken: Set<string>
  */
 function insertImageFiles(
   { dispatch, state: { schema, tr } }: EditorView,
-  given: DataTransfer | null,
+  transfer: DataTransfer | null,
   { content }: Slice,
-  place?: number,
+  dropPosition?: number,
 ): boolean {
-  const files = [...(given?.files ?? [])];
+  const files = [...(transfer?.files ?? [])];
   // When files are copied from a folder on a Mac, the clipboard also contains their names as text.
   const names = files.map(({ name }) => name).join("");
   const isEmpty = ["", names].includes(content.textBetween(0, content.size, "", "x").trim());
   if (!isEmpty || files.length === 0) return false;
-  const pictures = files
+  const images = files
     .filter(({ type }) => type.startsWith("image/"))
     .flatMap((file) => schema.nodes.image?.create({ src: URL.createObjectURL(file) }) ?? []);
-  if (pictures.length === 0) return place !== undefined;
-  const taken = new Slice(Fragment.from(pictures), 0, 0);
-  if (place === undefined) tr.replaceSelection(taken);
-  else tr.replace(place, place, taken);
+  if (images.length === 0) return dropPosition !== undefined;
+  const inserted = new Slice(Fragment.from(images), 0, 0);
+  if (dropPosition === undefined) tr.replaceSelection(inserted);
+  else tr.replace(dropPosition, dropPosition, inserted);
   dispatch(tr.scrollIntoView());
   return true;
 }
@@ -71,13 +71,13 @@ function listBlobAddresses({ state }: Editor): ReadonlySet<string> {
  * other users couldn't see it either.
  */
 async function embedBlobImage(editor: Editor, address: string): Promise<void> {
-  const whole = await imageToDataUrl(address).catch(() => undefined);
+  const dataUrl = await imageToDataUrl(address).catch(() => undefined);
   if (editor.isDestroyed) return;
   const { doc, tr } = editor.state;
-  doc.descendants(({ attrs, nodeSize }, place) => {
+  doc.descendants(({ attrs, nodeSize }, position) => {
     if (attrs.src !== address) return;
-    const start = tr.mapping.map(place);
-    if (whole) tr.setNodeAttribute(start, "src", whole);
+    const start = tr.mapping.map(position);
+    if (dataUrl) tr.setNodeAttribute(start, "src", dataUrl);
     else tr.delete(start, start + nodeSize);
   });
   // Undo must remove the image, not restore its temporary address.

@@ -12,17 +12,22 @@ type Props = {
   onChange: (content: string) => void;
 };
 
-const line = "1px solid color-mix(in srgb, currentColor 40%, transparent)";
+const borderStyle = "1px solid color-mix(in srgb, currentColor 40%, transparent)";
 
 /**
  * Makes the search panel look like the dialog, whose style sheet doesn't apply to the editor's shadow tree.
  */
 const editorTheme = EditorView.theme({
   ".cm-panel.cm-search": { padding: "6px", font: "inherit", "& label": { fontSize: "inherit" } },
-  ".cm-textfield": { padding: "3px 6px", border: line, borderRadius: "3px", font: "inherit" },
+  ".cm-textfield": {
+    padding: "3px 6px",
+    border: borderStyle,
+    borderRadius: "3px",
+    font: "inherit",
+  },
   ".cm-button": {
     padding: "3px 10px",
-    border: line,
+    border: borderStyle,
     borderRadius: "3px",
     background: "none",
     font: "inherit",
@@ -33,15 +38,15 @@ const editorTheme = EditorView.theme({
 /** Edits the markup as source code. */
 export function CodeEditor({ content, onChange }: Props) {
   const texts = useEmbeddedTexts();
-  const place = useRef<HTMLDivElement>(null);
+  const container = useRef<HTMLDivElement>(null);
   const [original] = useState(content);
   const report = useEffectEvent(onChange);
   useEffect(() => {
-    const { current } = place;
+    const { current } = container;
     if (!current) return;
     // In a shadow tree, the page's styles don't affect the editor.
     const root = current.shadowRoot ?? current.attachShadow({ mode: "open" });
-    const start = EditorState.create({
+    const initialState = EditorState.create({
       doc: original,
       extensions: [
         basicSetup,
@@ -53,14 +58,14 @@ export function CodeEditor({ content, onChange }: Props) {
         EditorView.updateListener.of(({ docChanged, state }) => {
           // If all changes were undone, report the original text, because the editor has changed its line
           // ends.
-          if (docChanged) report(state.doc.eq(start.doc) ? original : state.doc.toString());
+          if (docChanged) report(state.doc.eq(initialState.doc) ? original : state.doc.toString());
         }),
       ],
     });
-    const view = new EditorView({ parent: root, root, state: start });
+    const view = new EditorView({ parent: root, root, state: initialState });
     return () => view.destroy();
   }, [original, texts]);
-  return <div ref={place} className="code-editor" />;
+  return <div ref={container} className="code-editor" />;
 }
 
 /** Returns translations of the editor package's texts, by their English originals. */

@@ -14,30 +14,30 @@ type Props = {
 };
 
 // Both editors are large, so they are only loaded when they are needed.
-const TextEditor = lazyView(() => import("./RichTextEditor.tsx"), "RichTextEditor");
-const MarkupEditor = lazyView(() => import("./CodeEditor.tsx"), "CodeEditor");
+const LazyRichTextEditor = lazyView(() => import("./RichTextEditor.tsx"), "RichTextEditor");
+const LazyCodeEditor = lazyView(() => import("./CodeEditor.tsx"), "CodeEditor");
 
 /** Shows the content of a text widget. In the modes "edit" and "code", the user can change it. */
 export function ContentEditor({ initialContent = "", onContentChanged, currentMode }: Props) {
   const [content, setContent] = useState(initialContent);
-  const reported = useRef<string>(undefined);
+  const lastReported = useRef<string>(undefined);
   useEffect(() => {
-    if (reported.current === content) return;
-    reported.current = content;
+    if (lastReported.current === content) return;
+    lastReported.current = content;
     onContentChanged?.(content);
   }, [content, onContentChanged]);
   // Report the change at once, because the next key press may close the dialog.
-  const change = (next: string) => {
-    reported.current = next;
+  const changeContent = (next: string) => {
+    lastReported.current = next;
     setContent(next);
     onContentChanged?.(next);
   };
 
   if (currentMode === "viewplaintext") return <PlainTextContentView content={content} />;
   if (currentMode === "code") {
-    return <MarkupEditor content={content} onChange={change} />;
+    return <LazyCodeEditor content={content} onChange={changeContent} />;
   }
   if (currentMode !== "edit" && currentMode !== "view") return null;
   const isEditable = currentMode === "edit";
-  return <TextEditor content={content} isEditable={isEditable} onChange={change} />;
+  return <LazyRichTextEditor content={content} isEditable={isEditable} onChange={changeContent} />;
 }

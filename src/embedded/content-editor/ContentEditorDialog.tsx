@@ -19,16 +19,16 @@ export function ContentEditorDialog({ hostContainer, content = "", onSave }: Pro
   const texts = useEmbeddedTexts();
   const [exchange] = useState(() => new Exchange());
   const [mode, setMode] = useState<ContentMode>("edit");
-  const [written, setWritten] = useState(content);
+  const [editedContent, setEditedContent] = useState(content);
   const editor = useRef<HTMLFieldSetElement>(null);
   /** Focuses the link address if it is invalid, because it would be lost otherwise. Returns whether it is. */
-  const leadToMistake = () => {
-    const wrong = editor.current?.querySelector<HTMLElement>("[aria-invalid=true]");
-    wrong?.focus();
-    return wrong != null;
+  const focusInvalidField = () => {
+    const invalidField = editor.current?.querySelector<HTMLElement>("[aria-invalid=true]");
+    invalidField?.focus();
+    return invalidField != null;
   };
   const save = async () =>
-    !leadToMistake() && exchange.save(async () => onSave(await embedBlobImages(written)));
+    !focusInvalidField() && exchange.save(async () => onSave(await embedBlobImages(editedContent)));
   const modes = toOptions<ContentMode>(texts, {
     edit: "EDIT_CONTENT_TEXT",
     code: "EDIT_CONTENT_CODE",
@@ -39,11 +39,11 @@ export function ContentEditorDialog({ hostContainer, content = "", onSave }: Pro
     <EditDialog
       exchange={exchange}
       className="content-editor-dialog"
-      part="content-editor-dialog"
+      classPrefix="content-editor-dialog"
       title={texts.EDIT_CONTENT}
-      confirmClass="ok-btn"
-      cancelClass="cancel-btn"
-      draft={written}
+      saveClassName="ok-btn"
+      cancelClassName="cancel-btn"
+      draft={editedContent}
       onSave={save}
       onClose={() => hostContainer.onCalloutCancel()}
     >
@@ -52,14 +52,18 @@ export function ContentEditorDialog({ hostContainer, content = "", onSave }: Pro
         width="140px"
         options={modes}
         value={modes.find(({ value }) => value === mode)}
-        onSelectionChange={({ value }) => leadToMistake() || setMode(value)}
+        onSelectionChange={({ value }) => focusInvalidField() || setMode(value)}
       />
       <fieldset
         ref={editor}
         className="content-editor-dialog-editor-container"
         aria-label={texts.WIDGET_CONTENT}
       >
-        <ContentEditor initialContent={content} currentMode={mode} onContentChanged={setWritten} />
+        <ContentEditor
+          initialContent={content}
+          currentMode={mode}
+          onContentChanged={setEditedContent}
+        />
       </fieldset>
     </EditDialog>
   );

@@ -14,62 +14,62 @@ type Props = { editor: Editor; onDone: () => void };
  */
 export function LinkField({ editor, onDone }: Props) {
   const texts = useEmbeddedTexts();
-  const [present] = useState(() => String(editor.getAttributes("link").href ?? ""));
-  const [typed, setTyped] = useState(present);
-  const address = typed === present ? present : parseLinkAddress(typed);
-  const isWrong = address === undefined;
+  const [currentAddress] = useState(() => String(editor.getAttributes("link").href ?? ""));
+  const [typed, setTyped] = useState(currentAddress);
+  const address = typed === currentAddress ? currentAddress : parseLinkAddress(typed);
+  const isInvalid = address === undefined;
   const reasonId = useId();
   /** Removes the field before the focus moves. Otherwise, `handleBlur` would set the link. */
   const close = () => flushSync(onDone);
-  const set = () => {
-    if (isWrong) return;
+  const setLink = () => {
+    if (isInvalid) return;
     close();
-    const hasWords = present !== "" || !editor.state.selection.empty;
-    if (address !== present) applyLink(editor.chain(), address, hasWords);
+    const hasLinkText = currentAddress !== "" || !editor.state.selection.empty;
+    if (address !== currentAddress) setOrRemoveLink(editor.chain(), address, hasLinkText);
   };
-  const setAndGoBack = () => {
-    if (isWrong) return;
-    set();
+  const setLinkAndFocusText = () => {
+    if (isInvalid) return;
+    setLink();
     editor.view.focus();
   };
-  const giveUp = () => {
+  const cancel = () => {
     close();
     editor.view.focus();
   };
-  const leave = ({ currentTarget, relatedTarget }: FocusEvent) => {
+  const handleBlur = ({ currentTarget, relatedTarget }: FocusEvent) => {
     // The user may switch to another window to copy the address. The field then stays the active element.
-    const isHere = currentTarget.contains(document.activeElement);
-    if (!isHere && !currentTarget.contains(relatedTarget)) set();
+    const isStillFocused = currentTarget.contains(document.activeElement);
+    if (!isStillFocused && !currentTarget.contains(relatedTarget)) setLink();
   };
   return (
     <fieldset
       className="rich-text-link"
       aria-label={texts.FORMAT_LINK}
-      onBlur={leave}
+      onBlur={handleBlur}
       onMouseDown={keepFocus}
     >
       <TextBox
         aria-label={texts.LINK_ADDRESS}
-        aria-describedby={isWrong ? reasonId : undefined}
+        aria-describedby={isInvalid ? reasonId : undefined}
         placeholder="https://"
         inputMode="url"
         autoCapitalize="none"
         autoCorrect="off"
         autoFocus
         value={typed}
-        isInvalid={isWrong}
+        isInvalid={isInvalid}
         onChange={setTyped}
         onKeyDown={(event) => {
           if (event.key !== "Enter" && event.key !== "Escape") return;
           // Otherwise, these keys would confirm or close the whole dialog.
           event.preventDefault();
-          if (event.key === "Enter") setAndGoBack();
-          else giveUp();
+          if (event.key === "Enter") setLinkAndFocusText();
+          else cancel();
         }}
       />
-      <Button ui="blue" text={texts.SET_LINK} disabled={isWrong} handler={setAndGoBack} />
-      <Button ui="grey" text={texts.IDS_BTN_CANCEL_C} handler={giveUp} />
-      {isWrong && (
+      <Button ui="blue" text={texts.SET_LINK} disabled={isInvalid} handler={setLinkAndFocusText} />
+      <Button ui="grey" text={texts.IDS_BTN_CANCEL_C} handler={cancel} />
+      {isInvalid && (
         <p id={reasonId} className="rich-text-mistake">
           {texts.LINK_ADDRESS_INCOMPLETE}
         </p>
@@ -87,10 +87,10 @@ function keepFocus(event: MouseEvent): void {
 }
 
 /** Sets the link, or removes it if the address is empty. */
-function applyLink(chain: ChainedCommands, address: string, hasWords: boolean): void {
+function setOrRemoveLink(chain: ChainedCommands, address: string, hasLinkText: boolean): void {
   chain.extendMarkRange("link");
   if (address === "") chain.unsetLink();
-  else if (hasWords) chain.setLink({ href: address });
+  else if (hasLinkText) chain.setLink({ href: address });
   else {
     // No words are selected, so insert the address as the text of the link.
     const marks = [{ type: "link", attrs: { href: address } }];
@@ -100,10 +100,10 @@ function applyLink(chain: ChainedCommands, address: string, hasWords: boolean): 
 }
 
 /** Returns undefined if the address is invalid. Adds "https://" if the user has left it out. */
-function parseLinkAddress(written: string): string | undefined {
-  const address = cleanAddress(written);
+function parseLinkAddress(typed: string): string | undefined {
+  const address = cleanAddress(typed);
   if (address === "" || isSafeLink(address)) return address;
-  const whole = `https://${address}`;
-  const isBare = /^[^\s/@:]+(:\d+)?(\/\S*)?$/.test(address);
-  return isBare && isSafeLink(whole) ? whole : undefined;
+  const completeAddress = `https://${address}`;
+  const isWithoutProtocol = /^[^\s/@:]+(:\d+)?(\/\S*)?$/.test(address);
+  return isWithoutProtocol && isSafeLink(completeAddress) ? completeAddress : undefined;
 }

@@ -20,7 +20,7 @@ const FONTS = [
 interface Format {
   readonly name: string;
   readonly label: keyof EmbeddedTexts;
-  readonly sign: ReactNode;
+  readonly icon: ReactNode;
   readonly toggle: (editor: Editor) => void;
 }
 
@@ -30,43 +30,43 @@ const FORMATS: readonly Format[] = [
   {
     name: "bold",
     label: "FORMAT_BOLD",
-    sign: <b>B</b>,
+    icon: <b>B</b>,
     toggle: (on) => focusedChain(on).toggleBold().run(),
   },
   {
     name: "italic",
     label: "FORMAT_ITALIC",
-    sign: <i>I</i>,
+    icon: <i>I</i>,
     toggle: (on) => focusedChain(on).toggleItalic().run(),
   },
   {
     name: "underline",
     label: "FORMAT_UNDERLINE",
-    sign: <u>U</u>,
+    icon: <u>U</u>,
     toggle: (on) => focusedChain(on).toggleUnderline().run(),
   },
   {
     name: "strike",
     label: "FORMAT_STRIKETHROUGH",
-    sign: <s>S</s>,
+    icon: <s>S</s>,
     toggle: (on) => focusedChain(on).toggleStrike().run(),
   },
   {
     name: "bulletList",
     label: "FORMAT_BULLETS",
-    sign: "•",
+    icon: "•",
     toggle: (on) => focusedChain(on).toggleBulletList().run(),
   },
   {
     name: "orderedList",
     label: "FORMAT_NUMBERS",
-    sign: "1.",
+    icon: "1.",
     toggle: (on) => focusedChain(on).toggleOrderedList().run(),
   },
   {
     name: "blockquote",
     label: "FORMAT_QUOTE",
-    sign: "”",
+    icon: "”",
     toggle: (on) => focusedChain(on).toggleBlockquote().run(),
   },
 ];
@@ -76,13 +76,13 @@ type Props = {
   /**
    * Returns whether the text may be changed. If a change would lose markup, warns the user and returns false.
    */
-  mayChange: () => boolean;
+  ensureChangeAllowed: () => boolean;
 };
 
-export function RichTextToolbar({ editor, mayChange }: Props) {
+export function RichTextToolbar({ editor, ensureChangeAllowed }: Props) {
   const texts = useEmbeddedTexts();
   const [isLinking, setIsLinking] = useState(false);
-  const now = useEditorState({
+  const editorState = useEditorState({
     editor,
     selector: ({ editor: at }) => ({
       active: FORMATS.filter(({ name }) => at.isActive(name)).map(({ name }) => name),
@@ -91,15 +91,15 @@ export function RichTextToolbar({ editor, mayChange }: Props) {
       font: String(at.getAttributes("textStyle").fontFamily ?? ""),
     }),
   });
-  const blocks = [
+  const paragraphStyles = [
     { value: 0, label: texts.FORMAT_TEXT },
     { value: 1, label: texts.FORMAT_HEADING_1 },
     { value: 2, label: texts.FORMAT_HEADING_2 },
     { value: 3, label: texts.FORMAT_HEADING_3 },
   ] as const;
-  const draw = (
+  const drawButton = (
     label: string,
-    sign: ReactNode,
+    icon: ReactNode,
     isPressed: boolean | undefined,
     press: () => void,
   ) => (
@@ -112,7 +112,7 @@ export function RichTextToolbar({ editor, mayChange }: Props) {
       isRepeatable
       handler={press}
     >
-      {sign}
+      {icon}
     </Button>
   );
   return (
@@ -128,28 +128,30 @@ export function RichTextToolbar({ editor, mayChange }: Props) {
           width="140px"
           placeholder={texts.FORMAT_FONT}
           options={FONTS}
-          value={FONTS.find(({ value }) => value === now.font.replaceAll(/["']/g, "")) ?? null}
+          value={
+            FONTS.find(({ value }) => value === editorState.font.replaceAll(/["']/g, "")) ?? null
+          }
           onSelectionChange={({ value }) => focusedChain(editor).setFontFamily(value).run()}
         />
         <Select
           label={texts.FORMAT_PARAGRAPH}
           width="110px"
-          options={blocks}
-          value={blocks.find(({ value }) => value === now.level) ?? null}
+          options={paragraphStyles}
+          value={paragraphStyles.find(({ value }) => value === editorState.level) ?? null}
           onSelectionChange={({ value }) =>
             value === 0
               ? focusedChain(editor).setParagraph().run()
               : focusedChain(editor).setHeading({ level: value }).run()
           }
         />
-        {FORMATS.map(({ name, label, sign, toggle }) =>
-          draw(texts[label], sign, now.active.includes(name), () => toggle(editor)),
+        {FORMATS.map(({ name, label, icon, toggle }) =>
+          drawButton(texts[label], icon, editorState.active.includes(name), () => toggle(editor)),
         )}
-        {draw(texts.FORMAT_LINK, <Icon src="link.svg" />, now.isLink, () =>
-          setIsLinking(mayChange()),
+        {drawButton(texts.FORMAT_LINK, <Icon src="link.svg" />, editorState.isLink, () =>
+          setIsLinking(ensureChangeAllowed()),
         )}
-        {draw(texts.FORMAT_UNDO, "↶", undefined, () => focusedChain(editor).undo().run())}
-        {draw(texts.FORMAT_REDO, "↷", undefined, () => focusedChain(editor).redo().run())}
+        {drawButton(texts.FORMAT_UNDO, "↶", undefined, () => focusedChain(editor).undo().run())}
+        {drawButton(texts.FORMAT_REDO, "↷", undefined, () => focusedChain(editor).redo().run())}
       </div>
       {isLinking && <LinkField editor={editor} onDone={() => setIsLinking(false)} />}
     </div>

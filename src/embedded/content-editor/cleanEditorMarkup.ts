@@ -1,19 +1,19 @@
-import { addTrailingBreaks } from "./lastBreaks.ts";
 import { isInline } from "./listLostMarkup.ts";
+import { addTrailingBreaks } from "./trailingBreaks.ts";
 
 /**
  * Removes from the editor's markup what only the editor needs: paragraphs in list items and table cells,
  * which would add space, and column widths that the user has not set.
  */
-export function cleanEditorMarkup(fromEditor: string): string {
-  const { body } = new DOMParser().parseFromString(fromEditor, "text/html");
+export function cleanEditorMarkup(editorMarkup: string): string {
+  const { body } = new DOMParser().parseFromString(editorMarkup, "text/html");
   for (const paragraph of body.querySelectorAll(":is(li, td, th) > p:first-child")) {
     const isAlone =
       !paragraph.nextElementSibling?.matches("p") && paragraph.attributes.length === 0;
     if (isAlone) paragraph.replaceWith(...paragraph.childNodes);
   }
   addTrailingBreaks(body);
-  preserveSpaces(body);
+  preserveVisibleSpaces(body);
   for (const name of ["colspan", "rowspan"]) {
     for (const cell of body.querySelectorAll(`[${name}="1"]`)) cell.removeAttribute(name);
   }
@@ -29,15 +29,15 @@ export function cleanEditorMarkup(fromEditor: string): string {
 /**
  * Makes spaces non-breaking where browsers would hide them: at the start of a line, and after another space.
  */
-function preserveSpaces(body: HTMLElement): void {
+function preserveVisibleSpaces(body: HTMLElement): void {
   const nodes = body.ownerDocument.createNodeIterator(body);
-  let isAfterBlank = true;
+  let isAfterSpace = true;
   for (let node = nodes.nextNode(); node; node = nodes.nextNode()) {
     if (node instanceof Element) {
-      isAfterBlank = node.localName !== "img" && (isAfterBlank || !isInline(node));
+      isAfterSpace = node.localName !== "img" && (isAfterSpace || !isInline(node));
     } else if (node instanceof Text && !node.parentElement?.closest("pre")) {
-      const text: string = isAfterBlank ? node.data.replace(/^ /, "\u00a0") : node.data;
-      isAfterBlank = text.endsWith(" ");
+      const text: string = isAfterSpace ? node.data.replace(/^ /, "\u00a0") : node.data;
+      isAfterSpace = text.endsWith(" ");
       node.data = text.replace(/ (?= )/g, "\u00a0");
     }
   }

@@ -1,4 +1,4 @@
-import { convertOfficeLists, replaceWingdings } from "./officeSigns.ts";
+import { convertOfficeLists, replaceWingdings } from "./officeMarkup.ts";
 import { removeUnreadableColors } from "./removeUnreadableColors.ts";
 
 /** All other images are removed from pasted markup, because other users couldn't load them. */
@@ -17,27 +17,26 @@ export function cleanPastedMarkup(markup: string): string {
   // last `<br>` of a paragraph.
   const joined = markup.replace(/(<br[^>]*>)[\r\n]+/gi, "$1");
   const { body } = new DOMParser().parseFromString(joined, "text/html");
-  for (const picture of body.querySelectorAll("img")) {
-    if (EMOJI.test(picture.alt)) picture.replaceWith(picture.alt);
-    else if (!ALLOWED_IMAGE_PREFIXES.some((start) => picture.src.startsWith(start)))
-      picture.remove();
+  for (const image of body.querySelectorAll("img")) {
+    if (EMOJI.test(image.alt)) image.replaceWith(image.alt);
+    else if (!ALLOWED_IMAGE_PREFIXES.some((start) => image.src.startsWith(start))) image.remove();
   }
   for (const table of body.querySelectorAll("table")) addTableBorders(table);
   // A `<br>` after a block means one empty line, but the editor would show two. An empty paragraph is shown
   // as one.
   for (const line of body.querySelectorAll("br:not(.Apple-interchange-newline)")) {
-    const before = line.previousSibling;
-    if (before instanceof Element && before.matches("p, ul, ol, table, h1, h2, h3"))
+    const previousNode = line.previousSibling;
+    if (previousNode instanceof Element && previousNode.matches("p, ul, ol, table, h1, h2, h3"))
       line.replaceWith(body.ownerDocument.createElement("p"));
   }
   convertOfficeLists(body);
   replaceWingdings(body);
   // Mail programs colour words with `<font>`, but the editor only supports styles.
   for (const font of body.querySelectorAll<HTMLFontElement>("font[color]")) {
-    const words = body.ownerDocument.createElement("span");
-    words.style.color = font.color;
-    words.append(...font.childNodes);
-    font.replaceWith(words);
+    const span = body.ownerDocument.createElement("span");
+    span.style.color = font.color;
+    span.append(...font.childNodes);
+    font.replaceWith(span);
   }
   removeUnreadableColors(body);
   return body.innerHTML;

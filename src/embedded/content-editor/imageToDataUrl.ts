@@ -11,17 +11,18 @@ const MAX_LOSSLESS_LENGTH = 400_000;
  * because the security policy of a page may forbid scripts to fetch it.
  */
 export async function imageToDataUrl(address: string): Promise<string> {
-  const picture = new Image();
-  picture.src = address;
-  await picture.decode();
-  const canvas = drawImageToCanvas(picture, MAX_PIXELS);
-  const exact = canvas.toDataURL();
+  const image = new Image();
+  image.src = address;
+  await image.decode();
+  const canvas = drawImageToCanvas(image, MAX_PIXELS);
+  const lossless = canvas.toDataURL();
   // Screenshots and drawings must stay sharp. Their data is shorter than that of photos: less than one
   // character for two pixels.
-  const isPhoto = exact.length > Math.max(MAX_LOSSLESS_LENGTH, (canvas.width * canvas.height) / 2);
+  const isPhoto =
+    lossless.length > Math.max(MAX_LOSSLESS_LENGTH, (canvas.width * canvas.height) / 2);
   return isPhoto
-    ? drawImageToCanvas(picture, MAX_PHOTO_PIXELS, "white").toDataURL("image/jpeg", 0.8)
-    : exact;
+    ? drawImageToCanvas(image, MAX_PHOTO_PIXELS, "white").toDataURL("image/jpeg", 0.8)
+    : lossless;
 }
 
 /**
@@ -29,9 +30,9 @@ export async function imageToDataUrl(address: string): Promise<string> {
  * so.
  */
 export async function embedBlobImages(markup: string): Promise<string> {
-  let whole = markup;
+  let embedded = markup;
   for (const address of new Set(markup.match(/blob:[^"'\s]+/g))) {
-    whole = whole.replaceAll(address, await imageToDataUrl(address).catch(() => address));
+    embedded = embedded.replaceAll(address, await imageToDataUrl(address).catch(() => address));
   }
-  return whole;
+  return embedded;
 }

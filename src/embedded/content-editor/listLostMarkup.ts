@@ -1,4 +1,4 @@
-import { isTrailingBreak } from "./lastBreaks.ts";
+import { isTrailingBreak } from "./trailingBreaks.ts";
 
 /** Elements that can be added or removed without a visible difference. */
 const IGNORED_ELEMENTS = new Set([
@@ -25,32 +25,32 @@ const ELEMENT_ALIASES: Readonly<Record<string, string>> = {
  * user. For example, "<div>" or "color".
  */
 export function listLostMarkup(before: string, after: string): readonly string[] {
-  const kept = countParts(after);
+  const remaining = countParts(after);
   const lost = [...countParts(before, isTrailingBreak)].filter(
-    ([part, count]) => (kept.get(part) ?? 0) < count,
+    ([part, count]) => (remaining.get(part) ?? 0) < count,
   );
   return [...new Set(lost.map(([part]) => part.split("=")[0] ?? ""))];
 }
 
 function countParts(
   markup: string,
-  isUnseen: (element: Element) => boolean = () => false,
+  isIgnored: (element: Element) => boolean = () => false,
 ): ReadonlyMap<string, number> {
   // A document that is only parsed doesn't run scripts or load images.
   const page = new DOMParser().parseFromString(markup, "text/html");
   const parts = new Map<string, number>();
-  const count = (part: string, most = Number.POSITIVE_INFINITY) =>
-    parts.set(part, Math.min((parts.get(part) ?? 0) + 1, most));
+  const count = (part: string, maximum = Number.POSITIVE_INFINITY) =>
+    parts.set(part, Math.min((parts.get(part) ?? 0) + 1, maximum));
   for (const element of page.querySelectorAll("*")) {
     const name = ELEMENT_ALIASES[element.localName] ?? element.localName;
     // The editor merges adjacent and nested elements such as `<b>`, so count them only once.
-    if (!IGNORED_ELEMENTS.has(name) && !isUnseen(element))
+    if (!IGNORED_ELEMENTS.has(name) && !isIgnored(element))
       count(`<${name}>`, isInline(element) ? 1 : undefined);
     // Count attributes separately for each element name. Otherwise, a colour that a heading has lost would
     // not be noticed if another element keeps it.
     for (const part of describeAttributes(element)) count(`${part}=${name}`, 1);
   }
-  for (const part of describeTexts(page)) parts.set(part, 1);
+  for (const part of describeTextAndComments(page)) parts.set(part, 1);
   return parts;
 }
 
@@ -63,9 +63,9 @@ function describeAttributes(element: Element): string[] {
   return [...element.attributes].flatMap(({ name, value }) => {
     if (name !== "style") return `${name}=${value}`;
     const { style } = element as HTMLElement;
-    const said = [...style].map((property) => `${property}=${style.getPropertyValue(property)}`);
+    const styles = [...style].map((property) => `${property}=${style.getPropertyValue(property)}`);
     // `background: yellow` also sets the other background properties to `initial`.
-    return said.filter((part) => !part.endsWith("=initial"));
+    return styles.filter((part) => !part.endsWith("=initial"));
   });
 }
 
@@ -73,13 +73,13 @@ function describeAttributes(element: Element): string[] {
  * Returns the whole text, and each comment. All spaces are removed, because the editor adds and removes them
  * between elements.
  */
-function describeTexts(page: Document): string[] {
+function describeTextAndComments(page: Document): string[] {
   // Scripts and styles are reported by the names of their elements, so their content doesn't matter.
-  for (const unseen of page.querySelectorAll("script, style, title")) unseen.textContent = "";
-  const remarks = page.createNodeIterator(page, NodeFilter.SHOW_COMMENT);
+  for (const element of page.querySelectorAll("script, style, title")) element.textContent = "";
+  const comments = page.createNodeIterator(page, NodeFilter.SHOW_COMMENT);
   const texts = [`text=${removeWhitespace(page.body.textContent)}`];
-  for (let remark = remarks.nextNode(); remark; remark = remarks.nextNode()) {
-    texts.push(`<!-- -->=${removeWhitespace(remark.nodeValue)}`);
+  for (let comment = comments.nextNode(); comment; comment = comments.nextNode()) {
+    texts.push(`<!-- -->=${removeWhitespace(comment.nodeValue)}`);
   }
   return texts;
 }

@@ -1,5 +1,5 @@
 /** Styles, and the elements that have the same effect. */
-const ELEMENTS = [
+const STYLE_ELEMENTS = [
   ["font-weight", "bold", "strong"],
   ["font-weight", "700", "strong"],
   ["font-style", "italic", "em"],
@@ -14,31 +14,31 @@ const ELEMENTS = [
 export function normalizeMarkup(markup: string): string {
   // A document that is only parsed doesn't run scripts or load images. With the `<body>` tag, comments at the
   // start of the markup stay in the body.
-  const written = `<body>${markup.replace(/<(\/?)ins(?=[\s>])/gi, "<$1u")}`;
-  const page = new DOMParser().parseFromString(written, "text/html");
-  for (const words of page.querySelectorAll<HTMLElement>("span[style]")) {
-    for (const [property, value, name] of ELEMENTS) {
-      if (words.style.getPropertyValue(property) !== value) continue;
-      words.style.removeProperty(property);
+  const source = `<body>${markup.replace(/<(\/?)ins(?=[\s>])/gi, "<$1u")}`;
+  const page = new DOMParser().parseFromString(source, "text/html");
+  for (const span of page.querySelectorAll<HTMLElement>("span[style]")) {
+    for (const [property, value, name] of STYLE_ELEMENTS) {
+      if (span.style.getPropertyValue(property) !== value) continue;
+      span.style.removeProperty(property);
       const element = document.createElement(name);
-      element.append(...words.childNodes);
-      words.append(element);
+      element.append(...span.childNodes);
+      span.append(element);
     }
   }
   page.querySelectorAll("img").forEach(normalizeImage);
   return page.documentElement.outerHTML;
 }
 
-function normalizeImage(picture: HTMLImageElement): void {
-  const { float } = picture.style;
-  if (/^(?:left|right)$/.test(float)) picture.setAttribute("align", float);
-  picture.style.float = "";
+function normalizeImage(image: HTMLImageElement): void {
+  const { float } = image.style;
+  if (/^(?:left|right)$/.test(float)) image.setAttribute("align", float);
+  image.style.float = "";
   for (const side of ["width", "height"] as const) {
-    const [length, number] = /^([\d.]+%?)(?:px)?$|^auto$/.exec(picture.style[side]) ?? [];
+    const [length, number] = /^([\d.]+%?)(?:px)?$|^auto$/.exec(image.style[side]) ?? [];
     if (!length) continue;
-    picture.style[side] = "";
-    if (number) picture.setAttribute(side, number);
+    image.style[side] = "";
+    if (number) image.setAttribute(side, number);
     // The style "auto" overrides this attribute, so the image keeps its aspect ratio.
-    else picture.removeAttribute(side);
+    else image.removeAttribute(side);
   }
 }

@@ -1,4 +1,4 @@
-import { contrastOf } from "../../shared/charts/colors.ts";
+import { contrastRatio } from "../../shared/charts/colors.ts";
 
 /**
  * Text with less contrast is nearly invisible. Colours that are meant to be read, such as a yellowish green
@@ -13,24 +13,27 @@ const MIN_CONTRAST = 1.5;
 export function removeUnreadableColors(body: HTMLElement): void {
   const context = document.createElement("canvas").getContext("2d", { willReadFrequently: true });
   if (!context) return;
-  const paint = (color: string) => {
+  const readPaintedColor = (color: string) => {
     context.fillStyle = color;
     context.fillRect(0, 0, 1, 1);
     const [red = 0, green = 0, blue = 0] = context.getImageData(0, 0, 1, 1).data;
     return { red, green, blue };
   };
   const coloured = 'span:is([style*="color"], [style*="background"])';
-  for (const words of body.querySelectorAll<HTMLElement>(coloured)) {
+  for (const span of body.querySelectorAll<HTMLElement>(coloured)) {
     // The background may be transparent, so paint it on white.
-    paint("white");
-    const behind = paint(findInheritedStyle(words, "backgroundColor") || "white");
-    if (contrastOf(paint(findInheritedStyle(words, "color") || "black"), behind) >= MIN_CONTRAST)
+    readPaintedColor("white");
+    const background = readPaintedColor(findInheritedStyle(span, "backgroundColor") || "white");
+    if (
+      contrastRatio(readPaintedColor(findInheritedStyle(span, "color") || "black"), background) >=
+      MIN_CONTRAST
+    )
       continue;
-    Object.assign(words.style, { color: "", backgroundColor: "" });
+    Object.assign(span.style, { color: "", backgroundColor: "" });
   }
 }
 
-function findInheritedStyle(words: HTMLElement, name: "color" | "backgroundColor"): string {
-  const around = words.parentElement?.closest("span");
-  return words.style[name] || (around ? findInheritedStyle(around, name) : "");
+function findInheritedStyle(span: HTMLElement, name: "color" | "backgroundColor"): string {
+  const parentSpan = span.parentElement?.closest("span");
+  return span.style[name] || (parentSpan ? findInheritedStyle(parentSpan, name) : "");
 }

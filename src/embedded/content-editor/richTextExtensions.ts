@@ -45,11 +45,11 @@ const Alignment = Extension.create({
  * Keeps superscript and subscript, because 10⁶ would otherwise become 106. Text that the user types after it
  * is normal.
  */
-const subOrSuperscript = (tag: "sub" | "sup", place: "sub" | "super") =>
+const createSubOrSuperscript = (tag: "sub" | "sup", verticalAlign: "sub" | "super") =>
   Mark.create({
     name: tag,
     inclusive: false,
-    parseHTML: () => [{ tag }, { style: `vertical-align=${place}` }],
+    parseHTML: () => [{ tag }, { style: `vertical-align=${verticalAlign}` }],
     renderHTML: () => [tag, 0],
   });
 
@@ -75,13 +75,13 @@ const ImageAspectRatios = Extension.create({
   name: "writtenForms",
   addProseMirrorPlugins() {
     const decorations: NonNullable<Plugin["props"]["decorations"]> = ({ doc }) => {
-      const forms: Decoration[] = [];
+      const aspectRatios: Decoration[] = [];
       doc.descendants(({ attrs: { width, height }, nodeSize, type }, at) => {
         if (type.name !== "image" || !(width > 0 && height > 0)) return;
         const style = `block-size: auto; aspect-ratio: ${width} / ${height}`;
-        forms.push(Decoration.node(at, at + nodeSize, { style }));
+        aspectRatios.push(Decoration.node(at, at + nodeSize, { style }));
       });
-      return DecorationSet.create(doc, forms);
+      return DecorationSet.create(doc, aspectRatios);
     };
     return [new Plugin({ props: { decorations } })];
   },
@@ -99,15 +99,15 @@ export const richTextExtensions = [
   TableKit,
   TableBorders,
   Alignment,
-  subOrSuperscript("sub", "sub"),
-  subOrSuperscript("sup", "super"),
+  createSubOrSuperscript("sub", "sub"),
+  createSubOrSuperscript("sup", "super"),
   SelectionHighlight,
 ];
 
 /**
  * Prevents all changes until `isAllowed` returns true. Calls `ask` when the user tries to change something.
  */
-export function guardChanges(isAllowed: () => boolean, ask: () => void): Extension {
+export function createChangeGuard(isAllowed: () => boolean, ask: () => void): Extension {
   const filterTransaction: NonNullable<Plugin["spec"]["filterTransaction"]> = (transaction) => {
     if (!transaction.docChanged || isAllowed()) return true;
     // Appended transactions were made by the editor, not by the user.

@@ -34,7 +34,7 @@ function Sample({ onChoose }: { onChoose: (text: string) => void }) {
           label="Column"
           entries={entries}
           beside={button}
-          onChoose={({ text }) => onChoose(text)}
+          onSelect={({ text }) => onChoose(text)}
           onClose={() => setButton(undefined)}
         />
       )}

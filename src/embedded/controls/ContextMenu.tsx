@@ -1,9 +1,9 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
+import type { Alignment } from "../../shared/ui/floating/layerPosition.ts";
 import { Modal } from "../../shared/ui/floating/Modal.tsx";
-import type { Alignment } from "../../shared/ui/floating/placeLayer.ts";
 import { type Target, usePositionBeside } from "../../shared/ui/floating/usePositionBeside.ts";
-import { keepFocusVisibility } from "../../shared/ui/focus.ts";
+import { preserveFocusVisibility } from "../../shared/ui/focus.ts";
 import { Icon } from "../../shared/ui/Icon.tsx";
 import "./context-menu.css";
 
@@ -27,7 +27,7 @@ type MenuProps = {
   label: string;
   entries: readonly MenuEntry[];
   beside: Target;
-  onChoose: (item: MenuItem) => void;
+  onSelect: (item: MenuItem) => void;
   onClose: () => void;
 };
 
@@ -45,12 +45,12 @@ type PanelProps = Omit<MenuProps, "onClose"> & {
   /** Whether the first item gets the focus. */
   hasFocus: boolean;
   /** Closes this submenu, and returns to the menu that opened it. */
-  onLeave?: () => void;
+  onClose?: () => void;
   /** Called when the pointer enters the menu. */
-  onReach?: () => void;
+  onPointerEnter?: () => void;
 };
 
-interface Opened {
+interface OpenSubmenu {
   readonly item: MenuItem;
   readonly element: HTMLElement;
   /** The submenu was opened by a key or a click, so it gets the focus. */
@@ -64,42 +64,42 @@ const TYPING_MS = 1000;
  * While a submenu is open, another item replaces it only after the pointer has rested there for this time. On
  * its way to the submenu, the pointer may cross other items.
  */
-const REST_MS = 300;
+const SUBMENU_DELAY_MS = 300;
 
 function MenuPanel(props: PanelProps) {
-  const { label, entries, beside, alignment, hasFocus, onChoose, onLeave, onReach } = props;
+  const { label, entries, beside, alignment, hasFocus, onSelect, onClose, onPointerEnter } = props;
   const panel = useRef<HTMLDivElement>(null);
   const typed = useRef({ text: "", time: 0 });
-  const [opened, setOpened] = useState<Opened>();
-  const rest = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const [submenu, setOpened] = useState<OpenSubmenu>();
+  const openTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
   usePositionBeside(panel, beside, alignment);
   useEffect(() => {
-    if (hasFocus) keepFocusVisibility(() => listButtons(panel.current)[0]?.focus());
+    if (hasFocus) preserveFocusVisibility(() => listButtons(panel.current)[0]?.focus());
   }, [hasFocus]);
 
-  const stay = () => clearTimeout(rest.current);
-  const open = (next: Opened | undefined) => {
-    stay();
+  const cancelOpening = () => clearTimeout(openTimer.current);
+  const open = (next: OpenSubmenu | undefined) => {
+    cancelOpening();
     setOpened(next);
   };
-  const aim = (next: Opened | undefined) => {
-    if (!opened) return open(next);
-    stay();
-    rest.current = setTimeout(() => setOpened(next), REST_MS);
+  const openAfterRest = (next: OpenSubmenu | undefined) => {
+    if (!submenu) return open(next);
+    cancelOpening();
+    openTimer.current = setTimeout(() => setOpened(next), SUBMENU_DELAY_MS);
   };
-  const leave = () => {
-    opened?.element.focus();
+  const closeSubmenu = () => {
+    submenu?.element.focus();
     open(undefined);
   };
   /**
    * Returns the letters that the user has typed so far. A space can't be the first one, because it presses
    * the item.
    */
-  const type = ({ key, timeStamp }: KeyboardEvent) => {
+  const addTypedLetter = ({ key, timeStamp }: KeyboardEvent) => {
     const { text, time } = typed.current;
-    const before = timeStamp - time < TYPING_MS ? text : "";
-    const isLetter = key.length === 1 && (key !== " " || before !== "");
-    typed.current = { text: isLetter ? before + key.toLowerCase() : "", time: timeStamp };
+    const previousText = timeStamp - time < TYPING_MS ? text : "";
+    const isLetter = key.length === 1 && (key !== " " || previousText !== "");
+    typed.current = { text: isLetter ? previousText + key.toLowerCase() : "", time: timeStamp };
     return typed.current.text;
   };
   const onKeyDown = (event: KeyboardEvent) => {
@@ -107,10 +107,10 @@ function MenuPanel(props: PanelProps) {
     if (ctrlKey || altKey || metaKey) return;
     const buttons = listButtons(panel.current);
     const current = buttons.indexOf(document.activeElement as HTMLButtonElement);
-    const text = type(event);
+    const text = addTypedLetter(event);
     const target = findByKey(buttons, current, key) ?? findByText(buttons, current, text);
     if (target) target.focus();
-    else if (key === "ArrowLeft") onLeave?.();
+    else if (key === "ArrowLeft") onClose?.();
     else if (key !== "Tab" && key !== "ArrowRight") return;
     event.preventDefault();
   };
@@ -123,7 +123,7 @@ function MenuPanel(props: PanelProps) {
         aria-label={label}
         className="context-menu"
         onKeyDown={onKeyDown}
-        onPointerEnter={onReach}
+        onPointerEnter={onPointerEnter}
       >
         {entries.map((entry, index) =>
           entry === "line" ? (
@@ -133,27 +133,27 @@ function MenuPanel(props: PanelProps) {
             <MenuButton
               key={entry.text}
               item={entry}
-              isOpen={entry.text === opened?.item.text}
+              isOpen={entry.text === submenu?.item.text}
               onOpen={(element, isEntered) => {
                 const next = entry.items && { item: entry, element, isEntered };
-                return isEntered ? open(next) : aim(next);
+                return isEntered ? open(next) : openAfterRest(next);
               }}
-              onChoose={() => onChoose(entry)}
+              onSelect={() => onSelect(entry)}
             />
           ),
         )}
       </div>
-      {opened?.item.items && (
+      {submenu?.item.items && (
         <MenuPanel
-          key={opened.item.text}
-          label={opened.item.text}
-          entries={opened.item.items}
-          beside={opened.element}
+          key={submenu.item.text}
+          label={submenu.item.text}
+          entries={submenu.item.items}
+          beside={submenu.element}
           alignment="tl-tr"
-          hasFocus={opened.isEntered}
-          onChoose={onChoose}
-          onLeave={leave}
-          onReach={stay}
+          hasFocus={submenu.isEntered}
+          onSelect={onSelect}
+          onClose={closeSubmenu}
+          onPointerEnter={cancelOpening}
         />
       )}
     </>
@@ -165,10 +165,10 @@ type ButtonProps = {
   isOpen: boolean;
   /** Opens the submenu, if there is one. */
   onOpen: (button: HTMLElement, isEntered: boolean) => void;
-  onChoose: () => void;
+  onSelect: () => void;
 };
 
-function MenuButton({ item, isOpen, onOpen, onChoose }: ButtonProps) {
+function MenuButton({ item, isOpen, onOpen, onSelect }: ButtonProps) {
   const { text, act, isTicked, items } = item;
   /** The pointer has entered the item, but has not moved inside it yet. */
   const isReached = useRef(false);
@@ -190,8 +190,8 @@ function MenuButton({ item, isOpen, onOpen, onChoose }: ButtonProps) {
         // Browsers also fire this event when the menu opens below a resting pointer. The user has not pointed
         // at anything then.
         if (movementX === 0 && movementY === 0) return;
-        // `keepFocusVisibility` prevents a focus ring. Otherwise, a dialog that the item opens would show one, too.
-        if (isReached.current) keepFocusVisibility(() => currentTarget.focus());
+        // `preserveFocusVisibility` prevents a focus ring. Otherwise, a dialog that the item opens would show one, too.
+        if (isReached.current) preserveFocusVisibility(() => currentTarget.focus());
         isReached.current = false;
         // Since the pointer entered the item, the user may have moved the focus with the keyboard.
         if (currentTarget === document.activeElement) onOpen(currentTarget, false);
@@ -201,7 +201,7 @@ function MenuButton({ item, isOpen, onOpen, onChoose }: ButtonProps) {
         // A tap opens the submenu, because fingers and pens have no other way to open it.
         const isTap = /touch|pen/.test((nativeEvent as PointerEvent).pointerType);
         if (items && (!act || isTap)) onOpen(currentTarget, true);
-        else onChoose();
+        else onSelect();
       }}
     >
       {isTicked && <Icon src="check.svg" />}
@@ -232,6 +232,6 @@ function findByText(buttons: readonly HTMLButtonElement[], current: number, text
   // Typing the same letter again leads to the next item with this letter.
   const start = text === text.charAt(0).repeat(text.length) ? text.charAt(0) : text;
   const next = start.length === 1 ? current + 1 : current;
-  const inTurn = [...buttons.slice(next), ...buttons.slice(0, next)];
-  return inTurn.find(({ textContent }) => textContent.toLowerCase().startsWith(start));
+  const candidates = [...buttons.slice(next), ...buttons.slice(0, next)];
+  return candidates.find(({ textContent }) => textContent.toLowerCase().startsWith(start));
 }

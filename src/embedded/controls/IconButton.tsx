@@ -9,21 +9,21 @@ type Props = {
   label: string;
   onPress: () => void;
   /** The button deletes something, so it is red. */
-  isDeleting?: boolean;
+  isDestructive?: boolean;
   disabled?: boolean | undefined;
   className?: string | undefined;
 };
 
-export function IconButton({ src, label, onPress, isDeleting, disabled, className }: Props) {
+export function IconButton({ src, label, onPress, isDestructive, disabled, className }: Props) {
   return (
     <button
       type="button"
-      className={classNames("embedded-icon-btn", isDeleting && "is-deleting", className)}
+      className={classNames("embedded-icon-btn", isDestructive && "is-deleting", className)}
       title={label}
       aria-label={label}
       disabled={disabled}
       // Ignore the second half of a double click, because another item may have moved to this place.
-      onClick={isDeleting ? ignoreSecondClick(onPress) : onPress}
+      onClick={isDestructive ? ignoreSecondClick(onPress) : onPress}
     >
       <Icon src={src} />
     </button>

@@ -3,7 +3,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand } from "../../../tests/hand.ts";
-import { contrastOf, parseColor } from "../../shared/charts/colors.ts";
+import { contrastRatio, parseColor } from "../../shared/charts/colors.ts";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { Button } from "./Button.tsx";
@@ -97,7 +97,7 @@ test("the keyboard selects one option in a `Select`, and several in a `MultiSele
   const chooseAll = vi.fn();
   await draw(
     <>
-      <Select label="One" options={options} iValue="Iberia" onSelectionChange={choose} />
+      <Select label="One" options={options} initialValue="Iberia" onSelectionChange={choose} />
       <MultiSelect
         label="More"
         options={options}
@@ -158,7 +158,7 @@ test.each([
       <Select
         label="Rule"
         options={options}
-        iValue={before}
+        initialValue={before}
         onSelectionChange={onSelectionChange}
       />,
     );
@@ -212,7 +212,7 @@ test("a focused list has a visible outline", async () => {
 
 test("a double click opens a list, as a single click does", async () => {
   const options = ["Benelux", "France"].map((name) => ({ value: name, label: name }));
-  await draw(<Select label="One" options={options} iValue="France" />);
+  await draw(<Select label="One" options={options} initialValue="France" />);
   await userEvent.dblClick(page.getByText("France"), { force: true });
   await expect.element(page.getByRole("option", { name: "Benelux" })).toBeVisible();
 });
@@ -314,7 +314,7 @@ async function openMenu(style: object, count: number, top: number) {
         label="Sales"
         entries={entries}
         beside={button}
-        onChoose={close}
+        onSelect={close}
         onClose={close}
       />
     </div>,
@@ -347,7 +347,7 @@ test("a list of thousands opens at the selected option, and draws only the optio
     <Select
       label="Regions"
       options={[...options, nameless]}
-      iValue="Région 2000"
+      initialValue="Région 2000"
       onSelectionChange={choose}
     />,
   );
@@ -422,7 +422,7 @@ test.each<[control: string, make: (act: () => void) => React.ReactElement]>([
   ["a button", (act) => <Button ui="blue" text="Region" handler={act} />],
   [
     "an icon that deletes something",
-    (act) => <IconButton src="trashcang.svg" label="Region" isDeleting onPress={act} />,
+    (act) => <IconButton src="trashcang.svg" label="Region" isDestructive onPress={act} />,
   ],
   [
     "the button that removes a pill",
@@ -483,7 +483,7 @@ test("with more contrast, the edges of fields, the selected segment and hovered 
   );
   const contrast = (...colors: readonly string[]) => {
     const [one, other] = colors.map(parseColor);
-    return one && other ? contrastOf(one, other) : 0;
+    return one && other ? contrastRatio(one, other) : 0;
   };
   const field = page.getByRole("textbox").element().parentElement as Element;
   const { backgroundColor: inside, borderTopColor: edge } = getComputedStyle(field);

@@ -15,7 +15,7 @@ test("an exported field can't start a new row, or run as a formula", async () =>
   vi.stubGlobal("fetch", async () => Response.json(traces));
   const diagnostics = new Diagnostics();
   await diagnostics.exchange.load();
-  expect(diagnostics.csv).toBe(
+  expect(diagnostics.tracesAsCsv).toBe(
     `a1,Open,12\na0,'=1+1,12\na2,"Save ""Plan"", again\nand again","1,5 s"`,
   );
 });
@@ -32,11 +32,11 @@ test("after a second copy, the new trace id is marked as copied for the full two
   vi.useFakeTimers();
   vi.stubGlobal("navigator", { clipboard: { writeText: async () => {} } });
   const diagnostics = new Diagnostics();
-  await diagnostics.copy("a1");
+  await diagnostics.copyTraceId("a1");
   vi.advanceTimersByTime(1500);
-  await diagnostics.copy("a2");
+  await diagnostics.copyTraceId("a2");
   vi.advanceTimersByTime(1500);
-  expect(diagnostics.copiedId).toBe("a2");
+  expect(diagnostics.copiedTraceId).toBe("a2");
   vi.advanceTimersByTime(500);
-  expect(diagnostics.copiedId).toBeUndefined();
+  expect(diagnostics.copiedTraceId).toBeUndefined();
 });

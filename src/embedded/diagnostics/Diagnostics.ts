@@ -9,7 +9,7 @@ export interface Trace {
   readonly duration?: string;
 }
 
-const COPIED_MS = 2000;
+const SHOW_COPIED_MS = 2000;
 
 const readTraces = readList(
   readObject<Trace>(
@@ -24,28 +24,28 @@ export class Diagnostics {
     this.traces = readTraces(await requestOptional(optionalAddresses.traces(), { signal })) ?? [];
   });
   traces: readonly Trace[] = [];
-  copiedId: string | undefined = undefined;
+  copiedTraceId: string | undefined = undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
     observeFields(this);
   }
 
-  async copy(traceId: string): Promise<void> {
+  async copyTraceId(traceId: string): Promise<void> {
     try {
       await navigator.clipboard.writeText(traceId);
     } catch (error) {
       return reportError(new Error(`Failed to copy text: ${error}`));
     }
     clearTimeout(this.#timer);
-    this.copiedId = traceId;
+    this.copiedTraceId = traceId;
     this.#timer = setTimeout(() => {
-      this.copiedId = undefined;
-    }, COPIED_MS);
+      this.copiedTraceId = undefined;
+    }, SHOW_COPIED_MS);
   }
 
   /** One line per trace, without a header. */
-  get csv(): string {
+  get tracesAsCsv(): string {
     return this.traces
       .map((trace) =>
         [trace.traceId, trace.operationName, trace.duration].map(quoteCsvField).join(","),

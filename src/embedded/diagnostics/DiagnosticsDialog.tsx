@@ -5,14 +5,14 @@ import { Button } from "../controls/Button.tsx";
 import { useRowsInView } from "../controls/lists/useRowsInView.ts";
 import type { HostWindow } from "../host/hostPage.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
-import { DialogFrame, LeaveButton } from "../window/DialogFrame.tsx";
+import { CancelButton, DialogFrame } from "../window/DialogFrame.tsx";
 import { Diagnostics } from "./Diagnostics.ts";
 import "./diagnostics.css";
 
-const EXPORT_NAME = "tracesExport.csv";
+const EXPORT_FILE_NAME = "tracesExport.csv";
 /** Used until the real heights have been measured. */
-const ROW_PX = 25;
-const ROOM_PX = 600;
+const ESTIMATED_ROW_PX = 25;
+const ESTIMATED_DIALOG_PX = 600;
 
 type Props = { hostContainer: HostWindow };
 
@@ -22,7 +22,7 @@ export const DiagnosticsDialog = observer(function DiagnosticsDialog({ hostConta
   return (
     <DialogFrame
       className="diagnostics-dialog-view"
-      part="diagnostics-dialog"
+      classPrefix="diagnostics-dialog"
       title={texts.DIAGNOSTICS}
       exchange={diagnostics.exchange}
       onClose={() => hostContainer.onCalloutCancel()}
@@ -34,16 +34,20 @@ export const DiagnosticsDialog = observer(function DiagnosticsDialog({ hostConta
             className="export-btn"
             text={texts.IDS_BTN_EXPORT_X}
             handler={() =>
-              downloadFile(new File([diagnostics.csv], EXPORT_NAME, { type: "text/csv" }))
+              downloadFile(
+                new File([diagnostics.tracesAsCsv], EXPORT_FILE_NAME, { type: "text/csv" }),
+              )
             }
           />
-          <LeaveButton className="cancel-btn" text={texts.IDS_ST_CLOSE_C} />
+          <CancelButton className="cancel-btn" text={texts.IDS_ST_CLOSE_C} />
         </>
       }
     >
       <TraceTable diagnostics={diagnostics} />
       <span className="unseen" role="status">
-        {diagnostics.copiedId && <span key={diagnostics.copiedId}>{texts.TRACE_COPIED}</span>}
+        {diagnostics.copiedTraceId && (
+          <span key={diagnostics.copiedTraceId}>{texts.TRACE_COPIED}</span>
+        )}
       </span>
     </DialogFrame>
   );
@@ -54,14 +58,14 @@ type TableProps = { diagnostics: Diagnostics };
 const TraceTable = observer(function TraceTable({ diagnostics }: TableProps) {
   const texts = useEmbeddedTexts();
   const table = useRef<HTMLTableElement>(null);
-  const [current, setCurrent] = useState(-1);
+  const [focusedIndex, setFocusedIndex] = useState(-1);
   const { traces } = diagnostics;
   const { rows, gapBelowPx, measured } = useRowsInView({
     count: traces.length,
-    heightPx: ROW_PX,
-    current,
+    estimatedRowPx: ESTIMATED_ROW_PX,
+    focusedIndex,
     getScroller: () => table.current?.closest("form") ?? null,
-    roomPx: ROOM_PX,
+    estimatedListPx: ESTIMATED_DIALOG_PX,
   });
   return (
     <table ref={table} className="diagnostics-table" aria-rowcount={traces.length + 1}>
@@ -80,7 +84,7 @@ const TraceTable = observer(function TraceTable({ diagnostics }: TableProps) {
               ref={measured}
               data-index={index}
               aria-rowindex={index + 2}
-              onFocus={() => setCurrent(index)}
+              onFocus={() => setFocusedIndex(index)}
             >
               <TraceCells trace={traces[index]} diagnostics={diagnostics} />
             </tr>
@@ -98,7 +102,7 @@ const TraceCells = observer(function TraceCells({ trace, diagnostics }: CellProp
   const texts = useEmbeddedTexts();
   if (!trace) return null;
   const { traceId, operationName, duration } = trace;
-  const isCopied = diagnostics.copiedId === traceId;
+  const isCopied = diagnostics.copiedTraceId === traceId;
   return (
     <>
       <td>
@@ -107,7 +111,7 @@ const TraceCells = observer(function TraceCells({ trace, diagnostics }: CellProp
           type="button"
           className={isCopied ? "diagnostics-copied" : "diagnostics-trace"}
           aria-label={traceId}
-          onClick={() => diagnostics.copy(traceId)}
+          onClick={() => diagnostics.copyTraceId(traceId)}
         >
           {isCopied ? texts.TRACE_COPIED : traceId}
         </button>

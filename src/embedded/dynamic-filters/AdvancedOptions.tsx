@@ -6,34 +6,34 @@ import { toOptions } from "../controls/choices/toOptions.ts";
 import { PillBox } from "../controls/lists/PillBox.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { summarizeAppliedFilters } from "./appliedFilters.ts";
-import { APPLIED_FILTERS, DATES, findOptionOrFirst, PERIODS } from "./choices.ts";
 import type { DynamicFilter } from "./DynamicFilter.ts";
 import { Field } from "./Field.tsx";
-import { nameItem } from "./filterItems.ts";
+import { filterLabelOf } from "./filterItems.ts";
+import { APPLIED_FILTERS, DATE_RANGES, findOptionOrFirst, PERIODS } from "./selectOptions.ts";
 
 type Props = { filter: DynamicFilter };
 
 export const AdvancedOptions = observer(function AdvancedOptions({ filter }: Props) {
   const texts = useEmbeddedTexts();
-  const { host, cube, equiv = null, storedKey } = filter;
+  const { host, cube, equivalent = null, storedKey } = filter;
   const { availableCubeOptions: cubes = [], equivs = [] } = host;
   const periods = toOptions(texts, PERIODS);
-  const kinds = toOptions(texts, APPLIED_FILTERS);
+  const filterKinds = toOptions(texts, APPLIED_FILTERS);
   // Keep unknown kinds, which a stored filter may contain.
   const applied = filter.appliedFilters.map(
-    (value) => kinds.find((kind) => kind.value === value) ?? { value, label: value },
+    (value) => filterKinds.find((kind) => kind.value === value) ?? { value, label: value },
   );
   const summary = summarizeAppliedFilters(host, applied);
-  const pills = filter.included.items.map((item) => ({
+  const pills = filter.includedFilters.items.map((item) => ({
     item,
-    text: nameItem(item),
+    text: filterLabelOf(item),
     icon: item.isDynamic ? <Icon src="filterg.svg" /> : undefined,
   }));
-  const end = useRef<HTMLDivElement>(null);
+  const container = useRef<HTMLDivElement>(null);
   // Otherwise, the options could open below the visible part of a low window.
-  useEffect(() => void end.current?.scrollIntoView({ block: "nearest" }), []);
+  useEffect(() => void container.current?.scrollIntoView({ block: "nearest" }), []);
   return (
-    <div ref={end} className="advanced-options">
+    <div ref={container} className="advanced-options">
       <Field label={texts.IDS_ST_CUBES}>
         <Select
           label={texts.IDS_ST_CUBES}
@@ -53,9 +53,9 @@ export const AdvancedOptions = observer(function AdvancedOptions({ filter }: Pro
         <Select
           label={texts.EQUIVALENT}
           options={equivs}
-          value={equiv}
+          value={equivalent}
           isDisabled={equivs.length < 2}
-          onSelectionChange={filter.setEquiv}
+          onSelectionChange={filter.setEquivalent}
         />
       </Field>
       <Field label={texts.IDS_ST_OFTHESE_ADV_PASSED}>
@@ -72,9 +72,9 @@ export const AdvancedOptions = observer(function AdvancedOptions({ filter }: Pro
           className="dynamic-filters-filter-pillbox"
           pills={pills}
           actionLabel={texts.IDS_BTN_DIM_FILTERS}
-          actionHandler={filter.openFilters}
-          removeHandler={({ item }) => filter.included.remove(item)}
-          clearHandler={filter.included.clear}
+          actionHandler={filter.openFiltersDialog}
+          removeHandler={({ item }) => filter.includedFilters.remove(item)}
+          clearHandler={filter.includedFilters.clear}
         />
       </Field>
       <Field label={texts.DYNAMICALLY_APPLIED_FILTERS}>
@@ -83,7 +83,7 @@ export const AdvancedOptions = observer(function AdvancedOptions({ filter }: Pro
           className="embedded-select-multi-select-container"
           classNamePrefix="embedded-select-multi-select"
           maxMenuHeight={150}
-          options={kinds}
+          options={filterKinds}
           value={applied}
           onSelectionChange={(chosen) => filter.setAppliedFilters(chosen.map(({ value }) => value))}
         />
@@ -99,21 +99,21 @@ export const AdvancedOptions = observer(function AdvancedOptions({ filter }: Pro
 
 const Dates = observer(function Dates({ filter }: Props) {
   const texts = useEmbeddedTexts();
-  const dates = toOptions(texts, DATES);
+  const dates = toOptions(texts, DATE_RANGES);
   return (
     <Field label={texts.IDS_ST_DATE_RANGE}>
       <Select
         label={texts.IDS_ST_DATE_RANGE}
         options={dates}
         value={findOptionOrFirst(dates, String(!filter.hasOwnDates))}
-        onSelectionChange={({ value }) => filter.setOwnDates(value === "false")}
+        onSelectionChange={({ value }) => filter.addOrRemoveOwnDates(value === "false")}
       />
       {filter.hasOwnDates && (
         <button
           type="button"
           className="dynamic-filters-dates"
           title={texts.EDIT}
-          onClick={filter.editDate}
+          onClick={filter.openDateDialog}
         >
           <Icon src="editg.svg" className="text-primary icon-button edit-icon grid-edit-button" />
           <span className="date-range-label">{filter.dateSetup?.name}</span>

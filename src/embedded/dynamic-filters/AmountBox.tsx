@@ -10,52 +10,58 @@ type Props = {
   value: string;
   label: string;
   /** The id of the element that explains why the value is invalid. */
-  explainedBy?: string;
+  errorMessageId?: string;
   onChange: (text: string) => void;
 };
 
 /** A field for a number. It separates the thousands while the user types: "1,234". */
-export function AmountBox({ value, label, explainedBy, onChange }: Props) {
+export function AmountBox({ value, label, errorMessageId, onChange }: Props) {
   const box = useRef<HTMLInputElement>(null);
   /**
    * How many characters follow the cursor, without thousands separators. Restores the cursor after the
    * separators have moved.
    */
-  const behind = useRef<number>(undefined);
+  const characterCountAfterCursor = useRef<number>(undefined);
   /** The text that the next change inserts. */
-  const added = useRef("");
+  const insertedText = useRef("");
   useLayoutEffect(() => {
     const { current: input } = box;
-    if (!input || behind.current === undefined) return;
-    let place = value.length;
-    for (let left = behind.current; left > 0 && place > 0; place--) {
-      if (value[place - 1] !== getThousandsSeparator()) left--;
+    if (!input || characterCountAfterCursor.current === undefined) return;
+    let position = value.length;
+    for (
+      let remaining = characterCountAfterCursor.current;
+      remaining > 0 && position > 0;
+      position--
+    ) {
+      if (value[position - 1] !== getThousandsSeparator()) remaining--;
     }
-    input.setSelectionRange(place, place);
-    behind.current = undefined;
+    input.setSelectionRange(position, position);
+    characterCountAfterCursor.current = undefined;
   });
   const change = (text: string) => {
-    const typed = formatTypedAmount(text, value, added.current);
-    added.current = "";
+    const typed = formatTypedAmount(text, value, insertedText.current);
+    insertedText.current = "";
     if (typed === undefined) return;
     const cursor = box.current?.selectionStart ?? text.length;
-    behind.current = text.slice(cursor).replaceAll(getThousandsSeparator(), "").length;
+    characterCountAfterCursor.current = text
+      .slice(cursor)
+      .replaceAll(getThousandsSeparator(), "").length;
     onChange(typed);
   };
-  const mistake = findNumberError(value);
+  const error = findNumberError(value);
   return (
     <TextBox
       ref={box}
-      className={classNames("cb-value", mistake && "cb-value-invalid")}
+      className={classNames("cb-value", error && "cb-value-invalid")}
       inputMode="decimal"
       aria-label={label}
-      aria-describedby={mistake ? explainedBy : undefined}
+      aria-describedby={error ? errorMessageId : undefined}
       value={value}
-      isInvalid={mistake !== undefined}
+      isInvalid={error !== undefined}
       onMouseDown={selectAllOnFirstClick}
       onKeyDown={(event) => {
         replaceNumpadDecimal(event);
-        if (mistake !== "NUMBER_UNCLEAR") skipThousandsSeparator(event);
+        if (error !== "NUMBER_UNCLEAR") skipThousandsSeparator(event);
       }}
       // Reject invalid input here. If it were removed later, the cursor would move.
       onBeforeInput={(event) => {
@@ -63,8 +69,9 @@ export function AmountBox({ value, label, explainedBy, onChange }: Props) {
         const { data } = event.nativeEvent;
         const rest = value.slice(selectionEnd ?? value.length);
         const text = value.slice(0, selectionStart ?? value.length) + (data ?? "") + rest;
-        added.current = data ?? "";
-        if (formatTypedAmount(text, value, added.current) === undefined) event.preventDefault();
+        insertedText.current = data ?? "";
+        if (formatTypedAmount(text, value, insertedText.current) === undefined)
+          event.preventDefault();
       }}
       onPaste={joinLinesWithTabs}
       onDrop={joinLinesWithTabs}
@@ -81,10 +88,10 @@ function skipThousandsSeparator({
   key,
   currentTarget: input,
 }: KeyboardEvent<HTMLInputElement>): void {
-  const { selectionStart: place, selectionEnd, value } = input;
-  if (place === null || place !== selectionEnd) return;
-  if (key === "Backspace" && value[place - 1] === getThousandsSeparator())
-    input.setSelectionRange(place - 1, place - 1);
-  if (key === "Delete" && value[place] === getThousandsSeparator())
-    input.setSelectionRange(place + 1, place + 1);
+  const { selectionStart: position, selectionEnd, value } = input;
+  if (position === null || position !== selectionEnd) return;
+  if (key === "Backspace" && value[position - 1] === getThousandsSeparator())
+    input.setSelectionRange(position - 1, position - 1);
+  if (key === "Delete" && value[position] === getThousandsSeparator())
+    input.setSelectionRange(position + 1, position + 1);
 }

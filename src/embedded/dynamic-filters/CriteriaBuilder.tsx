@@ -8,12 +8,12 @@ import { toOptions } from "../controls/choices/toOptions.ts";
 import { IconButton } from "../controls/IconButton.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { AmountBox } from "./AmountBox.tsx";
-import { findOptionOrFirst, listOperators, PARAMETERS } from "./choices.ts";
-import { formatAmount } from "./criteria/amounts.ts";
-import { findRuleError, isRange, type Rule, withOperator } from "./criteria/Formula.ts";
-import { figureCodec, type MeasureFigure } from "./criteria/forms.ts";
+import { formatStoredAmount } from "./criteria/amounts.ts";
+import { figureCodec, type MeasureFigure } from "./criteria/codecs.ts";
+import { findRuleError, hasRangeOperator, type Rule, withOperator } from "./criteria/Formula.ts";
 import type { DynamicFilter, RuleRow } from "./DynamicFilter.ts";
 import { Field } from "./Field.tsx";
+import { findOptionOrFirst, listOperators, PARAMETERS } from "./selectOptions.ts";
 
 /** Edits the rules of a filter, and whether all of them must be true. */
 export const CriteriaBuilder = observer(function CriteriaBuilder({
@@ -25,25 +25,25 @@ export const CriteriaBuilder = observer(function CriteriaBuilder({
   const builder = useRef<HTMLDivElement>(null);
   const count = filter.rows.length;
   /** The position of the rule to focus after a rule has been added or deleted. */
-  const next = useRef<number>(undefined);
+  const indexToFocus = useRef<number>(undefined);
   // Focuses the rule and scrolls to it, because a new rule may be below the visible part of the window.
   useLayoutEffect(() => {
-    if (next.current === undefined) return;
+    if (indexToFocus.current === undefined) return;
     const rules = builder.current?.querySelectorAll(".cb-measure-criteria");
-    const rule = rules?.[Math.min(next.current, count - 1)];
-    next.current = undefined;
+    const rule = rules?.[Math.min(indexToFocus.current, count - 1)];
+    indexToFocus.current = undefined;
     rule?.querySelector("input")?.focus({ preventScroll: true });
     rule?.scrollIntoView({ block: "nearest" });
   }, [count]);
   const add = () => {
-    next.current = count;
+    indexToFocus.current = count;
     filter.addRule();
   };
   const deleteRule = (row: RuleRow) => {
-    next.current = filter.rows.indexOf(row);
+    indexToFocus.current = filter.rows.indexOf(row);
     filter.deleteRule(row);
   };
-  const joints = [
+  const joinOptions = [
     [true, texts.IDS_ST_MULTI_EXCP_OPERATOR_AND],
     [false, texts.IDS_ST_MULTI_EXCP_OPERATOR_OR],
   ] as const;
@@ -51,13 +51,13 @@ export const CriteriaBuilder = observer(function CriteriaBuilder({
     <div ref={builder} className="cb-criteria-builder">
       <div className="cb-criteria-toolbar">
         <div className="cb-joint">
-          {joints.map(([isAnd, text]) => (
+          {joinOptions.map(([isAnd, text]) => (
             <button
               key={text}
               type="button"
               className={isAnd === filter.isAnd ? "active" : "disabled"}
               aria-pressed={isAnd === filter.isAnd}
-              onClick={() => filter.setAnd(isAnd)}
+              onClick={() => filter.joinRulesWithAnd(isAnd)}
             >
               {text}
             </button>
@@ -79,7 +79,7 @@ export const CriteriaBuilder = observer(function CriteriaBuilder({
           key={row.id}
           filter={filter}
           row={row}
-          place={index + 1}
+          position={index + 1}
           onDelete={() => deleteRule(row)}
         />
       ))}
@@ -87,30 +87,30 @@ export const CriteriaBuilder = observer(function CriteriaBuilder({
   );
 });
 
-type RowProps = { filter: DynamicFilter; row: RuleRow; place: number; onDelete: () => void };
+type RowProps = { filter: DynamicFilter; row: RuleRow; position: number; onDelete: () => void };
 
 const MeasureCriteria = observer(function MeasureCriteria(props: RowProps) {
-  const { filter, row, place, onDelete } = props;
+  const { filter, row, position, onDelete } = props;
   const texts = useEmbeddedTexts();
   const { rule } = row;
   const { tested } = rule;
-  const isMarked = !filter.isCubeInvalid && filter.isMeasureUnavailable(rule);
-  const mistake = findRuleError(rule);
-  const mistakeId = useId();
+  const isMeasureInvalid = !filter.isCubeInvalid && filter.isMeasureUnavailable(rule);
+  const error = findRuleError(rule);
+  const errorMessageId = useId();
   const canDelete = filter.rows.length > 1;
   const parameters = toOptions(texts, PARAMETERS);
-  const nameFigure = (figure: MeasureFigure) =>
+  const describeFigure = (figure: MeasureFigure) =>
     `${filter.findMeasure(figure).label} (${findOptionOrFirst(parameters, figure.parameter)?.label})`;
   const operators = listOperators(texts);
   const change = (changed: Partial<Rule>) =>
     filter.changeRule(row, (current) => ({ ...current, ...changed }));
   return (
-    <fieldset className="cb-measure-criteria" aria-label={String(place)}>
+    <fieldset className="cb-measure-criteria" aria-label={String(position)}>
       <div className={classNames("cb-btn-delete", !canDelete && "hidden")}>
         <IconButton
           src="trashcang.svg"
           label={texts.DELETE}
-          isDeleting
+          isDestructive
           disabled={!canDelete}
           onPress={onDelete}
         />
@@ -124,8 +124,8 @@ const MeasureCriteria = observer(function MeasureCriteria(props: RowProps) {
           width="130px"
           options={filter.availableMeasures}
           value={filter.findMeasure(tested)}
-          isInvalid={isMarked}
-          className={isMarked ? "cb-measure-invalid" : undefined}
+          isInvalid={isMeasureInvalid}
+          className={isMeasureInvalid ? "cb-measure-invalid" : undefined}
           onSelectionChange={({ value: id, label }) => change({ tested: { ...tested, id, label } })}
         />
       </Field>
@@ -149,20 +149,20 @@ const MeasureCriteria = observer(function MeasureCriteria(props: RowProps) {
           }
         />
       </Field>
-      <Values
+      <ValueFields
         rule={rule}
-        compared={
-          typeof rule.value === "string" ? "" : nameFigure(figureCodec.read(rule.value.node))
+        comparedFigure={
+          typeof rule.value === "string" ? "" : describeFigure(figureCodec.read(rule.value.node))
         }
-        explainedBy={mistakeId}
+        errorMessageId={errorMessageId}
         onChange={change}
       />
-      {mistake && (
-        <p id={mistakeId} className="cb-error-message">
-          {format(texts[mistake], formatAmount("12345.6"))}
+      {error && (
+        <p id={errorMessageId} className="cb-error-message">
+          {format(texts[error], formatStoredAmount("12345.6"))}
         </p>
       )}
-      {isMarked && (
+      {isMeasureInvalid && (
         <p className="cb-error-message">
           {texts.MEASURE_NOT_IN_CUBE} ({filter.key?.label ?? texts.IDS_ST_KEY_LIST_NONE})
         </p>
@@ -173,22 +173,22 @@ const MeasureCriteria = observer(function MeasureCriteria(props: RowProps) {
 
 type ValuesProps = {
   rule: Rule;
-  compared: string;
-  explainedBy: string;
+  comparedFigure: string;
+  errorMessageId: string;
   onChange: (changed: Partial<Rule>) => void;
 };
 
-function Values({ rule, compared, explainedBy, onChange }: ValuesProps) {
+function ValueFields({ rule, comparedFigure, errorMessageId, onChange }: ValuesProps) {
   const texts = useEmbeddedTexts();
   const { value, min, max } = rule;
-  if (isRange(rule)) {
+  if (hasRangeOperator(rule)) {
     return (
       <>
         <Field label={texts.MIN_SHORT}>
           <AmountBox
             label={texts.MIN_SHORT}
             value={min}
-            explainedBy={explainedBy}
+            errorMessageId={errorMessageId}
             onChange={(text) => onChange({ min: text })}
           />
         </Field>
@@ -196,7 +196,7 @@ function Values({ rule, compared, explainedBy, onChange }: ValuesProps) {
           <AmountBox
             label={texts.MAX_SHORT}
             value={max}
-            explainedBy={explainedBy}
+            errorMessageId={errorMessageId}
             onChange={(text) => onChange({ max: text })}
           />
         </Field>
@@ -209,11 +209,11 @@ function Values({ rule, compared, explainedBy, onChange }: ValuesProps) {
         <AmountBox
           label={texts.VALUE}
           value={value}
-          explainedBy={explainedBy}
+          errorMessageId={errorMessageId}
           onChange={(text) => onChange({ value: text })}
         />
       ) : (
-        <output className="cb-compared">{compared}</output>
+        <output className="cb-compared">{comparedFigure}</output>
       )}
     </Field>
   );

@@ -92,8 +92,8 @@ test("rules only apply to the filter's own dates, and to the members of its incl
   const large = swapGrid.records.filter(isLarge);
 
   await filter.exchange.load();
-  filter.openFilters();
-  filter.editDate();
+  filter.openFiltersDialog();
+  filter.openDateDialog();
   await vi.waitFor(() => expect(filter.exchange.isReady).toBe(true));
   const [row] = filter.rows;
   if (row) filter.changeRule(row, (rule) => ({ ...rule, value: "6,000,000" }));
@@ -210,7 +210,7 @@ test("a cube without the key of the stored filter is invalid, until the user sel
   });
   await filter.exchange.load();
   // The advanced options open, because the user can choose another cube there.
-  expect([filter.isCubeInvalid, filter.isAdvancedShown, filter.canSave]).toEqual([
+  expect([filter.isCubeInvalid, filter.areAdvancedOptionsShown, filter.canSave]).toEqual([
     true,
     true,
     false,
@@ -304,11 +304,11 @@ test("removing one of several unsaved filters leaves the others", async () => {
       return undefined;
     },
   });
-  filter.openFilters();
-  const names = () => filter.included.items.map(({ name }) => name);
+  filter.openFiltersDialog();
+  const names = () => filter.includedFilters.items.map(({ name }) => name);
   expect(names()).toEqual(["Region", "Rules", "Other stores", "More rules"]);
-  const [region] = filter.included.items;
-  if (region) filter.included.remove(region);
+  const [region] = filter.includedFilters.items;
+  if (region) filter.includedFilters.remove(region);
   expect(names()).toEqual(["Rules", "Other stores", "More rules"]);
 });
 
@@ -322,13 +322,13 @@ test("included filters for keys that a cube lacks return with the next cube that
   const namesIn = async (cube: (typeof cubes)[number] | undefined) => {
     if (cube) filter.setCube(cube);
     await vi.waitFor(() => expect(filter.exchange.isReady).toBe(true));
-    return filter.included.items.map(({ name }) => name).sort();
+    return filter.includedFilters.items.map(({ name }) => name).sort();
   };
   const [retail, visits] = cubes;
   expect(await namesIn(visits)).toEqual(["Garden"]);
   expect(await namesIn(retail)).toEqual(["Customers", "Garden"]);
   await namesIn(visits);
-  filter.included.clear();
+  filter.includedFilters.clear();
   expect(await namesIn(retail)).toEqual([]);
 });
 
@@ -337,8 +337,8 @@ test("if the answer only says why nothing was saved, the page gets it, and the c
     vi.fn<NonNullable<FilterHost["onSaveDynamicFilterButtonClick"]>>();
   const { page, filter } = await open({ onSaveDynamicFilterButtonClick });
   await filter.exchange.load();
-  const { work } = filter.exchange;
-  work.begin();
+  const { unsavedInput } = filter.exchange;
+  unsavedInput.startTracking();
   await filter.save();
   const [body = {}, save] = onSaveDynamicFilterButtonClick.mock.lastCall ?? [];
   const refusal = { message: "This folder is read-only." };
@@ -346,8 +346,8 @@ test("if the answer only says why nothing was saved, the page gets it, and the c
   const onDone = vi.fn();
   expect(await save?.(body, onDone)).toEqual(refusal);
   expect(onDone).toHaveBeenCalledExactlyOnceWith(true, expect.any(Response), refusal);
-  work.draft = filter.draft;
-  expect([filter.exchange.message, work.hasChanges]).toEqual([refusal.message, true]);
+  unsavedInput.draft = filter.draft;
+  expect([filter.exchange.message, unsavedInput.hasChanges]).toEqual([refusal.message, true]);
 });
 
 test.each<[string, (filter: DynamicFilter) => void]>([
@@ -374,8 +374,8 @@ test.each<[string, (filter: DynamicFilter) => void]>([
     expect(await save?.({ ...body, dynamicFilterData: named })).toMatchObject({
       dynamicFilterName: "Large",
     });
-    const { work } = filter.exchange;
-    work.draft = filter.draft;
-    expect(work.hasChanges).toBe(true);
+    const { unsavedInput } = filter.exchange;
+    unsavedInput.draft = filter.draft;
+    expect(unsavedInput.hasChanges).toBe(true);
   },
 );

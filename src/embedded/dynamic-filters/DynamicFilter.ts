@@ -6,21 +6,26 @@ import { firePageEvent } from "../host/events.ts";
 import { isSameId } from "../host/HostApi.ts";
 import { answerIfDashboardOpen, getSid } from "../host/page.ts";
 import {
-  addressOf,
+  buildServerAddress,
   parseAnswer,
   type RequestFailure,
   request,
   throwRefusal,
 } from "../host/request.ts";
-import { updateWidget } from "../host/widgets.ts";
+import { applyDataHandlerAnswer } from "../host/widgets.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import { Exchange } from "../window/Exchange.ts";
-import { Formula, findRuleError, makeRule, type Rule } from "./criteria/Formula.ts";
-import type { MeasureFigure } from "./criteria/forms.ts";
+import { createFilterUpdateProxy } from "./createFilterUpdateProxy.ts";
+import type { MeasureFigure } from "./criteria/codecs.ts";
+import { createDefaultRule, Formula, findRuleError, type Rule } from "./criteria/Formula.ts";
 import type { DateSetup, Equivalent, FilterHost, SaveFilter } from "./FilterHost.ts";
-import { type FilterKey, findCube, findEquivalent, readFilterKey } from "./givenChoices.ts";
 import { IncludedFilters } from "./IncludedFilters.ts";
-import { makeFilterUpdateProxy } from "./makeFilterUpdateProxy.ts";
+import {
+  type FilterKey,
+  findInitialCube,
+  findInitialEquivalent,
+  readFilterKey,
+} from "./initialChoices.ts";
 import { listMeasuresOfKey, type Measure, type MeasureGroup, readMeasures } from "./measures.ts";
 
 /** The id distinguishes rules with the same content. */
@@ -48,15 +53,15 @@ export class DynamicFilter {
   isAnd: boolean;
   rows: readonly RuleRow[] = [];
   cube: Option<unknown>;
-  equiv: Equivalent | undefined;
+  equivalent: Equivalent | undefined;
   periods: string;
   dateSetup: DateSetup | undefined;
   hasOwnDates: boolean;
   /** The kinds of active filters that the rules take into account, such as "workspace". */
   appliedFilters: readonly string[];
-  readonly included: IncludedFilters;
-  isAdvancedShown = false;
-  #rowCount = 0;
+  readonly includedFilters: IncludedFilters;
+  areAdvancedOptionsShown = false;
+  #lastRowId = 0;
 
   constructor(host: FilterHost) {
     const stored = toObject(host.existingDynamicFilter);
@@ -66,15 +71,15 @@ export class DynamicFilter {
     this.isAnd = this.#formula.isAnd;
     this.storedKey = readFilterKey(stored.keyDimension ?? stored.accumulateBy);
     this.key = this.storedKey;
-    this.cube = findCube(host);
-    this.equiv = findEquivalent(host);
+    this.cube = findInitialCube(host);
+    this.equivalent = findInitialEquivalent(host);
     this.periods = String(stored.periods ?? stored.timePeriodCriteria ?? "allTotal");
     this.dateSetup = isObject(stored.dynamicFilterDateSetup)
       ? stored.dynamicFilterDateSetup
       : undefined;
     this.hasOwnDates = this.dateSetup !== undefined;
     this.appliedFilters = toList<unknown>(stored.dynamicallyAppliedFilters).map(String);
-    this.included = new IncludedFilters(stored.filterItems);
+    this.includedFilters = new IncludedFilters(stored.filterItems);
     observeFields(this);
     this.#formula.rules.forEach(this.#addRow);
   }
@@ -126,7 +131,7 @@ export class DynamicFilter {
     return all.find(({ value }) => value === id) ?? { value: id, label, availableIn: [] };
   }
 
-  setAnd(isAnd: boolean): void {
+  joinRulesWithAnd(isAnd: boolean): void {
     this.isAnd = isAnd;
   }
 
@@ -134,7 +139,7 @@ export class DynamicFilter {
   addRule(): void {
     const [group = this.measures[0]] = this.availableMeasures;
     const [measure] = group?.options ?? [];
-    if (measure) this.#addRow(makeRule(measure.value, measure.label));
+    if (measure) this.#addRow(createDefaultRule(measure.value, measure.label));
   }
 
   deleteRule({ id }: RuleRow): void {
@@ -142,14 +147,14 @@ export class DynamicFilter {
   }
 
   changeRule({ id }: RuleRow, change: (rule: Rule) => Rule): void {
-    const changeIt = ({ rule }: RuleRow) => {
+    const changeRow = ({ rule }: RuleRow) => {
       const { tested, ...others } = change(rule);
       return {
         id,
         rule: { ...others, tested: { ...tested, label: this.findMeasure(tested).label } },
       };
     };
-    this.rows = this.rows.map((row) => (row.id === id ? changeIt(row) : row));
+    this.rows = this.rows.map((row) => (row.id === id ? changeRow(row) : row));
   }
 
   setKey(key: FilterKey): void {
@@ -161,8 +166,8 @@ export class DynamicFilter {
     void this.exchange.reload();
   }
 
-  setEquiv(equiv: Equivalent): void {
-    this.equiv = equiv;
+  setEquivalent(equiv: Equivalent): void {
+    this.equivalent = equiv;
   }
 
   setPeriods(periods: string): void {
@@ -177,57 +182,63 @@ export class DynamicFilter {
    * If true, opens the host page's dialog for dates. The filter only has its own dates after the user has
    * chosen them there.
    */
-  setOwnDates(hasOwnDates: boolean): void {
-    if (hasOwnDates) this.editDate();
+  addOrRemoveOwnDates(hasOwnDates: boolean): void {
+    if (hasOwnDates) this.openDateDialog();
     else if (this.hasOwnDates) {
       this.hasOwnDates = false;
       void this.exchange.reload();
     }
   }
 
-  editDate(): void {
-    this.host.editDate?.([{ ...this.dateSetup }], this.#proxy);
+  openDateDialog(): void {
+    this.host.editDate?.([{ ...this.dateSetup }], this.#updateProxy);
   }
 
-  openFilters(): void {
-    const { items, syncWith } = this.included;
-    syncWith(this.host.openFilters?.([...items], this.#proxy, this.cube.value));
+  openFiltersDialog(): void {
+    const { items, keepInSyncWith } = this.includedFilters;
+    keepInSyncWith(this.host.openFilters?.([...items], this.#updateProxy, this.cube.value));
   }
 
-  toggleAdvanced(): void {
-    this.isAdvancedShown = !this.isAdvancedShown;
-    this.host.onAdvancedOptionsVisibilityStateChanged?.(this.isAdvancedShown);
+  toggleAdvancedOptions(): void {
+    this.areAdvancedOptionsShown = !this.areAdvancedOptionsShown;
+    this.host.onAdvancedOptionsVisibilityStateChanged?.(this.areAdvancedOptionsShown);
   }
 
   async apply(click?: Pick<Event, "timeStamp">): Promise<void> {
     let answer: JsonObject = {};
     const apply = async () => {
-      const body = this.#buildRequest();
-      const asked = sendRequest(addressOf("api", "filters", "apply"), { method: "POST", body });
-      answer = toObject(await answerIfDashboardOpen(asked, this.#sid));
+      const body = this.#buildRequestBody();
+      const pendingAnswer = requestWithFallbackMessage(
+        buildServerAddress("api", "filters", "apply"),
+        {
+          method: "POST",
+          body,
+        },
+      );
+      answer = toObject(await answerIfDashboardOpen(pendingAnswer, this.#sid));
       if (answer.message) throwRefusal(String(answer.message));
     };
-    const isApplied = await this.exchange.runAndClose(
+    const isApplied = await this.exchange.saveAndClose(
       () => this.exchange.save(apply),
       () => this.host.closeView(),
       click,
     );
     if (!isApplied) return;
-    const { responseWithFilters: shown } = answer;
-    if (!isObject(shown)) return;
-    if (shown.widgets || shown.filterList) {
-      firePageEvent("processDashboardContext", shown);
-    } else updateWidget(shown);
+    const { responseWithFilters: dashboardAnswer } = answer;
+    if (!isObject(dashboardAnswer)) return;
+    if (dashboardAnswer.widgets || dashboardAnswer.filterList) {
+      firePageEvent("processDashboardContext", dashboardAnswer);
+    } else applyDataHandlerAnswer(dashboardAnswer);
   }
 
   /** Lets the host page ask the user for a name. The page then calls back to save the filter. */
   async save(): Promise<void> {
     if (this.exchange.isLoading) return;
-    this.exchange.markOpen();
+    this.exchange.reopen();
     if (this.rows.length > 0) {
       const { draft } = this;
       // The user may change the filter while the page asks for a name. Only the present state is saved.
-      this.host.onSaveDynamicFilterButtonClick?.(this.#buildRequest(), (...named) =>
+      this.host.onSaveDynamicFilterButtonClick?.(this.#buildRequestBody(), (...named) =>
         this.#saveFilter(draft, ...named),
       );
     } else await this.exchange.save(async () => throwRefusal(getResourceText("NO_VALID_CRITERIA")));
@@ -241,13 +252,13 @@ export class DynamicFilter {
     let answer: unknown;
     // This waits if the user has selected another cube, and its keys are still loading.
     const isSaved = await this.exchange.saveWhenReady(async () => {
-      const onResponse = (given: Response) => {
-        response = given;
+      const onResponse = (received: Response) => {
+        response = received;
       };
-      const address = addressOf("api", "filters", "save");
-      answer = await sendRequest(address, { method: "POST", body, onResponse });
+      const address = buildServerAddress("api", "filters", "save");
+      answer = await requestWithFallbackMessage(address, { method: "POST", body, onResponse });
     });
-    if (isSaved) this.exchange.work.markSaved(draft);
+    if (isSaved) this.exchange.unsavedInput.markSaved(draft);
     // The page gets each answer with a success status, even if it only says why nothing was saved.
     const isAnswered = isSaved || response?.ok === true;
     if (!isSaved && response?.ok) answer = parseAnswer(await response.clone().text());
@@ -267,12 +278,15 @@ export class DynamicFilter {
     });
     const body = { dashboardSID: this.#sid, widgetId, dashboardId, cubeId };
     const [keys, measures] = await Promise.all([
-      sendRequest(addressOf("api", "querycontext", "availablekeys"), {
+      requestWithFallbackMessage(buildServerAddress("api", "querycontext", "availablekeys"), {
         method: "POST",
         body,
         signal,
       }),
-      sendRequest(`${addressOf("api", "querycontext", "measures")}?${query}`, { signal }),
+      requestWithFallbackMessage(
+        `${buildServerAddress("api", "querycontext", "measures")}?${query}`,
+        { signal },
+      ),
     ]);
     signal.throwIfAborted();
     // If there is such a message, the keys in the answer are not valid.
@@ -290,8 +304,8 @@ export class DynamicFilter {
     this.key = (this.key && this.#findKey(this.key)) ?? this.storedKey ?? keys[0];
     if (this.rows.length === 0) this.addRule();
     // Open the advanced options, because they show why the filter can't be saved.
-    if (this.#lacksStoredKey && !this.isAdvancedShown) this.toggleAdvanced();
-    if (keys.length > 0) this.included.restrictToKeys(keys.map(({ keyId }) => keyId));
+    if (this.#lacksStoredKey && !this.areAdvancedOptionsShown) this.toggleAdvancedOptions();
+    if (keys.length > 0) this.includedFilters.showOnlyForKeys(keys.map(({ keyId }) => keyId));
   }
 
   #findKey({ keyId }: FilterKey): FilterKey | undefined {
@@ -299,24 +313,24 @@ export class DynamicFilter {
   }
 
   readonly #addRow = (rule: Rule): void => {
-    this.#rowCount += 1;
-    this.rows = [...this.rows, { id: this.#rowCount, rule }];
+    this.#lastRowId += 1;
+    this.rows = [...this.rows, { id: this.#lastRowId, rule }];
   };
 
   get #ownDates(): DateSetup | undefined {
     return this.hasOwnDates ? this.dateSetup : undefined;
   }
 
-  readonly #proxy = makeFilterUpdateProxy({
+  readonly #updateProxy = createFilterUpdateProxy({
     setDynamicDateSetup: (dateSetup) => {
       this.dateSetup = dateSetup ?? undefined;
       this.hasOwnDates = this.dateSetup !== undefined;
       void this.exchange.reload();
     },
-    setFilters: (items) => this.included.merge(items),
+    setFilters: (items) => this.includedFilters.applyChanges(items),
   });
 
-  #buildRequest(): object {
+  #buildRequestBody(): object {
     if (this.rows.length === 0) throwRefusal(getResourceText("NO_VALID_CRITERIA"));
     const { widgetId, autoApply } = this.host;
     return {
@@ -334,8 +348,8 @@ export class DynamicFilter {
     return {
       accumulateBy: this.key,
       dynamicFilterName: dynamicFilterName ?? null,
-      criteria: this.#formula.write(this.isAnd, rules),
-      equivName: this.equiv?.value,
+      criteria: this.#formula.toStoredFormula(this.isAnd, rules),
+      equivName: this.equivalent?.value,
       timePeriodCriteria: this.periods,
       linkedFilters: null,
       dynamicFilterDateSetup: this.#ownDates,
@@ -349,15 +363,17 @@ export class DynamicFilter {
       parentFolderId: parentFolderId ?? null,
       parentFolderName: parentFolderName ?? null,
       dateSetupId: this.#stored.dateSetupId ?? this.host.dateSetupId,
-      filterItems: this.included.items.map(({ group: _, ...item }) => item),
+      filterItems: this.includedFilters.items.map(({ group: _, ...item }) => item),
     };
   }
 }
 
 /** Like `request`, but with another message for the user if the server gives no reason. */
-async function sendRequest(...question: Parameters<typeof request>): Promise<unknown> {
+async function requestWithFallbackMessage(
+  ...parameters: Parameters<typeof request>
+): Promise<unknown> {
   try {
-    return await request(...question);
+    return await request(...parameters);
   } catch (failure) {
     const { response }: RequestFailure = Object(failure);
     throw response ? { response, message: getResourceText("UNKNOWN_ERROR") } : failure;

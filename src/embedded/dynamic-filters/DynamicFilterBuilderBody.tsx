@@ -6,7 +6,7 @@ import { Button } from "../controls/Button.tsx";
 import { Select } from "../controls/choices/Select.tsx";
 import { useRequiredContext } from "../host/useRequiredContext.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
-import { DialogFrame, LeaveButton } from "../window/DialogFrame.tsx";
+import { CancelButton, DialogFrame } from "../window/DialogFrame.tsx";
 import { AdvancedOptions } from "./AdvancedOptions.tsx";
 import { CriteriaBuilder } from "./CriteriaBuilder.tsx";
 import { DynamicFilter } from "./DynamicFilter.ts";
@@ -29,12 +29,12 @@ export function DynamicFilterState({ children, ...host }: FilterHost & { childre
 export const DynamicFilterBuilderBody = observer(function DynamicFilterBuilderBody() {
   const texts = useEmbeddedTexts();
   const filter = useRequiredContext(FilterContext, "DynamicFilterState");
-  const { key, storedKey, isAdvancedShown, isStored, canSave } = filter;
+  const { key, storedKey, areAdvancedOptionsShown, isStored, canSave } = filter;
   const confirm = isStored ? filter.save : filter.apply;
   return (
     <DialogFrame
       className="dynamic-filters-dialog-view"
-      part="dynamic-filters"
+      classPrefix="dynamic-filters"
       title={[texts.DYNAMIC_FILTER, filter.name].filter(Boolean).join(": ")}
       exchange={filter.exchange}
       onConfirm={canSave ? confirm : undefined}
@@ -58,7 +58,7 @@ export const DynamicFilterBuilderBody = observer(function DynamicFilterBuilderBo
             disabled={!canSave}
             handler={filter.apply}
           />
-          <LeaveButton className="cancel-btn" />
+          <CancelButton className="cancel-btn" />
         </>
       }
     >
@@ -76,13 +76,13 @@ export const DynamicFilterBuilderBody = observer(function DynamicFilterBuilderBo
       <button
         type="button"
         className="dynamic-filters-subheader"
-        aria-expanded={isAdvancedShown}
-        onClick={ignoreSecondClick(filter.toggleAdvanced)}
+        aria-expanded={areAdvancedOptionsShown}
+        onClick={ignoreSecondClick(filter.toggleAdvancedOptions)}
       >
         <Icon src="next.svg" />
         {texts.IDS_ST_ADVANCED_OPTIONS}
       </button>
-      {isAdvancedShown && <AdvancedOptions filter={filter} />}
+      {areAdvancedOptionsShown && <AdvancedOptions filter={filter} />}
     </DialogFrame>
   );
 });

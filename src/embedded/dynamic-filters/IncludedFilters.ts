@@ -2,7 +2,7 @@ import { isSameList } from "../../shared/core/isSameList.ts";
 import { isObject, toList } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { OpenFiltersDialog } from "./FilterHost.ts";
-import { type FilterItem, markAsIncluded, mergeFilterItems } from "./filterItems.ts";
+import { type FilterItem, mergeFilterItems, toIncludedFilter } from "./filterItems.ts";
 
 /**
  * The filters that are part of a dynamic filter. While the host page's filter dialog is open, it shows the
@@ -13,21 +13,21 @@ export class IncludedFilters {
   /**
    * Filters for keys that the selected cube lacks. They return when the user selects a cube with these keys.
    */
-  #unavailable: readonly FilterItem[] = [];
+  #hiddenItems: readonly FilterItem[] = [];
   #dialog: OpenFiltersDialog | undefined;
 
   constructor(stored: unknown) {
-    this.items = toList<FilterItem>(stored).filter(isObject).map(markAsIncluded);
+    this.items = toList<FilterItem>(stored).filter(isObject).map(toIncludedFilter);
     observeFields(this);
   }
 
-  syncWith(dialog: OpenFiltersDialog | undefined): void {
+  keepInSyncWith(dialog: OpenFiltersDialog | undefined): void {
     this.#dialog = dialog;
   }
 
   /** Adds or replaces the filters that are `selected`, and removes those that are not. All others stay. */
-  merge(given: readonly FilterItem[]): void {
-    this.#setItems(mergeFilterItems(this.items, given));
+  applyChanges(changes: readonly FilterItem[]): void {
+    this.#setItems(mergeFilterItems(this.items, changes));
   }
 
   remove(item: FilterItem): void {
@@ -35,18 +35,18 @@ export class IncludedFilters {
   }
 
   clear(): void {
-    this.#unavailable = [];
+    this.#hiddenItems = [];
     this.#setItems([]);
   }
 
   /** Hides the filters for all other keys. A later call can show them again. */
-  restrictToKeys(keyIds: readonly unknown[]): void {
-    const known = new Set(keyIds.map(String));
-    const isFit = ({ keyId }: FilterItem) => keyId == null || known.has(String(keyId));
-    const all = [...this.items, ...this.#unavailable];
-    const fit = all.filter(isFit);
-    this.#unavailable = all.filter((item) => !isFit(item));
-    if (!isSameList(fit, this.items)) this.#setItems(fit);
+  showOnlyForKeys(keyIds: readonly unknown[]): void {
+    const allowedIds = new Set(keyIds.map(String));
+    const isAvailable = ({ keyId }: FilterItem) => keyId == null || allowedIds.has(String(keyId));
+    const all = [...this.items, ...this.#hiddenItems];
+    const available = all.filter(isAvailable);
+    this.#hiddenItems = all.filter((item) => !isAvailable(item));
+    if (!isSameList(available, this.items)) this.#setItems(available);
   }
 
   #setItems(items: readonly FilterItem[]): void {

@@ -2,14 +2,16 @@ import type { Option } from "../controls/choices/Select.tsx";
 import type { FilterHost } from "./FilterHost.ts";
 import type { FilterItem } from "./filterItems.ts";
 
-const NO_MEMBERS = ["dateWidget", "equivWidget", "customGroup"];
+const TYPES_WITHOUT_MEMBERS = ["dateWidget", "equivWidget", "customGroup"];
 
 /** For each kind of filter, a function that lists the active ones. */
-const SOURCES: Readonly<Record<string, (host: FilterHost) => readonly FilterItem[]>> = {
+const ACTIVE_FILTERS_BY_KIND: Readonly<
+  Record<string, (host: FilterHost) => readonly FilterItem[]>
+> = {
   workspace: (host) =>
     host.useDashboardFilters || host.applyDafToDynamicFilters
       ? filterByGroup(host.existingDashboardFiltersList, "workspace").filter(
-          ({ type }) => !NO_MEMBERS.includes(String(type)),
+          ({ type }) => !TYPES_WITHOUT_MEMBERS.includes(String(type)),
         )
       : [],
   downlevel: (host) =>
@@ -38,16 +40,16 @@ function listWidgetFilters(host: FilterHost, isOfRecipient: boolean): readonly F
  * Returns the active filters of these kinds, for example "Workspace : Region, Widget Linking : Stores -
  * Benelux".
  */
-export function summarizeAppliedFilters(host: FilterHost, chosen: readonly Option[]): string {
-  return chosen
+export function summarizeAppliedFilters(host: FilterHost, kinds: readonly Option[]): string {
+  return kinds
     .flatMap(({ value, label }) => {
-      const items = SOURCES[value]?.(host) ?? [];
-      return items.length > 0 ? `${label} : ${items.map(describe).join(", ")}` : [];
+      const items = ACTIVE_FILTERS_BY_KIND[value]?.(host) ?? [];
+      return items.length > 0 ? `${label} : ${items.map(describeFilter).join(", ")}` : [];
     })
     .join(", ");
 }
 
-function describe(item: FilterItem): string {
+function describeFilter(item: FilterItem): string {
   const { widgetLinkingSourceWidgetTitle: source, displayText, filterTreeFilter } = item;
   if (source) return `${source} - ${displayText}`;
   const isUnsaved = item.isServerDynamic && filterTreeFilter && !filterTreeFilter.filterId;

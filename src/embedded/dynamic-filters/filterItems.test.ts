@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { nameItem } from "./filterItems.ts";
+import { filterLabelOf } from "./filterItems.ts";
 
 test.each([
   [{ dimensionDescription: "Region", keyDescription: "Store" }, "Region (2)"],
@@ -9,6 +9,6 @@ test.each([
   "a filter is named after its dimension or key, with the number of members: %j",
   (names, expected) => {
     const members = [{ value: "1" }, { value: "2" }];
-    expect(nameItem({ collectionSubType: "anonymous", members, ...names })).toBe(expected);
+    expect(filterLabelOf({ collectionSubType: "anonymous", members, ...names })).toBe(expected);
   },
 );

@@ -25,7 +25,7 @@ export interface FilterItem extends JsonObject {
 /** The `dimId` of a filter that has a key, but no dimension. Some pages leave out the field instead. */
 const NO_DIMENSION = -1;
 
-export function isOfSameDimension(one: FilterItem, other: FilterItem): boolean {
+export function hasSameDimension(one: FilterItem, other: FilterItem): boolean {
   return (
     isSameId(one.keyId, other.keyId) &&
     isSameId(one.dimId ?? NO_DIMENSION, other.dimId ?? NO_DIMENSION)
@@ -41,7 +41,7 @@ export function isSameFilter(one: FilterItem, other: FilterItem): boolean {
   if (one === other || (rules && rules === other.filterTreeFilter)) return true;
   const isAnonymous = one.collectionSubType === "anonymous";
   if (isAnonymous || other.collectionSubType === "anonymous") {
-    return one.collectionSubType === other.collectionSubType && isOfSameDimension(one, other);
+    return one.collectionSubType === other.collectionSubType && hasSameDimension(one, other);
   }
   const idOf = ({ collection, filterTreeFilter }: FilterItem) =>
     collection ? collection.id : filterTreeFilter?.filterId;
@@ -55,9 +55,9 @@ export function isSameFilter(one: FilterItem, other: FilterItem): boolean {
  * this part counts as the same.
  */
 function isSavedElsewhere(one: FilterItem, other: FilterItem): boolean {
-  const places = placeOf(other);
-  return placeOf(one).some(
-    (id, part) => id != null && places[part] != null && !isSameId(id, places[part]),
+  const otherPath = savedPathOf(other);
+  return savedPathOf(one).some(
+    (id, part) => id != null && otherPath[part] != null && !isSameId(id, otherPath[part]),
   );
 }
 
@@ -65,7 +65,7 @@ function isSavedElsewhere(one: FilterItem, other: FilterItem): boolean {
  * Returns the ids of the category, key and dimension in which a filter is saved. For a dynamic filter, this
  * is only the category, because its key may have changed.
  */
-function placeOf({ collection, filterTreeFilter, keyId, dimId, categoryId }: FilterItem) {
+function savedPathOf({ collection, filterTreeFilter, keyId, dimId, categoryId }: FilterItem) {
   return collection
     ? [collection.categoryId ?? categoryId, keyId, dimId]
     : [filterTreeFilter?.categoryId || undefined];
@@ -74,20 +74,20 @@ function placeOf({ collection, filterTreeFilter, keyId, dimId, categoryId }: Fil
 /** Adds or replaces the filters that are `selected`, and removes those that are not. All others stay. */
 export function mergeFilterItems(
   items: readonly FilterItem[],
-  given: readonly FilterItem[],
+  changes: readonly FilterItem[],
 ): readonly FilterItem[] {
-  const others = items.filter((item) => !given.some((other) => isSameFilter(item, other)));
-  return [...others, ...given.filter(({ selected }) => selected === true)].map((item) => ({
-    ...markAsIncluded(item),
+  const others = items.filter((item) => !changes.some((other) => isSameFilter(item, other)));
+  return [...others, ...changes.filter(({ selected }) => selected === true)].map((item) => ({
+    ...toIncludedFilter(item),
     isFilterOnDynamic: true,
   }));
 }
 
-export function markAsIncluded(item: FilterItem): FilterItem {
+export function toIncludedFilter(item: FilterItem): FilterItem {
   return { ...item, group: "includedFilters" };
 }
 
-export function nameItem(item: FilterItem): string {
+export function filterLabelOf(item: FilterItem): string {
   const name = removeEmphasisTags(String(item.name ?? ""));
   if (item.collectionSubType === "anonymous") {
     const count = Array.isArray(item.members) ? item.members.length : 0;

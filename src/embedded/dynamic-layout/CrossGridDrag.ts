@@ -1,8 +1,8 @@
 import type { BreakpointConfig } from "../../shared/dashboard-grid/breakpoints.ts";
 import type { DraggedCell, LayoutChange } from "../../shared/dashboard-grid/WidgetGrid.tsx";
-import { getPointerPosition, scaleOf } from "../../shared/ui/scaleOf.ts";
-import type { Drop, InvokeApi } from "../host/HostApi.ts";
-import { isInMode } from "../host/page.ts";
+import { getElementScale, getPointerPosition } from "../../shared/ui/elementScale.ts";
+import type { DropDetails, InvokeApi } from "../host/HostApi.ts";
+import { isPageInMode } from "../host/page.ts";
 
 /** A grid in the page. Its column width and row height are in pixels. */
 interface GridArea {
@@ -40,30 +40,30 @@ export class CrossGridDrag {
     if (root && this.#sourceTab) invokeApi("setGridLines", true, root.view);
   }
 
-  follow(event: MouseEvent): void {
+  handleMove(event: MouseEvent): void {
     const [root, ...inTabs] = this.#areas;
     if (!root || this.#isTabGroup) return;
     const [x, y] = getPointerPosition(event, root.view);
-    const under = inTabs.findLast(({ view }) => contains(view.getBoundingClientRect(), x, y));
-    for (const area of inTabs) this.#invokeApi("setGridLines", area === under, area.view);
-    const leaves = this.#entersOtherGrid(under);
-    this.#showGhost(leaves ? (under ?? root) : undefined);
-    if (leaves) this.#placeGhost(x, y);
+    const target = inTabs.findLast(({ view }) => containsPoint(view.getBoundingClientRect(), x, y));
+    for (const area of inTabs) this.#invokeApi("setGridLines", area === target, area.view);
+    const isLeavingGrid = this.#entersOtherGrid(target);
+    this.#showOrHideGhost(isLeavingGrid ? (target ?? root) : undefined);
+    if (isLeavingGrid) this.#moveGhost(x, y);
   }
 
   /** Call when the user has dropped the cell. By now, the cell's own grid has moved it to a new position. */
-  finish(change: LayoutChange): void {
-    this.#showGhost(undefined);
+  handleDrop(change: LayoutChange): void {
+    this.#showOrHideGhost(undefined);
     this.#ghost.remove();
     for (const { view } of this.#areas) this.#invokeApi("setGridLines", false, view);
     const { event, layoutItem } = change;
     // The host page has removed the widget during the drag.
     if (!layoutItem) return;
-    const { grab, entry } = this.#cell;
-    const wrapper = wrapperAt(event);
+    const { grabOffset, entry } = this.#cell;
+    const wrapper = findGridWrapperAt(event);
     const from = this.#sourceTab;
     const to = wrapper?.closest(".tabcontainer") ?? null;
-    const drop: Drop = [change, layoutItem, event, wrapper, grab.x, grab.y];
+    const drop: DropDetails = [change, layoutItem, event, wrapper, grabOffset.x, grabOffset.y];
     const canLeave = !this.#isTabGroup && (from || entry.canBePlacedInTabGroup);
     // The browser may cancel a drag, for example because of a second finger. The cell then stays in its grid.
     const isDropped = event.type === "pointerup";
@@ -77,25 +77,25 @@ export class CrossGridDrag {
    * Whether a drop would move the cell to another grid. `target` is the grid in a tab under the pointer, if
    * any.
    */
-  #entersOtherGrid(under: GridArea | undefined): boolean {
-    if (this.#sourceTab) return under?.tabGroup !== this.#sourceTab.closest(".tab-widget");
-    return under !== undefined && this.#cell.entry.canBePlacedInTabGroup === true;
+  #entersOtherGrid(target: GridArea | undefined): boolean {
+    if (this.#sourceTab) return target?.tabGroup !== this.#sourceTab.closest(".tab-widget");
+    return target !== undefined && this.#cell.entry.canBePlacedInTabGroup === true;
   }
 
-  #placeGhost(x: number, y: number): void {
-    const room = this.#ghost.offsetParent ?? document.documentElement;
-    const { left, top } = room.getBoundingClientRect();
-    const scale = scaleOf(room);
-    const { grab } = this.#cell;
-    this.#ghost.style.left = `${Math.trunc((x - left - grab.x) / scale + room.scrollLeft)}px`;
-    this.#ghost.style.top = `${Math.trunc((y - top - grab.y) / scale + room.scrollTop)}px`;
+  #moveGhost(x: number, y: number): void {
+    const container = this.#ghost.offsetParent ?? document.documentElement;
+    const { left, top } = container.getBoundingClientRect();
+    const scale = getElementScale(container);
+    const { grabOffset } = this.#cell;
+    this.#ghost.style.left = `${Math.trunc((x - left - grabOffset.x) / scale + container.scrollLeft)}px`;
+    this.#ghost.style.top = `${Math.trunc((y - top - grabOffset.y) / scale + container.scrollTop)}px`;
   }
 
   /**
    * Shows the ghost in place of the cell, with the size for this grid. If there is no grid, shows the cell
    * again.
    */
-  #showGhost(area: GridArea | undefined): void {
+  #showOrHideGhost(area: GridArea | undefined): void {
     const { node, item } = this.#cell;
     node.closest(".embedded-grid-layout")?.classList.toggle("is-left", area !== undefined);
     node.style.opacity = area ? "0" : "";
@@ -108,26 +108,30 @@ export class CrossGridDrag {
 
 /** Finds all grids of the page. The dashboard's own is the first one. */
 function findGrids(configs: readonly BreakpointConfig[]): readonly GridArea[] {
-  const isMobile = isInMode("previewMobileLayout");
-  const usual = configs.find(({ name }) => name === (isMobile ? "mobile" : "desktop"));
+  const isMobile = isPageInMode("previewMobileLayout");
+  const config = configs.find(({ name }) => name === (isMobile ? "mobile" : "desktop"));
   // A grid in a tab only gets the configuration of the current breakpoint, which may be another one.
-  const { cols = 1, rowHeight = 1 } = usual ?? configs[0] ?? {};
+  const { cols = 1, rowHeight = 1 } = config ?? configs[0] ?? {};
   return [...document.querySelectorAll(".dynamic-wrapper")].flatMap((wrapper) => {
     const view = wrapper.querySelector<HTMLElement>(".embedded-grid-layout-parent");
     if (!view) return [];
-    const width = Math.trunc(view.getBoundingClientRect().width / scaleOf(view));
+    const width = Math.trunc(view.getBoundingClientRect().width / getElementScale(view));
     const columnWidth = Math.ceil(width / cols);
     return { view, tabGroup: wrapper.closest(".tab-widget"), columnWidth, rowHeight };
   });
 }
 
-function contains({ left, right, top, bottom, width }: DOMRect, x: number, y: number): boolean {
+function containsPoint(
+  { left, right, top, bottom, width }: DOMRect,
+  x: number,
+  y: number,
+): boolean {
   // Grids in hidden tabs have no size.
   return width > 0 && x >= left && x <= right && y >= top && y <= bottom;
 }
 
 /** Finds the grid at this position, even if something covers it, such as the dragged cell. */
-function wrapperAt({ clientX, clientY }: MouseEvent): Element | undefined {
+function findGridWrapperAt({ clientX, clientY }: MouseEvent): Element | undefined {
   const { clientWidth, clientHeight } = document.documentElement;
   const x = Math.min(Math.max(clientX, 1), clientWidth - 1);
   const y = Math.min(Math.max(clientY, 1), clientHeight - 1);

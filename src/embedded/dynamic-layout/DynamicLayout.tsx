@@ -56,25 +56,25 @@ function ResponsiveGrid(props: ResponsiveGridProps & { entries: readonly Dynamic
   // The stream reports changes of the whole dashboard, so grids in tabs don't need one. Browsers only open
   // six connections to a server.
   useDataStream(levelDetails?.level === 2 ? undefined : invokeApi);
-  const room = useRef<HTMLDivElement>(null);
-  const [available, setAvailable] = useState({ width: 0, height: 0 });
+  const container = useRef<HTMLDivElement>(null);
+  const [availableSize, setAvailableSize] = useState({ width: 0, height: 0 });
   useEffect(() => {
-    if (!room.current) return;
+    if (!container.current) return;
     const observer = new ResizeObserver(([entry]) => {
       const { width = 0, height = 0 } = entry?.contentRect ?? {};
       // A hidden grid has no width. Keep its last size.
-      if (width > 0) setAvailable({ width, height });
+      if (width > 0) setAvailableSize({ width, height });
     });
-    observer.observe(room.current);
+    observer.observe(container.current);
     return () => observer.disconnect();
   }, []);
 
   useLayoutEffect(() => {
     // This class is for the style sheets. A selector with `:has()` instead would slow down each change in a
     // view.
-    const view = room.current?.parentElement;
+    const view = container.current?.parentElement;
     view?.classList.add("holds-page-widgets");
-    // Undo what `makeViewElement` has set: the page decides whether its own widgets are translated and
+    // Undo what `createViewElement` has set: the page decides whether its own widgets are translated and
     // spell-checked.
     view?.classList.remove("notranslate");
     for (const name of ["translate", "spellcheck"]) view?.removeAttribute(name);
@@ -83,39 +83,41 @@ function ResponsiveGrid(props: ResponsiveGridProps & { entries: readonly Dynamic
 
   // Choose the breakpoint by the available width, and not by that of the grid. Otherwise, the grid might keep
   // switching between two breakpoints.
-  const widest = available.width > 0 ? Math.max(available.width, minWidthBeforeScrolling) : 0;
-  const config = widest > 0 ? calculateCurrentBreakpoint(breakpointConfigs, widest) : undefined;
+  const availableWidth =
+    availableSize.width > 0 ? Math.max(availableSize.width, minWidthBeforeScrolling) : 0;
+  const config =
+    availableWidth > 0 ? calculateCurrentBreakpoint(breakpointConfigs, availableWidth) : undefined;
   const width = config
-    ? Math.max(Math.min(widest, maxWidthOf(config)), minWidthBeforeScrolling)
+    ? Math.max(Math.min(availableWidth, maxWidthOf(config)), minWidthBeforeScrolling)
     : 0;
-  const { height } = available;
+  const { height } = availableSize;
   useEffect(() => {
     if (width > 0) invokeApi("embeddedResize", width, height);
   }, [width, height, invokeApi]);
-  const reported = useRef<string>(undefined);
+  const reportedBreakpoint = useRef<string>(undefined);
   useEffect(() => {
-    if (!config || config.name === reported.current) return;
-    reported.current = config.name;
+    if (!config || config.name === reportedBreakpoint.current) return;
+    reportedBreakpoint.current = config.name;
     invokeApi("onBreakpointChanged", config);
   }, [config, invokeApi]);
 
-  const withSpacing = (given: BreakpointConfig) =>
-    applySpacing(given, { cols, margin, containerPadding });
+  const withSpacing = (original: BreakpointConfig) =>
+    applySpacing(original, { cols, margin, containerPadding });
   const drag = useRef<CrossGridDrag>(undefined);
-  const follow = (cell: DraggedCell, event: MouseEvent) => {
+  const handleDrag = (cell: DraggedCell, event: MouseEvent) => {
     const configs = breakpointConfigs.map(withSpacing);
     drag.current ??= new CrossGridDrag(cell, configs, invokeApi);
-    drag.current.follow(event);
+    drag.current.handleMove(event);
   };
-  const report = (change: LayoutChange) => {
+  const handleChange = (change: LayoutChange) => {
     const { current } = drag;
     drag.current = undefined;
-    if (current) return current.finish(change);
+    if (current) return current.handleDrop(change);
     invokeApi("updateWidgetLayout", change);
   };
 
   return (
-    <div ref={room} className="embedded-grid-room">
+    <div ref={container} className="embedded-grid-room">
       {config && (
         <WidgetGrid
           isRoot={levelDetails?.level === 1}
@@ -124,24 +126,24 @@ function ResponsiveGrid(props: ResponsiveGridProps & { entries: readonly Dynamic
           widgets={entries}
           config={withSpacing(config)}
           width={width}
-          onChange={report}
-          onDrag={follow}
-          onGridLines={(isShown, grid) => invokeApi("setGridLines", isShown, grid)}
+          onChange={handleChange}
+          onDrag={handleDrag}
+          onGridLinesChange={(isShown, grid) => invokeApi("setGridLines", isShown, grid)}
         />
       )}
     </div>
   );
 }
 
-function applySpacing(config: BreakpointConfig, given: Spacing): BreakpointConfig {
+function applySpacing(config: BreakpointConfig, spacing: Spacing): BreakpointConfig {
   const { name = "", cols = 1, containerPadding } = config;
   const read = (pair: Pair | undefined) => pair && { x: pair[0], y: pair[1] };
-  const margin = read(given.margin?.[name]) ?? config.margin ?? {};
+  const margin = read(spacing.margin?.[name]) ?? config.margin ?? {};
   return {
     ...config,
-    cols: given.cols?.[name] ?? cols,
+    cols: spacing.cols?.[name] ?? cols,
     margin,
-    containerPadding: read(given.containerPadding?.[name]) ?? containerPadding ?? margin,
+    containerPadding: read(spacing.containerPadding?.[name]) ?? containerPadding ?? margin,
   };
 }
 

@@ -31,9 +31,9 @@ function isPageComponent(renderable: HostedWidget["renderable"]): renderable is 
 
 /** Contains an element of the host page, which keeps the page's styles. */
 function HostedElement({ element }: { element: Element }) {
-  const hold = (place: Element | null) => {
+  const insertElement = (container: Element | null) => {
     // If the element were inserted again, it would lose the focus and its scroll position.
-    if (place && element.parentElement !== place) place.replaceChildren(element);
+    if (container && element.parentElement !== container) container.replaceChildren(element);
   };
-  return <div className="embedded-hosted" ref={hold} />;
+  return <div className="embedded-hosted" ref={insertElement} />;
 }

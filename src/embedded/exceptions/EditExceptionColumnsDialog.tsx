@@ -28,12 +28,12 @@ export const EditExceptionColumnsDialog = observer(function EditExceptionColumns
     <EditDialog
       exchange={state.exchange}
       className="edit-exception-columns-dialog"
-      part="edit-exception-columns-dialog"
+      classPrefix="edit-exception-columns-dialog"
       title={texts.EXCEPTION_COLUMNS}
-      confirmClass="ok-btn"
-      cancelClass="cancel-btn"
-      canSave={state.changes.length > 0}
-      draft={state.chosen}
+      saveClassName="ok-btn"
+      cancelClassName="cancel-btn"
+      canSave={state.changedColumns.length > 0}
+      draft={state.selectedIds}
       onSave={async () => {
         void state.save();
         return true;
@@ -44,7 +44,7 @@ export const EditExceptionColumnsDialog = observer(function EditExceptionColumns
         className="edit-exception-columns-checklist"
         label={texts.EXCEPTION_COLUMNS}
         items={state.columns}
-        onChange={state.choose}
+        onChange={state.setSelectedColumns}
       />
       {allowShowMeasuresButton && (
         <div className="edit-exception-columns-measures-button-container">

@@ -30,7 +30,7 @@ export function ExceptionChartDrillingDialog(props: Props) {
   const { hostContainer, visibilityMap = {}, doDownlevel } = props;
   const texts = useEmbeddedTexts();
   const close = () => hostContainer.onCalloutCancel();
-  const draw = (text: string, icon: string, drill: () => void) => (
+  const drawButton = (text: string, icon: string, drill: () => void) => (
     <Button
       key={text}
       ui="transparent"
@@ -46,14 +46,14 @@ export function ExceptionChartDrillingDialog(props: Props) {
   return (
     <DialogFrame
       className="exception-chart-drilling-dialog"
-      part="exception-chart-drilling-dialog"
+      classPrefix="exception-chart-drilling-dialog"
       title={texts.EXCEPTION_DOWNLEVEL}
       hasHeader={false}
       onClose={close}
     >
-      {draw(texts.EXCEPTION_DOWNLEVEL, "downarrowg.svg", () => doDownlevel())}
+      {drawButton(texts.EXCEPTION_DOWNLEVEL, "downarrowg.svg", () => doDownlevel())}
       {CHOICES.filter(({ choice }) => visibilityMap[choice]).map(({ choice, text, icon }) =>
-        draw(texts[text], icon, () => doDownlevel(choice)),
+        drawButton(texts[text], icon, () => doDownlevel(choice)),
       )}
     </DialogFrame>
   );

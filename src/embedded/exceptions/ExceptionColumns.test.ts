@@ -14,7 +14,7 @@ async function open() {
   vi.stubGlobal("WidgetUtil", { updateWidgetWithContext: (answer: never) => shown.push(answer) });
   await state.exchange.load();
   const check = (...ids: string[]) =>
-    state.choose(state.columns.filter(({ id }) => ids.includes(id)));
+    state.setSelectedColumns(state.columns.filter(({ id }) => ids.includes(id)));
   return { ...page, state, errors, shown, check };
 }
 
@@ -25,7 +25,7 @@ test("saving sends only the changed columns, and the widget then shows the resul
   expect(state.columns.map(({ id }) => id)).toEqual(ALL);
   check(...ALL.slice(1));
   check(...ALL);
-  expect(state.changes).toEqual([]);
+  expect(state.changedColumns).toEqual([]);
   check("de_totals", "de_percentfailed");
   await state.save();
   expect(JSON.parse(server.requests.at(-1)?.fields.updatedColumnIndices ?? "")).toEqual(
@@ -42,7 +42,7 @@ test("if the page keeps the dialog open, the user can revert a saved change", as
   const { state, shown, check } = await open();
   check("de_totals");
   await state.save();
-  expect(state.changes).toEqual([]);
+  expect(state.changedColumns).toEqual([]);
   check(...ALL);
   await state.save();
   expect(shown.at(-1)?.swapGrid.columns.leafHeaders).toEqual(["member", ...ALL]);
@@ -54,7 +54,7 @@ test("if the server refuses a change, the page shows the reason, because the dia
   await state.save();
   expect(errors).toEqual(["A widget needs at least one column."]);
   expect(shown).toEqual([]);
-  expect(state.changes).toHaveLength(ALL.length);
+  expect(state.changedColumns).toHaveLength(ALL.length);
 });
 
 test("a column whose state is null counts as hidden, and can be shown", async () => {
@@ -62,6 +62,6 @@ test("a column whose state is null counts as hidden, and can be shown", async ()
   const state = new ExceptionColumns("7", 1);
   await state.exchange.load();
   expect(state.columns.map(({ checked }) => checked)).toEqual([true, false]);
-  state.choose(state.columns);
-  expect(state.changes).toMatchObject([{ id: "de_passed", checked: true }]);
+  state.setSelectedColumns(state.columns);
+  expect(state.changedColumns).toMatchObject([{ id: "de_passed", checked: true }]);
 });

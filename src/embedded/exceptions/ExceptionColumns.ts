@@ -2,18 +2,18 @@ import { toObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { CheckItem } from "../controls/choices/CheckList.tsx";
 import {
-  handleRequestError,
+  makeFailureHandler,
   redirectToLoginOnAuthError,
   showServerValidationError,
 } from "../host/failures.ts";
 import type { WidgetId } from "../host/HostApi.ts";
-import { addressOf, request } from "../host/request.ts";
-import { trackWidgetChange, updateWidget } from "../host/widgets.ts";
+import { buildServerAddress, request } from "../host/request.ts";
+import { applyDataHandlerAnswer, trackWidgetChange } from "../host/widgets.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import { Exchange } from "../window/Exchange.ts";
 
 /** Columns that are missing here are shown by their ids. */
-const COLUMN_TEXTS: Readonly<Record<string, string>> = {
+const COLUMN_TEXT_KEYS: Readonly<Record<string, string>> = {
   de_totals: "IDS_TOTALS_TITLE",
   de_passed: "IDS_CDTYPE_PASSED",
   de_percentpassed: "IDS_CDTYPE_PASSED_PERCENT",
@@ -33,7 +33,7 @@ export class ExceptionColumns {
   readonly #widgetId: WidgetId;
   readonly exchange = new Exchange((signal) => this.#loadColumns(signal));
   columns: readonly ExceptionColumn[] = [];
-  chosen: readonly string[] = [];
+  selectedIds: readonly string[] = [];
 
   constructor(sid: string, widgetId: WidgetId) {
     this.#sid = sid;
@@ -42,52 +42,55 @@ export class ExceptionColumns {
   }
 
   /** The columns that the user wants to show or hide, with their new state. */
-  get changes(): readonly ExceptionColumn[] {
+  get changedColumns(): readonly ExceptionColumn[] {
     return this.columns
-      .filter(({ id, checked }) => this.chosen.includes(id) !== checked)
+      .filter(({ id, checked }) => this.selectedIds.includes(id) !== checked)
       .map((column) => ({ ...column, checked: !column.checked }));
   }
 
-  choose(chosen: readonly ExceptionColumn[]): void {
-    this.chosen = chosen.map(({ id }) => id);
+  setSelectedColumns(selected: readonly ExceptionColumn[]): void {
+    this.selectedIds = selected.map(({ id }) => id);
   }
 
   /** Saves the changes. The dialog closes before the answer arrives, so failures are shown above the page. */
   async save(): Promise<void> {
-    const { changes } = this;
+    const { changedColumns } = this;
     const form = new FormData();
     form.set("sid", this.#sid);
     form.set("widgetId", String(this.#widgetId));
     form.set("action", "updateWidgetContext");
-    const states = changes.map(({ id, checked }) => ({ id, newState: checked }));
+    const states = changedColumns.map(({ id, checked }) => ({ id, newState: checked }));
     form.set("updatedColumnIndices", JSON.stringify(states));
     try {
-      const asked = request(addressOf("DataHandler.ashx"), { method: "POST", body: form });
-      const changed = { widgetId: this.#widgetId, dashboardSid: this.#sid };
-      const answer = await trackWidgetChange(changed, asked);
+      const pendingAnswer = request(buildServerAddress("DataHandler.ashx"), {
+        method: "POST",
+        body: form,
+      });
+      const changedWidget = { widgetId: this.#widgetId, dashboardSid: this.#sid };
+      const answer = await trackWidgetChange(changedWidget, pendingAnswer);
       // The page may keep the dialog open. Further changes must then be compared with the new state.
       this.columns = this.columns.map(
-        (column) => changes.find(({ id }) => id === column.id) ?? column,
+        (column) => changedColumns.find(({ id }) => id === column.id) ?? column,
       );
-      updateWidget(answer);
+      applyDataHandlerAnswer(answer);
     } catch (failure) {
-      handleRequestError([redirectToLoginOnAuthError, showServerValidationError])(failure);
+      makeFailureHandler([redirectToLoginOnAuthError, showServerValidationError])(failure);
     }
   }
 
   async #loadColumns(signal: AbortSignal): Promise<void> {
     const path = ["api", "widgets", "exception", this.#sid, this.#widgetId, "groupColumns"];
-    const columns = toObject(await request(addressOf(...path), { signal }));
+    const columns = toObject(await request(buildServerAddress(...path), { signal }));
     this.columns = Object.entries(columns).map(([id, isShown]) => ({
       id,
-      text: nameColumn(id),
+      text: columnNameOf(id),
       checked: isShown === true,
     }));
-    this.choose(this.columns.filter(({ checked }) => checked));
+    this.setSelectedColumns(this.columns.filter(({ checked }) => checked));
   }
 }
 
-function nameColumn(id: string): string {
-  const key = Object.hasOwn(COLUMN_TEXTS, id) ? COLUMN_TEXTS[id] : undefined;
+function columnNameOf(id: string): string {
+  const key = Object.hasOwn(COLUMN_TEXT_KEYS, id) ? COLUMN_TEXT_KEYS[id] : undefined;
   return (key && getResourceText(key)) || id;
 }

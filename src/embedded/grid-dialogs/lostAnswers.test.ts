@@ -11,14 +11,14 @@ type Target = ConstructorParameters<typeof TemporalOverride>[0];
 const DIALOGS = {
   async precision(target: Target) {
     const dialog = new GridPrecision({ ...target, cachedValue: 0 });
-    dialog.choose(3);
+    dialog.setPrecision(3);
     return dialog.save();
   },
   async "time frames"(target: Target) {
     const dialog = new TemporalOverride(target);
     await dialog.exchange.load();
     const other = dialog.options.at(-1);
-    if (other) dialog.chooseLast(other);
+    if (other) dialog.selectLastFrame(other);
     return dialog.save();
   },
   async "an order by two columns"({ widgetId, dashboardSid }: Target) {
@@ -59,7 +59,7 @@ test("a member stays checked if a dialog that was saved before gets its answer l
   if (!line) throw new Error("There are no rows.");
   server.delay("viewer/api/widget/*/param", 300, 1);
   const saving = DIALOGS.precision(target);
-  grid.actions.onCheck(line, true, false);
+  grid.actions.setRowChecked(line, true, false);
   expect(await saving).toBe(true);
   await vi.waitFor(() => expect(grid.isIdle).toBe(true));
   expect(grid.findLine(line.key)?.isChecked).toBe(true);
@@ -81,7 +81,10 @@ test("changes that the user makes in the grid while a dialog is being saved are 
   await during("precision", () => column && grid.toggleSort(column.def));
   expect(grid.sort?.colId).toBe(column?.def.colId);
   const [line] = grid.rows.lines;
-  await during("an order by two columns", () => line && grid.actions.onCheck(line, true, false));
+  await during(
+    "an order by two columns",
+    () => line && grid.actions.setRowChecked(line, true, false),
+  );
   expect(grid.findLine(line?.key ?? "")?.isChecked).toBe(true);
   expect(grid.state.gridData.sortInfo?.sorts).toHaveLength(2);
 });
@@ -92,14 +95,14 @@ test("checking a member on a later page while a dialog is being saved doesn't le
     "Customers in Pages",
   );
   vi.stubGlobal("EmbeddedViewApi", { handleWidgetResponse: apply });
-  await grid.source.loadPage(2);
+  await grid.rowLoader.loadPage(2);
   const [line] = grid.rows.lines;
   const [, column] = grid.columns.shown;
   if (!line || !column) throw new Error("There are no rows.");
   const target = { widgetId: Number(record.get("id")), dashboardSid: sid };
   server.delay("viewer/api/widget/*/param", 300, 1);
   const saving = DIALOGS.precision({ ...target, dataIndex: column.def.colId });
-  grid.actions.onCheck(line, true, false);
+  grid.actions.setRowChecked(line, true, false);
   expect(await saving).toBe(true);
   await vi.waitFor(() => expect(grid.isIdle).toBe(true));
   expect(grid.findLine(line.key)?.isChecked).toBe(true);

@@ -30,7 +30,7 @@ async function openLastPages() {
 test("a click selects a member by its index among the rows of all pages", async () => {
   const { grid, posted, page } = await openLastPages();
   const place = placeOf(grid, 4);
-  grid.actions.onCellClick(place, click());
+  grid.actions.handleCellClick(place, click());
   await vi.advanceTimersByTimeAsync(249);
   expect(posted).toHaveLength(0);
   await vi.advanceTimersByTimeAsync(1);
@@ -51,10 +51,10 @@ test("a click selects a member by its index among the rows of all pages", async 
 test("a double click drills into a member without selecting it", async () => {
   const { grid, posted, page } = await openLastPages();
   const place = placeOf(grid, 4);
-  grid.actions.onCellClick(place, click());
+  grid.actions.handleCellClick(place, click());
   await vi.advanceTimersByTimeAsync(200);
-  grid.actions.onCellClick(place, click());
-  grid.actions.onCellDoubleClick(place, click());
+  grid.actions.handleCellClick(place, click());
+  grid.actions.handleCellDoubleClick(place, click());
   await vi.advanceTimersByTimeAsync(1000);
   expect(posted).toHaveLength(0);
   expect(page.updateWidgetContext.mock.calls).toMatchObject([
@@ -64,7 +64,7 @@ test("a double click drills into a member without selecting it", async () => {
 
 test("if the user quickly clicks on two members, only the second one is selected", async () => {
   const { grid, posted } = await openLastPages();
-  for (const row of [4, 5]) grid.actions.onCellClick(placeOf(grid, row), click({ detail: 1 }));
+  for (const row of [4, 5]) grid.actions.handleCellClick(placeOf(grid, row), click({ detail: 1 }));
   await vi.advanceTimersByTimeAsync(250);
   expect(posted).toMatchObject([{ body: { focusIndex: 205 } }]);
 });
@@ -76,7 +76,7 @@ test("a member stays selected even if an event handler of the page throws an err
   page.fireEvent.mockImplementation(() => {
     throw new TypeError();
   });
-  grid.actions.onCellClick(placeOf(grid, 4), click());
+  grid.actions.handleCellClick(placeOf(grid, 4), click());
   await vi.advanceTimersByTimeAsync(250);
   await vi.waitFor(() => expect(page.fireEvent).toHaveBeenCalled());
   await vi.waitFor(() => expect(grid.selection.pendingRequests).toEqual([]));
@@ -89,7 +89,7 @@ test("a refused selection is reverted, and the user sees the reason", async () =
   const { grid, server } = await openLastPages();
   const errorMessage = "This customer is gone.";
   server.fail("*", { status: 400, body: { errorMessage } });
-  grid.actions.onCellClick(placeOf(grid, 4), click());
+  grid.actions.handleCellClick(placeOf(grid, 4), click());
   await vi.advanceTimersByTimeAsync(250);
   await vi.waitFor(() => expect(globalThis.MessageBox.error).toHaveBeenCalledWith(errorMessage));
   expect(grid.selection.line).toBeUndefined();
@@ -110,7 +110,7 @@ test.each([
     const answers: ((answer: Response) => void)[] = [];
     vi.stubGlobal("fetch", () => new Promise((resolve) => answers.push(resolve)));
     const select = async (index: number) => {
-      grid.actions.onCellClick(find(grid, index), click());
+      grid.actions.handleCellClick(find(grid, index), click());
       await vi.advanceTimersByTimeAsync(250);
       return read();
     };
@@ -147,7 +147,7 @@ test.each([
     vi.stubGlobal("fetch", () => new Promise((resolve) => answers.push(resolve)));
     const places = [placeOf(grid, 1), placeOf(grid, 2)];
     for (const place of places) {
-      grid.actions.onCellClick(place, click());
+      grid.actions.handleCellClick(place, click());
       await vi.advanceTimersByTimeAsync(250);
     }
     for (const step of steps) {
@@ -180,7 +180,7 @@ test.each([
     const { line } = placeOf(grid, 1);
     for (const [index, isSelected] of marks.entries()) {
       if (index === lost) server.fail(address, { status: 504, isDone: true });
-      grid.actions.onCellClick(placeOf(grid, 1), click());
+      grid.actions.handleCellClick(placeOf(grid, 1), click());
       await vi.advanceTimersByTimeAsync(250);
       await vi.waitFor(() => expect(grid.selection.pendingRequests).toEqual([]));
       expect(record.getPath("selectedMember.hostCode") !== undefined).toBe(isSelected);
@@ -192,10 +192,10 @@ test.each([
 test("a selected member below another one stays selected when the page updates the whole widget", async () => {
   const { grid, record } = await startGridPage("Grids", "Stores (Regular)");
   const [first] = grid.rows.lines;
-  if (first) await grid.rowExpansion.open(first);
+  if (first) await grid.rowExpansion.expand(first);
   const place = placeOf(grid, 1);
   expect(place.line.parent).toBeDefined();
-  grid.actions.onCellClick(place, click());
+  grid.actions.handleCellClick(place, click());
   await vi.advanceTimersByTimeAsync(250);
   await vi.waitFor(() => expect(grid.selection.pendingRequests).toEqual([]));
   const { hostcode: hostCode } = place.line.row ?? {};
@@ -208,8 +208,8 @@ test("a selected member below another one stays selected when the page updates t
 test("a selected member below another one is not confused with a first-level member with the same code", async () => {
   const { grid, record } = await startGridPage("Grids", "Stores (Regular)");
   const [first] = grid.rows.lines;
-  if (first) await grid.rowExpansion.open(first);
-  grid.actions.onCellClick(placeOf(grid, 1), click());
+  if (first) await grid.rowExpansion.expand(first);
+  grid.actions.handleCellClick(placeOf(grid, 1), click());
   await vi.advanceTimersByTimeAsync(250);
   await vi.waitFor(() => expect(grid.selection.pendingRequests).toEqual([]));
   const { encodedHostcode } = grid.rows.lines[1]?.row ?? {};
@@ -221,8 +221,8 @@ test("a selected member below another one is not confused with a first-level mem
 
 test("a Shift-click checks all rows from the selected one to the clicked one, and shows their total", async () => {
   const { grid, sent, isDone } = await startGridPage("Grids", "Stores (Regular)");
-  grid.selection.choose(grid.rows.lines[5]);
-  grid.actions.onCellClick(placeOf(grid, 2), click({ shiftKey: true }));
+  grid.selection.showAsSelected(grid.rows.lines[5]);
+  grid.actions.handleCellClick(placeOf(grid, 2), click({ shiftKey: true }));
   vi.advanceTimersByTime(250);
   const checked = () => grid.rows.lines.flatMap(({ isChecked }, index) => (isChecked ? index : []));
   const findSum = () => grid.listTotals("Loading...").find(({ rowId }) => rowId === "selected");
@@ -236,7 +236,7 @@ test("a Shift-click checks all rows from the selected one to the clicked one, an
   expect(grid.state.gridData.numCheckedMembers).toBe(4);
   expect(Object.keys(JSON.parse(String(sent[0]?.newlyCheckedMembers)))).toHaveLength(4);
   // If the clicked row is checked, the range is unchecked.
-  grid.actions.onCellClick(placeOf(grid, 3), click({ shiftKey: true }));
+  grid.actions.handleCellClick(placeOf(grid, 3), click({ shiftKey: true }));
   vi.advanceTimersByTime(250);
   expect(checked()).toEqual([2]);
 });
@@ -245,15 +245,15 @@ test("if the server refuses to check or uncheck members, the checkboxes show the
   const { grid, server, isDone } = await startGridPage("Grids", "Stores (Regular)");
   const { line } = placeOf(grid, 0);
   const other = placeOf(grid, 1).line;
-  grid.actions.onCheck(other, true, false);
+  grid.actions.setRowChecked(other, true, false);
   await isDone();
   server.fail("viewer/DataHandler.ashx", { status: 500, times: 3 });
-  grid.actions.onCheck(line, true, false);
-  grid.actions.onCheck(line, false, false);
-  grid.actions.onCheck(other, false, false);
+  grid.actions.setRowChecked(line, true, false);
+  grid.actions.setRowChecked(line, false, false);
+  grid.actions.setRowChecked(other, false, false);
   expect([line.isChecked, other.isChecked]).toEqual([false, false]);
   await isDone();
-  await vi.waitFor(() => expect(grid.isCheckPending).toBe(false));
+  await vi.waitFor(() => expect(grid.areCheckedTotalsLoading).toBe(false));
   expect([line.isChecked, other.isChecked]).toEqual([false, true]);
 });
 
@@ -265,7 +265,7 @@ test.each(["this_1", "member"])(
     const before = grid.columns.widthOf(def);
     grid.columns.resize(id, 150);
     grid.columns.endResize();
-    grid.actions.onColumnResized(def, 150);
+    grid.actions.saveColumnWidth(def, 150);
     await isDone();
     expect(sent.at(-1)).toMatchObject({
       action: "userColumnResized",
@@ -284,11 +284,11 @@ test.each(["this_1", "member"])(
 test("a column that only expanded rows have keeps the width that the user has chosen", async () => {
   const { grid, isDone } = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
   const [line] = grid.rows.lines;
-  if (line) await grid.rowExpansion.open(line);
+  if (line) await grid.rowExpansion.expand(line);
   const { def } = placeOf(grid, 0, "share_of_parent");
   grid.columns.resize(def.colId, 190);
   grid.columns.endResize();
-  grid.actions.onColumnResized(def, 190);
+  grid.actions.saveColumnWidth(def, 190);
   await isDone();
   await vi.waitFor(() => expect(grid.pendingChanges.list).toEqual([]));
   expect(grid.columns.widthOf(placeOf(grid, 0, "share_of_parent").def)).toBe(190);
@@ -299,7 +299,7 @@ test("with members as columns, the column of row names keeps the width that the 
   const drag = async (width: number) => {
     grid.columns.resize("member", width);
     grid.columns.endResize();
-    grid.actions.onColumnResized(placeOf(grid, 0).def, width);
+    grid.actions.saveColumnWidth(placeOf(grid, 0).def, width);
     await isDone();
     await vi.waitFor(() => expect(grid.pendingChanges.list).toEqual([]));
     return grid.columns.widthOf(placeOf(grid, 0).def);
@@ -322,7 +322,7 @@ test("a moved column stays in its new position after the server has answered", a
   if (!move) throw new Error("The column did not move.");
   const moved = order();
   const { sort } = grid;
-  grid.actions.onColumnMoved(move);
+  grid.actions.saveColumnMove(move);
   expect(sent.at(-1)).toMatchObject({ action: "movecolumns", oldIndex: second, newIndex: first });
   await isDone();
   expect(order()).toEqual(moved);
@@ -337,7 +337,7 @@ test("a moved column stays in its new position after the server has answered", a
 
 test("if the server refuses a figure, the user sees the reason", async () => {
   const { grid, page } = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
-  grid.actions.onEdited(placeOf(grid, 0, "own_figure"), -1);
+  grid.actions.saveFigure(placeOf(grid, 0, "own_figure"), -1);
   const refusal = { msg: "-1 was not saved for Benelux. A figure can't be below zero." };
   await vi.waitFor(() => expect(page.fireEvent.mock.calls).toEqual([["error", refusal]]));
 });
@@ -346,9 +346,9 @@ test("an entered figure changes the totals that include it", async () => {
   const { grid, posted } = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
   const [region] = grid.rows.lines;
   if (!region) throw new Error("The grid has no rows.");
-  await grid.rowExpansion.open(region);
+  await grid.rowExpansion.expand(region);
   const enter = async (row: number, value: number) => {
-    grid.actions.onEdited(placeOf(grid, row, "own_figure"), value);
+    grid.actions.saveFigure(placeOf(grid, row, "own_figure"), value);
     await vi.waitFor(() => expect(read(grid.rows.lines[row]?.row?.own_figure)).toBe(value));
   };
   await enter(1, 1200);
@@ -372,7 +372,7 @@ test.each([
     );
     const selectedBys = [{ byType, keyId: 1, dimId: 1, drillOrder: 1 }];
     record.apply({ selectedBys, swapGrid: { records: [{ rowId: "1", ...row }] } });
-    grid.actions.onEdited(placeOf(grid, 0, "own_figure"), 12);
+    grid.actions.saveFigure(placeOf(grid, 0, "own_figure"), 12);
     await vi.waitFor(() => expect(posted).toHaveLength(1));
     const focusPath = [{ hostCode: focusId, keyDim: { keyId: 1, dimensionId: 1 } }];
     expect(posted[0]?.body).toMatchObject({
@@ -388,7 +388,7 @@ test("after several figures, only the grids that show these figures are reloaded
   const { grid, addGrid } = await startGridPage("Grids on Large Screens", "Customers in Pages");
   const alike = addGrid("Customers without End");
   const other = addGrid("Regions with a Forecast");
-  for (const row of [0, 1, 2]) grid.actions.onEdited(placeOf(grid, row, "own_figure"), row);
+  for (const row of [0, 1, 2]) grid.actions.saveFigure(placeOf(grid, row, "own_figure"), row);
   await vi.waitFor(() => expect(alike.sent).not.toEqual([]));
   expect(other.sent).toEqual([]);
 });

@@ -6,9 +6,9 @@ import { saveColumnWidth } from "./columns/saveColumnWidth.ts";
 import type { GridWidget } from "./GridWidget.ts";
 import { CellClicks } from "./members/CellClicks.ts";
 import { CheckedMembers } from "./members/CheckedMembers.ts";
-import { drillIntoMember } from "./members/drill.ts";
+import { drillIntoMember } from "./members/drillIntoMember.ts";
 import { selectMember } from "./members/selectMember.ts";
-import { spawnWidgetForCell } from "./members/spawn.ts";
+import { spawnWidgetForCell } from "./members/spawnWidgetForCell.ts";
 import type { GridLine } from "./rows/GridLine.ts";
 
 /** A cell of the grid. For a cell of the totals, `line` is not one of the grid's rows. */
@@ -21,48 +21,48 @@ export interface GridCell {
 /** What users can do in a grid, apart from sorting and expanding rows. */
 export interface GridActions {
   readonly openColumnMenu: (def: ColumnDef, button: Element) => void;
-  readonly openCellMenu: (place: GridCell, button: Element) => void;
-  readonly onCellClick: (place: GridCell, event: MouseEvent) => void;
-  readonly onCellDoubleClick: (place: GridCell, event: MouseEvent) => void;
+  readonly openCellMenu: (cell: GridCell, button: Element) => void;
+  readonly handleCellClick: (cell: GridCell, event: MouseEvent) => void;
+  readonly handleCellDoubleClick: (cell: GridCell, event: MouseEvent) => void;
   /** With `isRange`, changes all rows from the selected one to this one. */
-  readonly onCheck: (line: GridLine, isChecked: boolean, isRange: boolean) => void;
+  readonly setRowChecked: (line: GridLine, isChecked: boolean, isRange: boolean) => void;
   /** The cell shows the figure at once. `sid` is the handle of the dashboard in which the user entered it. */
-  readonly onEdited: (place: GridCell, value: number, sid?: string) => void;
-  readonly onColumnResized: (def: ColumnDef, width: number) => void;
-  readonly onColumnMoved: (move: ColumnMove) => void;
+  readonly saveFigure: (cell: GridCell, value: number, sid?: string) => void;
+  readonly saveColumnWidth: (def: ColumnDef, width: number) => void;
+  readonly saveColumnMove: (move: ColumnMove) => void;
   /** Cancels a click that is still waiting, because it could become a double click. */
-  readonly end: () => void;
+  readonly cancelPendingClick: () => void;
 }
 
 export function makeGridActions(grid: GridWidget): GridActions {
-  const checked = new CheckedMembers(grid);
+  const checkedMembers = new CheckedMembers(grid);
   const clicks = new CellClicks(
     (place, { shiftKey }) => {
-      if (shiftKey && !place.isTotal) checked.checkRange(place.line);
+      if (shiftKey && !place.isTotal) checkedMembers.checkRange(place.line);
       else void selectMember(grid, place);
     },
     (place, event) => handleDoubleClick(grid, place, event),
   );
   return {
     openColumnMenu: (def, button) => grid.menu.openForColumn(def, button),
-    openCellMenu: (place, button) => grid.menu.openForCell(place, button),
-    onCellClick: clicks.click,
-    onCellDoubleClick: clicks.doubleClick,
-    end: () => clicks.cancel(),
-    onCheck: checked.check,
-    onEdited: (...edited) => void grid.sentFigures.save(...edited),
-    onColumnResized: (def, width) => saveColumnWidth(grid, def, width),
-    onColumnMoved: (move) => void saveColumnMove(grid, move),
+    openCellMenu: (cell, button) => grid.menu.openForCell(cell, button),
+    handleCellClick: clicks.handleClick,
+    handleCellDoubleClick: clicks.handleDoubleClick,
+    cancelPendingClick: () => clicks.cancelPendingClick(),
+    setRowChecked: checkedMembers.check,
+    saveFigure: (...edited) => void grid.sentFigures.save(...edited),
+    saveColumnWidth: (def, width) => saveColumnWidth(grid, def, width),
+    saveColumnMove: (move) => void saveColumnMove(grid, move),
   };
 }
 
 /** Drills into the member or opens another widget for it. A setting of the widget decides which. */
-function handleDoubleClick(grid: GridWidget, place: GridCell, event: MouseEvent): void {
+function handleDoubleClick(grid: GridWidget, cell: GridCell, event: MouseEvent): void {
   const actions = toObject(grid.host.widgetRecord.getPath("context.gridActions"));
-  const { cell, selection } = withoutNulls(actions);
-  const action = cell === "none" || cell === undefined ? selection : cell;
-  if (action === "drill") drillIntoMember(grid, place, event);
-  else if (action === "spawn") spawnWidgetForCell(grid, place, event);
+  const { cell: cellAction, selection: selectionAction } = withoutNulls(actions);
+  const action = cellAction === "none" || cellAction === undefined ? selectionAction : cellAction;
+  if (action === "drill") drillIntoMember(grid, cell, event);
+  else if (action === "spawn") spawnWidgetForCell(grid, cell, event);
 }
 
 async function saveColumnMove(grid: GridWidget, { moved, neighbour }: ColumnMove): Promise<void> {
@@ -70,5 +70,5 @@ async function saveColumnMove(grid: GridWidget, { moved, neighbour }: ColumnMove
   const fields = { oldIndex, newIndex: neighbour.colId, groupType };
   await changeGrid(grid, fields, { action: "movecolumns" });
   // The server may have refused the move, so show the server's order of columns again.
-  grid.columns.settleMove();
+  grid.columns.discardPendingMove();
 }

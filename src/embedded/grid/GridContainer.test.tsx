@@ -188,7 +188,7 @@ test("new columns replace all old headers, even if a group and its column had th
     ),
   });
   const { grid } = await show({}, { columns: describe("month", "week") });
-  onTestFinished(grid.attach());
+  onTestFinished(grid.mount());
   await expect.element(page.getByText("weeks")).toBeVisible();
   grid.host.widgetRecord.apply({ swapGrid: { columns: describe("day") } });
   await expect.element(page.getByText("days")).toBeVisible();
@@ -198,7 +198,7 @@ test("new columns replace all old headers, even if a group and its column had th
 
 test("a grid that gets fewer columns, and then many again, starts at the first column", async () => {
   const { grid } = await show();
-  onTestFinished(grid.attach());
+  onTestFinished(grid.mount());
   const scroller = page.getByRole("treegrid").element();
   const { headerMap, headerTrees } = makeSwapGrid().columns;
   const take = async (count: number) => {
@@ -234,7 +234,7 @@ test("the visible rows stay in place when other rows are added above them", asyn
   await expect.element(row).toBeVisible();
   const { top } = row.element().getBoundingClientRect();
   const [, line] = grid.rows.lines;
-  if (line) await grid.rowExpansion.open(line);
+  if (line) await grid.rowExpansion.expand(line);
   await expect.poll(() => grid.rows.lines.length).toBe(201);
   expect(row.element().getBoundingClientRect().top).toBe(top);
 });
@@ -246,7 +246,7 @@ test("a grid that was hidden shows the same rows again, even if others were adde
   await expect.element(page.getByText("Store 102", { exact: true })).toBeVisible();
   around.style.display = "none";
   const [, line] = grid.rows.lines;
-  if (line) await grid.rowExpansion.open(line);
+  if (line) await grid.rowExpansion.expand(line);
   await expect.poll(() => grid.rows.lines.length).toBe(201);
   around.style.display = "";
   await expect.element(page.getByText("Store 102", { exact: true })).toBeVisible();
@@ -264,7 +264,7 @@ test("names and styles from the server can't run scripts or load files", async (
 
 test("a row is highlighted as soon as its member is selected", async () => {
   const { grid } = await show();
-  grid.selection.choose(grid.rows.lines[2]);
+  grid.selection.showAsSelected(grid.rows.lines[2]);
   await expect.poll(() => document.querySelector(".is-selected")?.textContent).toBe("Store 2");
 });
 
@@ -290,8 +290,8 @@ test("when the view is drawn for another widget, it shows the rows of that widge
 });
 
 test("keys expand rows, and Enter or a digit starts to edit a figure", async () => {
-  const onEdited = vi.fn();
-  const { grid, getDataHandlerData } = await show({ onEdited });
+  const saveFigure = vi.fn();
+  const { grid, getDataHandlerData } = await show({ saveFigure });
   const scroller = document.querySelector<HTMLElement>(".widgetgrid-scroller");
   scroller?.focus();
   await userEvent.keyboard("{ArrowDown}{ArrowRight}");
@@ -304,16 +304,16 @@ test("keys expand rows, and Enter or a digit starts to edit a figure", async () 
   await userEvent.keyboard("{Enter}");
   await expect.element(page.getByRole("textbox", { name: "Forecast" })).toHaveValue("5");
   await userEvent.keyboard("{Escape}7{Enter}");
-  expect(onEdited.mock.calls.map(([place, value]) => [place.line.row.rowId, value])).toEqual([
+  expect(saveFigure.mock.calls.map(([place, value]) => [place.line.row.rowId, value])).toEqual([
     ["r1", 7],
   ]);
   await userEvent.keyboard("0,500{Enter}");
   await expect.element(page.getByRole("textbox")).toBeInvalid();
   await userEvent.keyboard("{Control>}a{/Control}(9){Enter}");
-  expect(onEdited.mock.lastCall?.[1]).toBe(-9);
+  expect(saveFigure.mock.lastCall?.[1]).toBe(-9);
   await userEvent.keyboard("8{Escape}");
   await expect.element(page.getByRole("textbox")).not.toBeInTheDocument();
-  expect(onEdited).toHaveBeenCalledTimes(2);
+  expect(saveFigure).toHaveBeenCalledTimes(2);
   expect(document.activeElement).toBe(scroller);
   expect(grid.rows.lines[1]?.row?.own).toBe("5");
 });
@@ -331,7 +331,7 @@ test("the current cell tells screen readers whether its row is checked, selected
   expect(readCurrent()).toEqual(["false", null, null]);
   await userEvent.keyboard(" ");
   await expect.poll(readCurrent).toEqual(["true", null, null]);
-  grid.selection.choose(grid.rows.lines[2]);
+  grid.selection.showAsSelected(grid.rows.lines[2]);
   await expect.poll(readCurrent).toEqual(["true", "true", null]);
   await userEvent.keyboard("{ArrowUp}");
   expect(readCurrent()).toEqual(["false", null, "false"]);
@@ -341,7 +341,7 @@ test("the current cell tells screen readers whether its row is checked, selected
 
 test("a figure that the user is typing stays with its member when an answer moves the row", async () => {
   const { grid } = await show();
-  const end = grid.attach();
+  const end = grid.mount();
   const cell = [...document.querySelectorAll("[data-pane=middle-rows] .grid-row")][2]?.children[1];
   await userEvent.dblClick(cell as Element);
   await userEvent.keyboard("12");
@@ -367,7 +367,7 @@ function openMessage(): HTMLElement {
 }
 
 /** Returns the keys of the rows and the figures that were entered. */
-const listEntered = (onEdited: Mock<GridActions["onEdited"]>) =>
+const listEntered = (onEdited: Mock<GridActions["saveFigure"]>) =>
   onEdited.mock.calls.map(([{ line }, value]) => [line.key, value]);
 
 /** Events during which the field of a figure loses the focus. Some of them give it back. */
@@ -442,24 +442,24 @@ const interruptions: Readonly<Record<string, (field: HTMLElement) => Promise<unk
 test.each(Object.entries(interruptions))(
   "the user can finish a figure after %s",
   async (name, interrupt) => {
-    const onEdited = vi.fn<GridActions["onEdited"]>();
-    await show({ onEdited });
+    const saveFigure = vi.fn<GridActions["saveFigure"]>();
+    await show({ saveFigure });
     const cells = "[data-pane=middle-rows] .grid-row > :nth-child(2)";
     await userEvent.click(document.querySelectorAll(cells)[4] as Element);
     await userEvent.keyboard("25");
     await interrupt(page.getByRole("textbox").element() as HTMLElement);
-    expect(onEdited).not.toHaveBeenCalled();
+    expect(saveFigure).not.toHaveBeenCalled();
     await userEvent.keyboard(name.startsWith("a mask") ? "00" : "000");
     await expect.element(page.getByRole("textbox")).toHaveValue("25000");
     await userEvent.click(document.querySelectorAll(cells)[6] as Element);
-    expect(listEntered(onEdited)).toEqual([["r4", 25000]]);
+    expect(listEntered(saveFigure)).toEqual([["r4", 25000]]);
     await expect.element(page.getByRole("textbox")).not.toBeInTheDocument();
   },
 );
 
 test("a key that leaves the cell saves its figure, and the next digits are for the next cell", async () => {
-  const onEdited = vi.fn<GridActions["onEdited"]>();
-  await show({ onEdited });
+  const saveFigure = vi.fn<GridActions["saveFigure"]>();
+  await show({ saveFigure });
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[4] as Element);
   await userEvent.keyboard("57{ArrowDown}12{Tab}33{ArrowUp}8{Shift>}{Tab}{/Shift}90{ArrowRight}4");
@@ -469,7 +469,7 @@ test("a key that leaves the cell saves its figure, and the next digits are for t
     "{ArrowLeft}{Backspace}7{ArrowRight}4{ArrowLeft}{F2}{ArrowRight}1{Enter}",
   );
   await userEvent.keyboard("23{ArrowLeft}{ArrowRight>3/}4{PageUp}5{Enter}");
-  expect(listEntered(onEdited)).toEqual([
+  expect(listEntered(saveFigure)).toEqual([
     ["r4", 57],
     ["r5", 12],
     ["r6", 33],
@@ -483,14 +483,14 @@ test("a key that leaves the cell saves its figure, and the next digits are for t
 });
 
 test("Tab moves down a list of figures, and digits after the last row are ignored", async () => {
-  const onEdited = vi.fn<GridActions["onEdited"]>();
-  await show({ onEdited }, { records: makeSwapGrid().records.slice(0, 4) });
+  const saveFigure = vi.fn<GridActions["saveFigure"]>();
+  await show({ saveFigure }, { records: makeSwapGrid().records.slice(0, 4) });
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[0] as Element);
   await userEvent.keyboard(
     "57{Tab}{Tab}33{Tab}{Shift>}{Tab}{/Shift}34{Tab}12{Tab}90{Enter}91{Tab}",
   );
-  expect(listEntered(onEdited)).toEqual([
+  expect(listEntered(saveFigure)).toEqual([
     ["r0", 57],
     ["r2", 33],
     ["r2", 34],
@@ -506,16 +506,16 @@ test.each([
   ["{ArrowRight}", "{ArrowLeft}"],
   ["{Tab}", "{Shift>}{Tab}{/Shift}"],
 ])("when %s has led past the last cell, digits are ignored until %s", async (on, back) => {
-  const onEdited = vi.fn<GridActions["onEdited"]>();
+  const saveFigure = vi.fn<GridActions["saveFigure"]>();
   const { columns, records } = makeSwapGrid();
   const headerTrees = [{ id: "member" }, { id: "own" }];
   const few = { columns: { ...columns, headerTrees }, records: records.slice(0, 3), rowTotals: [] };
-  await show({ onEdited }, few);
+  await show({ saveFigure }, few);
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :first-child");
   await userEvent.click(cells[0] as Element);
   // A held arrow stops at the last cell.
   await userEvent.keyboard(`7{ArrowDown>5/}12${on}90{Enter}91${back}34{Enter}`);
-  expect(listEntered(onEdited)).toEqual([
+  expect(listEntered(saveFigure)).toEqual([
     ["r0", 7],
     ["r2", 12],
     ["r2", 34],
@@ -523,17 +523,17 @@ test.each([
 });
 
 test("a figure that starts with a minus sign is ignored, even on keyboards that need Shift for digits", async () => {
-  const onEdited = vi.fn<GridActions["onEdited"]>();
-  await show({ onEdited });
+  const saveFigure = vi.fn<GridActions["saveFigure"]>();
+  await show({ saveFigure });
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[4] as Element);
   await userEvent.keyboard("-{Shift>}12{/Shift}{Enter}{NumLock}7{Enter}");
-  expect(listEntered(onEdited)).toEqual([["r4", 7]]);
+  expect(listEntered(saveFigure)).toEqual([["r4", 7]]);
 });
 
 test("before the page closes, a valid figure is saved, and the browser warns about an invalid one", async () => {
-  const onEdited = vi.fn<GridActions["onEdited"]>();
-  await show({ onEdited });
+  const saveFigure = vi.fn<GridActions["saveFigure"]>();
+  await show({ saveFigure });
   const isPageFree = () => dispatchEvent(new Event("beforeunload", { cancelable: true }));
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[4] as Element);
@@ -541,12 +541,12 @@ test("before the page closes, a valid figure is saved, and the browser warns abo
   expect(isPageFree()).toBe(false);
   await userEvent.keyboard("{Backspace}{Backspace}7");
   expect(isPageFree()).toBe(true);
-  expect(listEntered(onEdited)).toEqual([["r4", 57]]);
+  expect(listEntered(saveFigure)).toEqual([["r4", 57]]);
 });
 
 test("the user can start the next figure while a mask makes the grid inert", async () => {
-  const onEdited = vi.fn<GridActions["onEdited"]>();
-  await show({ onEdited });
+  const saveFigure = vi.fn<GridActions["saveFigure"]>();
+  await show({ saveFigure });
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[4] as Element);
   await userEvent.keyboard("12{Enter}");
@@ -558,7 +558,7 @@ test("the user can start the next figure while a mask makes the grid inert", asy
   await userEvent.keyboard("{ArrowDown}7");
   around.inert = false;
   await userEvent.keyboard("5{Enter}");
-  expect(listEntered(onEdited)).toEqual([
+  expect(listEntered(saveFigure)).toEqual([
     ["r4", 12],
     ["r5", 75],
   ]);
@@ -602,20 +602,20 @@ test.each([
 ])(
   "after a click in another window on the page, digits don't go into the grid: %s",
   async (html) => {
-    const onEdited = vi.fn<GridActions["onEdited"]>();
-    await show({ onEdited });
+    const saveFigure = vi.fn<GridActions["saveFigure"]>();
+    await show({ saveFigure });
     const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
     await userEvent.click(cells[4] as Element);
     await userEvent.keyboard("12{Enter}");
     await userEvent.click(addPart(html));
     await userEvent.keyboard("7{Enter}");
-    expect(listEntered(onEdited)).toEqual([["r4", 12]]);
+    expect(listEntered(saveFigure)).toEqual([["r4", 12]]);
   },
 );
 
 test("a chat message doesn't go into the grid, even while the chat disables its field", async () => {
-  const onEdited = vi.fn<GridActions["onEdited"]>();
-  await show({ onEdited });
+  const saveFigure = vi.fn<GridActions["saveFigure"]>();
+  await show({ saveFigure });
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[4] as Element);
   await userEvent.keyboard("12");
@@ -625,10 +625,10 @@ test("a chat message doesn't go into the grid, even while the chat disables its 
   await userEvent.keyboard("Hi");
   field.disabled = true;
   await userEvent.keyboard("7{Enter}");
-  expect(onEdited).not.toHaveBeenCalled();
+  expect(saveFigure).not.toHaveBeenCalled();
   chat.style.visibility = "hidden";
   await userEvent.keyboard("5{Enter}");
-  expect(listEntered(onEdited)).toEqual([["r4", 125]]);
+  expect(listEntered(saveFigure)).toEqual([["r4", 125]]);
 });
 
 test("shortcuts of the page work while a figure is being typed, but no other key reaches the page", async () => {
@@ -722,7 +722,7 @@ test("the header of a column group has a menu button only if the user can use th
 
 test("returning to the grid marks a cell, even if the keys had led past the last one", async () => {
   const rows = { records: makeSwapGrid().records.slice(0, 3), rowTotals: [] };
-  await show({ onEdited: () => undefined }, rows);
+  await show({ saveFigure: () => undefined }, rows);
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[2] as Element);
   const readMarked = () => document.querySelector("[data-current]")?.textContent;
@@ -733,8 +733,8 @@ test("returning to the grid marks a cell, even if the keys had led past the last
 });
 
 test("closing the on-screen keyboard saves a figure, but losing the focus otherwise doesn't", async () => {
-  const onEdited = vi.fn<GridActions["onEdited"]>();
-  await show({ onEdited });
+  const saveFigure = vi.fn<GridActions["saveFigure"]>();
+  await show({ saveFigure });
   await userEvent.dblClick(page.getByText("5", { exact: true }).first());
   await userEvent.keyboard("12");
   const field = page.getByRole("textbox").element() as HTMLElement;
@@ -746,20 +746,20 @@ test("closing the on-screen keyboard saves a figure, but losing the focus otherw
   const seen = { width: innerWidth, height: innerHeight * 0.6, offsetTop: 0, scale: 1 };
   vi.stubGlobal("visualViewport", Object.assign(new EventTarget(), seen));
   field.blur();
-  await expect.poll(() => listEntered(onEdited)).toEqual([["r0", 123]]);
+  await expect.poll(() => listEntered(saveFigure)).toEqual([["r0", 123]]);
   vi.unstubAllGlobals();
 });
 
 test("the keys continue from the clicked member, even if an answer moves its row", async () => {
-  const onEdited = vi.fn<GridActions["onEdited"]>();
-  const { grid } = await show({ onEdited });
-  const end = grid.attach();
+  const saveFigure = vi.fn<GridActions["saveFigure"]>();
+  const { grid } = await show({ saveFigure });
+  const end = grid.mount();
   const { records } = makeSwapGrid();
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[4] as Element);
   grid.host.widgetRecord.apply({ swapGrid: { records: records.toReversed() } });
   await userEvent.keyboard("12{Enter}{ArrowDown}7{Enter}");
-  const entered = () => listEntered(onEdited);
+  const entered = () => listEntered(saveFigure);
   expect(entered()).toEqual([
     ["r4", 12],
     ["r3", 7],
@@ -772,8 +772,8 @@ test("the keys continue from the clicked member, even if an answer moves its row
 });
 
 test("entering figures continues at the same member after scrolling by touch and after a redraw", async () => {
-  const onEdited = vi.fn<GridActions["onEdited"]>();
-  const { drawAnew } = await show({ onEdited });
+  const saveFigure = vi.fn<GridActions["saveFigure"]>();
+  const { drawAnew } = await show({ saveFigure });
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[3] as Element);
   await userEvent.keyboard("90");
@@ -784,7 +784,7 @@ test("entering figures continues at the same member after scrolling by touch and
   await userEvent.keyboard("3{ArrowDown}");
   await drawAnew();
   await userEvent.keyboard("7{Enter}");
-  expect(listEntered(onEdited)).toEqual([
+  expect(listEntered(saveFigure)).toEqual([
     ["r3", 90],
     ["r4", 123],
     ["r5", 7],
@@ -793,15 +793,15 @@ test("entering figures continues at the same member after scrolling by touch and
 
 test("digits are ignored in the totals, even if new rows appear above them", async () => {
   const { records } = makeSwapGrid();
-  const onEdited = vi.fn<GridActions["onEdited"]>();
-  const { grid } = await show({ onEdited }, { records: records.slice(0, 3) });
-  const end = grid.attach();
+  const saveFigure = vi.fn<GridActions["saveFigure"]>();
+  const { grid } = await show({ saveFigure }, { records: records.slice(0, 3) });
+  const end = grid.mount();
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[2] as Element);
   await userEvent.keyboard("7{ArrowDown}");
   grid.host.widgetRecord.apply({ swapGrid: { records: records.slice(0, 5) } });
   await userEvent.keyboard("8{ArrowUp}9{Enter}");
-  expect(listEntered(onEdited)).toEqual([
+  expect(listEntered(saveFigure)).toEqual([
     ["r2", 7],
     ["r4", 9],
   ]);
@@ -809,16 +809,16 @@ test("digits are ignored in the totals, even if new rows appear above them", asy
 });
 
 test("a double click edits the member of its first click, even if an answer moves the rows", async () => {
-  const onEdited = vi.fn<GridActions["onEdited"]>();
-  const { grid } = await show({ onEdited });
-  const end = grid.attach();
+  const saveFigure = vi.fn<GridActions["saveFigure"]>();
+  const { grid } = await show({ saveFigure });
+  const end = grid.mount();
   const { records } = makeSwapGrid();
   const cell = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)")[4];
   const answer = () => grid.host.widgetRecord.apply({ swapGrid: { records: records.slice(2) } });
   document.addEventListener("click", answer, { once: true });
   await userEvent.dblClick(cell as Element);
   await userEvent.keyboard("12{Enter}{ArrowDown}7{Enter}");
-  expect(listEntered(onEdited)).toEqual([
+  expect(listEntered(saveFigure)).toEqual([
     ["r4", 12],
     ["r5", 7],
   ]);
@@ -831,8 +831,8 @@ test.each([
 ])(
   "the field of a figure scrolls with its cell, and accepts digits while it is out of view: %o",
   async (far) => {
-    const onEdited = vi.fn<GridActions["onEdited"]>();
-    await show({ onEdited });
+    const saveFigure = vi.fn<GridActions["saveFigure"]>();
+    await show({ saveFigure });
     const scroller = document.querySelector(".widgetgrid-scroller");
     const cell = [...document.querySelectorAll("[data-pane=middle-rows] .grid-row")][4]
       ?.children[1];
@@ -842,7 +842,7 @@ test.each([
     const { top, left } = measure();
     scroller?.scrollTo(20, 30);
     await expect.poll(measure).toMatchObject({ top: top - 30, left: left - 20 });
-    expect(onEdited).not.toHaveBeenCalled();
+    expect(saveFigure).not.toHaveBeenCalled();
     const field = page.getByRole("textbox").element();
     const isOnTop = () => {
       const { left, top, width, height } = field.getBoundingClientRect();
@@ -850,11 +850,11 @@ test.each([
     };
     scroller?.scrollTo(far);
     await expect.poll(isOnTop).toBe(false);
-    expect(onEdited).not.toHaveBeenCalled();
+    expect(saveFigure).not.toHaveBeenCalled();
     await userEvent.keyboard("3");
     await expect.poll(isOnTop).toBe(true);
     await userEvent.keyboard("{Enter}{ArrowDown}7{Enter}");
-    expect(listEntered(onEdited)).toEqual([
+    expect(listEntered(saveFigure)).toEqual([
       ["r4", 123],
       ["r5", 7],
     ]);
@@ -876,18 +876,18 @@ const presses: Readonly<Record<string, (cell: Element) => Promise<unknown>>> = {
 };
 
 test.each(Object.entries(presses))("a figure is saved by a click %s", async (_, press) => {
-  const onEdited = vi.fn<GridActions["onEdited"]>();
-  await show({ onEdited });
+  const saveFigure = vi.fn<GridActions["saveFigure"]>();
+  await show({ saveFigure });
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[4] as Element);
   await userEvent.keyboard("25");
   await press(cells[6] as Element);
-  await expect.poll(() => listEntered(onEdited)).toEqual([["r4", 25]]);
+  await expect.poll(() => listEntered(saveFigure)).toEqual([["r4", 25]]);
 });
 
 test("a double click starts the next figure, whether or not the previous one was finished", async () => {
-  const onEdited = vi.fn<GridActions["onEdited"]>();
-  await show({ onEdited });
+  const saveFigure = vi.fn<GridActions["saveFigure"]>();
+  await show({ saveFigure });
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.dblClick(cells[4] as Element);
   await userEvent.keyboard("25");
@@ -895,7 +895,7 @@ test("a double click starts the next figure, whether or not the previous one was
   await userEvent.keyboard("7{Enter}");
   await userEvent.dblClick(cells[7] as Element);
   await userEvent.keyboard("8{Enter}");
-  expect(listEntered(onEdited)).toEqual([
+  expect(listEntered(saveFigure)).toEqual([
     ["r4", 25],
     ["r6", 7],
     ["r7", 8],
@@ -906,8 +906,8 @@ test("leaving an invalid figure shows a message, and the user can enter the next
   const fireEvent = vi.fn();
   vi.stubGlobal("GlobalEvents", { fireEvent });
   vi.stubGlobal("RESOURCES", texts);
-  const onEdited = vi.fn<GridActions["onEdited"]>();
-  await show({ onEdited });
+  const saveFigure = vi.fn<GridActions["saveFigure"]>();
+  await show({ saveFigure });
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[4] as Element);
   await userEvent.keyboard("1,2{Enter}");
@@ -920,7 +920,7 @@ test("leaving an invalid figure shows a message, and the user can enter the next
   // The first message appeared with the click, so the user may not have read it.
   const msg = "1,2 was not saved for Store 4.\n7, was not saved for Store 6.";
   expect(fireEvent.mock.lastCall).toEqual(["error", { msg }]);
-  expect(listEntered(onEdited)).toEqual([
+  expect(listEntered(saveFigure)).toEqual([
     ["r6", 50],
     ["r7", 234],
   ]);
@@ -953,7 +953,7 @@ test("a cell shows an entered figure at once, and the previous one again if the 
   const answers: ((answer: Response) => void)[] = [];
   vi.stubGlobal("fetch", () => new Promise((resolve) => answers.push(resolve)));
   const { grid } = await show();
-  const end = grid.attach();
+  const end = grid.mount();
   const cell = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)")[4];
   await userEvent.click(cell as Element);
   await userEvent.keyboard("12{Enter}");
@@ -965,8 +965,8 @@ test("a cell shows an entered figure at once, and the previous one again if the 
 });
 
 test("a double click on a window above the grid does nothing in the grid", async () => {
-  const onCellDoubleClick = vi.fn();
-  await show({ onCellDoubleClick });
+  const handleCellDoubleClick = vi.fn();
+  await show({ handleCellDoubleClick });
   const cell = page.getByText("Store 2", { exact: true });
   const { left, top } = cell.element().getBoundingClientRect();
   const above = document.createElement("button");
@@ -975,9 +975,9 @@ test("a double click on a window above the grid does nothing in the grid", async
   above.onclick = () => above.remove();
   document.body.append(above);
   await page.getByText("Cancel").dblClick({ position: { x: 5, y: 5 } });
-  expect(onCellDoubleClick).not.toHaveBeenCalled();
+  expect(handleCellDoubleClick).not.toHaveBeenCalled();
   await cell.dblClick();
-  expect(onCellDoubleClick).toHaveBeenCalledOnce();
+  expect(handleCellDoubleClick).toHaveBeenCalledOnce();
 });
 
 test("after a menu is closed, the keys continue from the cell to which it belongs", async () => {
@@ -1133,14 +1133,14 @@ test("an open menu closes when the grid is removed from the page", async () => {
 });
 
 test("dragging the edge of a header resizes its column, and never sorts", async () => {
-  const onColumnResized = vi.fn();
-  const { grid, getDataHandlerData } = await show({ onColumnResized });
+  const saveColumnWidth = vi.fn();
+  const { grid, getDataHandlerData } = await show({ saveColumnWidth });
   const handle = page.elementLocator(
     document.querySelector("[data-header-id=sales] .resize-handle") as Element,
   );
   const header = page.getByText("m0", { exact: true });
   await userEvent.dragAndDrop(handle, header);
-  expect(onColumnResized).toHaveBeenCalledTimes(1);
+  expect(saveColumnWidth).toHaveBeenCalledTimes(1);
   expect(grid.columns.bands.middle.columns[0]?.width).toBeGreaterThan(130);
   await handle.click();
   expect(getDataHandlerData).not.toHaveBeenCalled();
@@ -1152,16 +1152,16 @@ test.each([
   [".open-control", "expands", { onCheck: 0, isOpen: true }],
   [".grid-checkbox-input", "checks", { onCheck: 1, isOpen: false }],
 ])("a click that slips off %s still %s the row, and selects nothing", async (control, _, done) => {
-  const [onCellClick, onCheck] = [vi.fn(), vi.fn()];
+  const [handleCellClick, setRowChecked] = [vi.fn(), vi.fn()];
   const records = makeSwapGrid().records.map((row) => ({ ...row, checked: false }));
-  const { grid } = await show({ onCellClick, onCheck }, { records });
+  const { grid } = await show({ handleCellClick, setRowChecked }, { records });
   const row = page.getByRole("rowheader", { name: "Store 1", exact: true });
   await expect.element(row).toBeVisible();
   const pressed = page.elementLocator(row.element().querySelector(control) as Element);
   await userEvent.dragAndDrop(pressed, row, { targetPosition: { x: 100, y: 12 } });
-  expect(onCheck).toHaveBeenCalledTimes(done.onCheck);
-  expect(grid.rows.lines.some(({ isOpen }) => isOpen)).toBe(done.isOpen);
-  expect(onCellClick).not.toHaveBeenCalled();
+  expect(setRowChecked).toHaveBeenCalledTimes(done.onCheck);
+  expect(grid.rows.lines.some(({ isExpanded }) => isExpanded)).toBe(done.isOpen);
+  expect(handleCellClick).not.toHaveBeenCalled();
 });
 
 test("a click that slips off the menu button of a header doesn't sort", async () => {
@@ -1176,18 +1176,18 @@ test("a click that slips off the menu button of a header doesn't sort", async ()
 });
 
 test("a total at the right edge gets the width that the user drags, even if there is no room for it", async () => {
-  const onColumnResized = vi.fn();
+  const saveColumnWidth = vi.fn();
   const { columns } = makeSwapGrid();
   const total = { dataIndex: "total", headerSubType: "totalData", locked: true, width: 150 };
   const headerMap = { ...columns.headerMap, total };
   const headerTrees = [...columns.headerTrees, { id: "total" }];
-  const { grid } = await show({ onColumnResized }, { columns: { headerTrees, headerMap } });
+  const { grid } = await show({ saveColumnWidth }, { columns: { headerTrees, headerMap } });
   await expect.poll(() => grid.columns.bands.right.width).toBe(150);
   const handle = document.querySelector("[data-header-id=total] .resize-handle") as Element;
   const targetPosition = { x: 410, y: 10 };
   await userEvent.dragAndDrop(handle, document.documentElement, { targetPosition, steps: 5 });
-  expect(onColumnResized).toHaveBeenCalledOnce();
-  expect(onColumnResized.mock.lastCall?.[1]).toBeGreaterThan(170);
+  expect(saveColumnWidth).toHaveBeenCalledOnce();
+  expect(saveColumnWidth.mock.lastCall?.[1]).toBeGreaterThan(170);
   expect(grid.columns.bands.right.width).toBe(0);
 });
 
@@ -1195,8 +1195,8 @@ test.each([
   ["a column with the server's width", undefined],
   ["a column that was resized before", 150],
 ])("when the browser cancels a drag, %s gets its previous width again", async (_, width) => {
-  const onColumnResized = vi.fn();
-  const { grid } = await show({ onColumnResized });
+  const saveColumnWidth = vi.fn();
+  const { grid } = await show({ saveColumnWidth });
   if (width) grid.columns.resize("sales", width);
   grid.columns.endResize();
   const measure = () => boxOf("[data-header-id=sales]")?.width;
@@ -1207,12 +1207,12 @@ test.each([
   await expect.poll(measure).toBe(before + 60);
   point("sales", "pointercancel", 260);
   await expect.poll(measure).toBe(before);
-  expect(onColumnResized).not.toHaveBeenCalled();
+  expect(saveColumnWidth).not.toHaveBeenCalled();
 });
 
 test("Escape reverts the resizing of a column, and releasing the button doesn't sort", async () => {
-  const onColumnResized = vi.fn();
-  const { getDataHandlerData } = await show({ onColumnResized });
+  const saveColumnWidth = vi.fn();
+  const { getDataHandlerData } = await show({ saveColumnWidth });
   point("sales", "pointerdown", 200);
   point("sales", "pointermove", 260);
   await userEvent.keyboard("{Escape}");
@@ -1222,23 +1222,23 @@ test("Escape reverts the resizing of a column, and releasing the button doesn't 
   const header = document.querySelector("[data-header-id=sales]");
   const click = () => header?.dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1 }));
   click();
-  expect(onColumnResized).not.toHaveBeenCalled();
+  expect(saveColumnWidth).not.toHaveBeenCalled();
   expect(getDataHandlerData).not.toHaveBeenCalled();
   click();
   await expect.poll(() => getDataHandlerData.mock.calls.length).toBe(1);
 });
 
 test("a new width is not saved if another dashboard opens during the drag", async () => {
-  const onColumnResized = vi.fn();
+  const saveColumnWidth = vi.fn();
   let sid = "first";
   vi.stubGlobal("RuntimeConfig", { getSID: () => sid });
-  const { grid } = await show({ onColumnResized });
+  const { grid } = await show({ saveColumnWidth });
   for (const next of ["first", "second"]) {
     point("sales", "pointerdown", 200);
     point("sales", "pointermove", 260);
     sid = next;
     point("sales", "pointerup", 260);
-    expect(onColumnResized).toHaveBeenCalledOnce();
+    expect(saveColumnWidth).toHaveBeenCalledOnce();
     expect(grid.columns.bands.middle.columns[0]?.width).toBe(140);
   }
   vi.unstubAllGlobals();
@@ -1256,8 +1256,8 @@ test("if the view is removed during a drag, the column gets its previous width a
 
 test("two fingers can resize two columns at once, and both widths are saved", async () => {
   vi.spyOn(Element.prototype, "setPointerCapture").mockReturnValue();
-  const onColumnResized = vi.fn();
-  await show({ onColumnResized });
+  const saveColumnWidth = vi.fn();
+  await show({ saveColumnWidth });
   point("sales", "pointerdown", 200);
   point("sales", "pointermove", 260);
   point("m0", "pointerdown", 300, { pointerId: 2 });
@@ -1265,7 +1265,7 @@ test("two fingers can resize two columns at once, and both widths are saved", as
   point("sales", "pointerup", 270);
   point("m0", "pointermove", 320, { pointerId: 2 });
   point("m0", "pointerup", 320, { pointerId: 2 });
-  const widths = onColumnResized.mock.calls.map(([{ colId }, width]) => [colId, width]);
+  const widths = saveColumnWidth.mock.calls.map(([{ colId }, width]) => [colId, width]);
   expect(widths).toEqual([
     ["sales", 140],
     ["m0", 100],
@@ -1276,18 +1276,18 @@ test("two fingers can resize two columns at once, and both widths are saved", as
 test.each(["pointermove", "lostpointercapture"])(
   "a column stops following the pointer if the button was released unnoticed: %s",
   async (type) => {
-    const onColumnResized = vi.fn();
-    await show({ onColumnResized });
+    const saveColumnWidth = vi.fn();
+    await show({ saveColumnWidth });
     point("sales", "pointerdown", 200);
     point("sales", "pointermove", 260);
     for (const x of [300, 400]) point("sales", type, x, { buttons: 0 });
-    expect(onColumnResized.mock.calls.map(([, width]) => width)).toEqual([140]);
+    expect(saveColumnWidth.mock.calls.map(([, width]) => width)).toEqual([140]);
   },
 );
 
 test("a dragged header is dropped at the pointer, even if the mouse wheel has scrolled the columns", async () => {
-  const onColumnMoved = vi.fn();
-  await show({ onColumnMoved });
+  const saveColumnMove = vi.fn();
+  await show({ saveColumnMove });
   const header = document.querySelector("[data-header-id=sales]");
   const drag = (type: string, clientX: number) =>
     header?.dispatchEvent(
@@ -1299,7 +1299,7 @@ test("a dragged header is dropped at the pointer, even if the mouse wheel has sc
   const { right = 0 } = boxOf("[data-header-id=m2]") ?? {};
   drag("pointermove", right);
   drag("pointerup", right);
-  expect(onColumnMoved.mock.lastCall?.[0].neighbour.colId).toBe("m2");
+  expect(saveColumnMove.mock.lastCall?.[0].neighbour.colId).toBe("m2");
 });
 
 test.each([
@@ -1309,8 +1309,8 @@ test.each([
 ])(
   "a finger drags a header only after a long press, and not while the page scrolls: $restMs ms, scrolling: $isRolling",
   async (given) => {
-    const onColumnMoved = vi.fn();
-    const { getDataHandlerData } = await show({ onColumnMoved });
+    const saveColumnMove = vi.fn();
+    const { getDataHandlerData } = await show({ saveColumnMove });
     const header = document.querySelector("[data-header-id=m0]") as Element;
     const { left = 0 } = boxOf("[data-header-id=sales]") ?? {};
     const x = left - header.getBoundingClientRect().left;
@@ -1328,7 +1328,7 @@ test.each([
     await Promise.all([pressed, moveBy(0.2)]);
     for (const share of [0.4, 0.6, 0.8, 1]) await moveBy(share);
     await finger.lift();
-    const neighbours = onColumnMoved.mock.calls.map(([{ neighbour }]) => neighbour.colId);
+    const neighbours = saveColumnMove.mock.calls.map(([{ neighbour }]) => neighbour.colId);
     expect(neighbours).toEqual(given.neighbours);
     expect(getDataHandlerData).not.toHaveBeenCalled();
     // Keys and screen readers cause the same click.
@@ -1341,8 +1341,8 @@ test("on a zoomed page, drags follow the pointer even if the browser reports pos
   mockIgnoredZoom();
   document.body.style.zoom = "2";
   onTestFinished(() => void document.body.style.removeProperty("zoom"));
-  const onColumnMoved = vi.fn();
-  const { grid } = await show({ onColumnMoved });
+  const saveColumnMove = vi.fn();
+  const { grid } = await show({ saveColumnMove });
   const widthOf = () => grid.columns.bands.middle.columns[0]?.width;
   point("sales", "pointerdown", 400);
   point("sales", "pointermove", 460);
@@ -1360,7 +1360,7 @@ test("on a zoomed page, drags follow the pointer even if the browser reports pos
   const end = boxOf("[data-header-id=own]")?.right;
   expect(boxOf(".widgetgrid-drop-line")?.left).toBeCloseTo(end ?? 0, 0);
   drag("pointerup", 2 * (left + 70));
-  expect(onColumnMoved.mock.lastCall?.[0].neighbour.colId).toBe("own");
+  expect(saveColumnMove.mock.lastCall?.[0].neighbour.colId).toBe("own");
 });
 
 test("on a scaled page, edges follow the pointer, and the field of a figure covers its cell", async () => {

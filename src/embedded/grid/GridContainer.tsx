@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { createContext, type ReactNode, useEffect, useMemo } from "react";
 import { useAppState } from "../host/AppState.tsx";
 import { useRequiredContext } from "../host/useRequiredContext.ts";
-import { updateWidget } from "../host/widgets.ts";
+import { applyDataHandlerAnswer } from "../host/widgets.ts";
 import { useWidget } from "../widget/WidgetState.tsx";
 import { GridBody } from "./drawing/GridBody.tsx";
 import { findOrCreateGrid, type GridWidget } from "./GridWidget.ts";
@@ -16,16 +16,16 @@ export function GridStateProvider({ children }: { children?: ReactNode }) {
   const { widgetRecord, widgetId, api } = useWidget();
   const { invokeApi } = useAppState();
   const grid = useMemo(() => {
-    const { getDataHandlerData } = api;
+    const { sendToDataHandler } = api;
     return findOrCreateGrid({
       widgetRecord,
       widgetId,
-      getDataHandlerData,
-      updateWidget,
+      getDataHandlerData: sendToDataHandler,
+      updateWidget: applyDataHandlerAnswer,
       invokeApi,
     });
   }, [widgetRecord, widgetId, api, invokeApi]);
-  useEffect(() => grid.attach(), [grid]);
+  useEffect(() => grid.mount(), [grid]);
   return <GridContext value={grid}>{children}</GridContext>;
 }
 
@@ -45,20 +45,20 @@ export const GridContainer = observer(function GridContainer({ hide = false }: P
       {grid.message ? (
         <h1 className="grid-message">{grid.message}</h1>
       ) : (
-        <GridBody key={grid.key} grid={grid} />
+        <GridBody key={grid.viewKey} grid={grid} />
       )}
       <GridMenuView menu={grid.menu} />
     </div>
   );
 });
 
-const TOUCHES = ["touchstart", "touchmove", "touchend"] as const;
+const TOUCH_EVENTS = ["touchstart", "touchmove", "touchend"] as const;
 
 /** Hides touches in the grid from the surrounding page, which would react to them as gestures. */
 function hideTouchesFromPage(element: HTMLElement | null): () => void {
-  const keep = (event: Event) => event.stopPropagation();
-  for (const type of TOUCHES) element?.addEventListener(type, keep, { passive: false });
+  const stopEvent = (event: Event) => event.stopPropagation();
+  for (const type of TOUCH_EVENTS) element?.addEventListener(type, stopEvent, { passive: false });
   return () => {
-    for (const type of TOUCHES) element?.removeEventListener(type, keep);
+    for (const type of TOUCH_EVENTS) element?.removeEventListener(type, stopEvent);
   };
 }

@@ -23,7 +23,7 @@ test("expanding a row loads the rows below once, and shows their columns until i
   if (!first) throw new Error("The grid has no rows.");
   grid.rowExpansion.toggle(first);
   grid.rowExpansion.toggle(first);
-  await vi.waitFor(() => expect(first.isOpen).toBe(true));
+  await vi.waitFor(() => expect(first.isExpanded).toBe(true));
   expect(sent).toMatchObject([{ action: "expandrow", hostcode: first.row?.hostcode }]);
   const below = grid.rows.lines.filter(({ level }) => level === 2);
   const shares = below.map(({ row }) => read(row?.share_of_parent));
@@ -40,7 +40,7 @@ test("expanding a row loads the rows below once, and shows their columns until i
   // The rows below are known, so they are not requested again. The server only stores that the row is
   // expanded.
   grid.rowExpansion.toggle(first);
-  expect(first.isOpen).toBe(true);
+  expect(first.isExpanded).toBe(true);
   const tracked = { action: "expandrow", pathsToUpdateTrackingOn: [[{}]] };
   await vi.waitFor(() => expect(sent.at(-1)).toMatchObject(tracked));
   expect(sent.at(-1)).not.toHaveProperty("requestExpansionRows");
@@ -70,7 +70,7 @@ test("rows that the server sends as expanded are expanded without a request", as
   const { grid, sent, apply, isDone } = await startDepartments();
   const [first] = grid.rows.lines;
   if (!first) throw new Error("The grid has no rows.");
-  await grid.rowExpansion.open(first);
+  await grid.rowExpansion.expand(first);
   const opened = namesIn(grid);
   const properties = JSON.stringify({ hideGridAverages: true });
   const about = { action: "updateWidgetContext", widgetId: 4, properties };
@@ -85,12 +85,12 @@ test("when the page changes the grouping of the rows below an expanded one, they
   const { grid, record, sent } = await startDepartments();
   const [first] = grid.rows.lines;
   if (!first) throw new Error("The grid has no rows.");
-  await grid.rowExpansion.open(first);
+  await grid.rowExpansion.expand(first);
   sent.length = 0;
   const [by, second, ...others] = toList<JsonObject>(record.get("selectedBys"));
   record.apply({ selectedBys: [by, { ...second, dimId: 99 }, ...others] });
-  expect(first.isOpen).toBe(false);
-  await vi.waitFor(() => expect(first.isOpen).toBe(true));
+  expect(first.isExpanded).toBe(false);
+  await vi.waitFor(() => expect(first.isExpanded).toBe(true));
   expect(sent).toMatchObject([{ action: "expandrow", requestExpansionRows: true }]);
 });
 
@@ -99,10 +99,10 @@ test("checking, expanding and scrolling send one request each, and don't block t
   const ask = vi.spyOn(grid.host, "getDataHandlerData");
   const [first, second] = grid.rows.lines;
   if (!first || !second) throw new Error("The grid has no rows.");
-  grid.actions.onCheck(first, true, false);
-  grid.actions.onCheck(second, true, false);
-  void grid.rowExpansion.open(first);
-  grid.rows.setVisible(115, 130);
+  grid.actions.setRowChecked(first, true, false);
+  grid.actions.setRowChecked(second, true, false);
+  void grid.rowExpansion.expand(first);
+  grid.rows.setVisibleRange(115, 130);
   await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(4));
   for (const [, options] of ask.mock.calls) expect(options).toEqual({ isQuiet: true });
   await vi.waitUntil(() => grid.isIdle);
@@ -115,9 +115,9 @@ test("if the answers to several clicks on checkboxes are lost, one silent reload
   const [first, second] = grid.rows.lines;
   if (!first || !second) throw new Error("The grid has no rows.");
   server.fail("viewer/DataHandler.ashx", { status: 504, isDone: true, times: 3 });
-  grid.actions.onCheck(first, true, false);
-  grid.actions.onCheck(second, true, false);
-  grid.actions.onCheck(second, false, false);
+  grid.actions.setRowChecked(first, true, false);
+  grid.actions.setRowChecked(second, true, false);
+  grid.actions.setRowChecked(second, false, false);
   await vi.waitFor(() => expect(grid.isIdle).toBe(true));
   expect(grid.rows.lines.slice(0, 2).map(({ isChecked }) => isChecked)).toEqual([true, false]);
   expect(grid.listTotals("")[0]?.this_1).toBe(first.row?.this_1);
@@ -146,7 +146,7 @@ test("a grid that is shown again has the changes that were made while it was hid
   end();
   expect(grid.state.gridView.hideGridTotals).toBe(false);
   record.apply({ properties: { hideGridTotals: true } });
-  onTestFinished(grid.attach());
+  onTestFinished(grid.mount());
   expect(grid.state.gridView.hideGridTotals).toBe(true);
 });
 
@@ -174,13 +174,13 @@ test.each([
       [grid.rows.lines[0]?.row, grid.listTotals("")[0]].map((row) => row?.this_1);
     const before = figures();
     vi.setSystemTime(new Date("2027-01-04T08:00:00"));
-    server.startDay("2027-01-04");
-    grid.rows.setVisible(0, 60);
-    if (lines[1]) void grid.rowExpansion.open(lines[1]);
+    server.setToday("2027-01-04");
+    grid.rows.setVisibleRange(0, 60);
+    if (lines[1]) void grid.rowExpansion.expand(lines[1]);
     await vi.waitFor(() => expect(grid.rows.lines.length).toBeGreaterThan(lines.length));
     await vi.waitFor(() => expect(grid.isIdle).toBe(true));
     expect(figures().filter((figure, at) => !figure || figure === before[at])).toEqual([]);
-    expect(grid.rows.lines.filter(({ isOpen }) => isOpen)).toHaveLength(1);
+    expect(grid.rows.lines.filter(({ isExpanded }) => isExpanded)).toHaveLength(1);
   },
 );
 
@@ -194,7 +194,7 @@ test("on a new day, a grid whose page ignores the answers doesn't reload forever
     sent.length < 20 ? getDataHandlerData(request) : undefined,
   );
   vi.setSystemTime(new Date("2027-01-04T08:00:00"));
-  grid.rows.setVisible(0, 60);
+  grid.rows.setVisibleRange(0, 60);
   await vi.waitFor(() => expect(grid.rows.lines[59]?.row).toBeDefined());
   await vi.waitFor(() => expect(grid.isIdle).toBe(true));
   expect(sent.length).toBeLessThan(7);
@@ -204,11 +204,11 @@ test('"Collapse all" also collapses a row whose children are still loading', asy
   const { grid, sent, isDone } = await startGrid("Sales Overview", "Best-Selling Products");
   const [line] = grid.rows.lines;
   if (!line) throw new Error("The grid is empty.");
-  void grid.rowExpansion.open(line);
-  grid.rowExpansion.closeAll();
+  void grid.rowExpansion.expand(line);
+  grid.rowExpansion.collapseAll();
   await vi.waitFor(() => expect(grid.pendingChanges.list).toEqual([]));
   await isDone();
-  expect(line.isOpen).toBe(false);
+  expect(line.isExpanded).toBe(false);
   expect(sent.at(-1)).toMatchObject({ action: "collapserow" });
 });
 
@@ -235,7 +235,12 @@ test("a click on a header reverses a sort by codes that the server has not answe
   const { grid, isDone } = await startDepartments();
   const names = grid.columns.shown.find(({ def }) => def.colId === "member")?.def;
   if (!names) throw new Error("There is no such column.");
-  void grid.source.sort({ colId: "member", direction: "asc", isHostCode: true, isUserSet: true });
+  void grid.rowLoader.sort({
+    colId: "member",
+    direction: "asc",
+    isHostCode: true,
+    isUserSet: true,
+  });
   grid.toggleSort(names);
   await isDone();
   await vi.waitFor(() => expect(grid.pendingChanges.isIdle).toBe(true));
@@ -262,7 +267,7 @@ test("rows that load while a sort is being refused are in the previous order", a
   const margin = findColumn(grid, "this_8");
   if (!margin) throw new Error("There is no such column.");
   grid.toggleSort(margin);
-  grid.rows.setVisible(800, 820);
+  grid.rows.setVisibleRange(800, 820);
   await vi.waitFor(() => expect(grid.rows.lines[800]?.row).toBeDefined());
   expect(sent.map(({ newGridPage }) => newGridPage)).toEqual([1, 17]);
   const figures = grid.rows.lines.flatMap(({ row }) => (row ? [read(row.this_1)] : []));
@@ -284,7 +289,12 @@ test("an order from the sort dialog is shown, even if the grid had the same orde
     return { names: namesIn(grid), sort: grid.sort };
   };
   const first = await sortByDialog();
-  await grid.source.sort({ colId: "this_8", direction: "asc", isHostCode: false, isUserSet: true });
+  await grid.rowLoader.sort({
+    colId: "this_8",
+    direction: "asc",
+    isHostCode: false,
+    isUserSet: true,
+  });
   expect(namesIn(grid)).not.toEqual(first.names);
   expect(await sortByDialog()).toEqual(first);
 });
@@ -347,7 +357,7 @@ test("the grid marks the selected member, and scrolls to it once if the page req
   record.set("scrollWhenZero", 1);
   const next = new GridWidget(grid.host);
   expect([next.selection.line?.row, next.indexToReveal]).toEqual([row, 30]);
-  next.onRevealed();
+  next.clearIndexToReveal();
   expect(new GridWidget(grid.host).indexToReveal).toBeUndefined();
   // The selected member may be on another page.
   record.set("selectedMember", { index: 130, encodedHostCode: "?" });
@@ -364,7 +374,7 @@ test("the grid scrolls only once to a member that was selected elsewhere", async
     apply({ selectedMember, swapGrid: { records: rows.map((row) => ({ ...row, title })) } });
   tell("first");
   expect(grid.indexToReveal).toBe(80);
-  grid.onRevealed();
+  grid.clearIndexToReveal();
   tell("second");
   expect(grid.indexToReveal).toBeUndefined();
 });
@@ -380,7 +390,7 @@ test("the grid doesn't scroll back to the selected member when further answers c
   };
   tell(30, true);
   expect(grid.indexToReveal).toBe(30);
-  grid.onRevealed();
+  grid.clearIndexToReveal();
   tell(30, false);
   tell(12, true);
   expect(grid.indexToReveal).toBeUndefined();

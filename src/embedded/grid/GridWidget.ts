@@ -4,7 +4,7 @@ import { observeFields } from "../../shared/core/observeFields.ts";
 import { uuid } from "../../shared/core/uuid.ts";
 import { isSameId, type WidgetId } from "../host/HostApi.ts";
 import type { WidgetRecord } from "../host/hostPage.ts";
-import { dashboardOpenCheck } from "../host/page.ts";
+import { makeDashboardOpenCheck } from "../host/page.ts";
 import { onWidgetChange } from "../host/widgets.ts";
 import { changeGrid } from "./changeGrid.ts";
 import { type ColumnDef, flattenColumns, isEditable } from "./columns/ColumnDef.ts";
@@ -20,16 +20,16 @@ import { changeRows, rowKeyOf } from "./rows/changeRows.ts";
 import type { GridLine } from "./rows/GridLine.ts";
 import { listTotals } from "./rows/listTotals.ts";
 import { RowExpansion } from "./rows/RowExpansion.ts";
-import { RowSource } from "./rows/RowSource.ts";
+import { RowLoader } from "./rows/RowLoader.ts";
 import { ServerRowStore } from "./rows/ServerRowStore.ts";
-import { hasOtherMembers, mustCollapseRows } from "./state/drillOrder.ts";
+import { hasFirstLevelChanged, mustCollapseRows } from "./state/drillOrder.ts";
 import { findHeader } from "./state/findHeader.ts";
 import { GridState } from "./state/GridState.ts";
-import type { GridData, GridStateValue, SumFlag, WidgetData } from "./state/GridStateValue.ts";
+import type { GridData, GridStateValue, TotalsFlag, WidgetData } from "./state/GridStateValue.ts";
 import { PendingChanges } from "./state/PendingChanges.ts";
 import { hasNonMemberRows } from "./state/readGridState.ts";
+import type { ServerRow } from "./state/serverGrid.ts";
 import { isSameOrder, readSort, type Sort } from "./state/sort.ts";
-import type { GridRecord } from "./state/swapGrid.ts";
 
 /**
  * The ids of series columns start with this. If such a column is hidden, it stays hidden, even if rows have
@@ -37,9 +37,9 @@ import type { GridRecord } from "./state/swapGrid.ts";
  */
 const SERIES_PREFIX = "sid_";
 /** The page sets this field to 1 when the grid should scroll to the selected member. */
-const REVEAL_FIELD = "scrollWhenZero";
+const SCROLL_TO_SELECTION_FIELD = "scrollWhenZero";
 /** If the grid is shown again within this time, the user can finish the figure that they were typing. */
-const RETURN_MS = 5000;
+const REMOUNT_TIMEOUT_MS = 5000;
 
 const grids = new WeakMap<WidgetRecord, GridWidget>();
 
@@ -59,12 +59,12 @@ export function findOrCreateGrid(host: GridHost): GridWidget {
 export class GridWidget {
   readonly host: GridHost;
   readonly state: GridState;
-  readonly source = new RowSource(this);
+  readonly rowLoader = new RowLoader(this);
   /** Changes that the server has not answered yet. They take precedence over `state`. */
   readonly pendingChanges: PendingChanges;
   readonly columns = new GridColumns(
     () => this.state.gridData.columnDefs,
-    (field) => this.carriedFields.has(field),
+    (field) => this.filledHiddenFields.has(field),
   );
   readonly rows: ServerRowStore;
   readonly rowExpansion = new RowExpansion(this);
@@ -81,35 +81,35 @@ export class GridWidget {
 
   constructor(host: GridHost) {
     this.host = host;
-    this.state = new GridState(host.widgetRecord, this.#onStateChange);
+    this.state = new GridState(host.widgetRecord, this.#applyStateChange);
     this.pendingChanges = new PendingChanges(host, {
-      findMore: (isUrgent) => this.source.findBlockToLoad(isUrgent),
-      onUnmarked: () => this.rows.rebuildLines(),
-      onOutdated: () => this.sentFigures.onOutdated(),
-      onUnsure: () => this.#reloadQuietly(),
-      onRest: () => this.figureEntry.dropDraftIfCellGone(),
+      createLoadRequest: (isUrgent) => this.rowLoader.createBlockRequest(isUrgent),
+      onRowChangeFailed: () => this.rows.rebuildLines(),
+      onOutdatedAnswer: () => this.sentFigures.reloadIfFiguresMissing(),
+      onOutOfSync: () => this.#reloadQuietly(),
+      onIdle: () => this.figureEntry.detachDraftIfCellGone(),
     });
     this.rows = new ServerRowStore(this.pendingChanges, this.rowExpansion.loadMissingChildren);
     this.actions = makeGridActions(this);
     this.menu = new GridMenu(this);
-    observeFields(this, { carriedFields: computedStruct });
+    observeFields(this, { filledHiddenFields: computedStruct });
     this.showLoadedRows();
   }
 
   /** Call when a view shows the grid, and call the returned function when the view is removed. */
-  attach(): () => void {
+  mount(): () => void {
     this.#mountCount += 1;
-    const endState = this.state.attach();
+    const endState = this.state.followRecord();
     const endFigures = this.sentFigures.attach();
-    const endWatching = this.sentFigures.watchEntry();
-    const endChanges = onWidgetChange(this.#onWidgetChange);
-    const isOpen = dashboardOpenCheck();
+    const endWatching = this.sentFigures.saveDraftOnPageClose();
+    const endChanges = onWidgetChange(this.#trackDialogChange);
+    const isOpen = makeDashboardOpenCheck();
     return () => {
       endState();
       endFigures();
       endChanges();
-      this.rows.end();
-      this.actions.end();
+      this.rows.cancelLoading();
+      this.actions.cancelPendingClick();
       this.#mountCount -= 1;
       // A shortcut of the page may have opened another dashboard. Then save the figure that the user was
       // typing. If the page doesn't report the new dashboard yet, the timeout below saves the figure.
@@ -117,25 +117,25 @@ export class GridWidget {
       setTimeout(() => {
         if (this.#mountCount === 0) this.figureEntry.endEntry();
         endWatching();
-      }, RETURN_MS);
+      }, REMOUNT_TIMEOUT_MS);
     };
   }
 
   /** Hidden columns that are shown nevertheless, because at least one row has a figure for them. */
-  get carriedFields(): ReadonlySet<string> {
-    const waiting = new Set(
+  get filledHiddenFields(): ReadonlySet<string> {
+    const hiddenFields = new Set(
       flattenColumns(this.state.gridData.columnDefs)
         .filter(({ hidden, colId }) => hidden && !colId.startsWith(SERIES_PREFIX))
         .map(({ colId }) => colId),
     );
-    if (waiting.size === 0) return waiting;
-    const carried = new Set<string>();
+    if (hiddenFields.size === 0) return hiddenFields;
+    const filledFields = new Set<string>();
     // Iterate over the fields that each row has. Looking up each hidden column in each row would be many
     // times slower.
     for (const { row = {} } of this.rows.lines) {
-      for (const field of Object.keys(row)) if (waiting.has(field)) carried.add(field);
+      for (const field of Object.keys(row)) if (hiddenFields.has(field)) filledFields.add(field);
     }
-    return carried;
+    return filledFields;
   }
 
   get message(): string | undefined {
@@ -143,7 +143,7 @@ export class GridWidget {
   }
 
   /** The React key of the view. It changes when the view must be created again. */
-  get key(): string {
+  get viewKey(): string {
     const { gridView, gridData } = this.state;
     return [this.#id, gridView.renderHeaders, gridData.pageData?.pageSize, this.hasPages].join();
   }
@@ -158,30 +158,30 @@ export class GridWidget {
     );
   }
 
-  get isCheckPending(): boolean {
-    return this.pendingChanges.list.some(({ rows }) => rows?.checked !== undefined);
+  get areCheckedTotalsLoading(): boolean {
+    return this.pendingChanges.list.some(({ rowChange }) => rowChange?.checked !== undefined);
   }
 
   /** `pendingText` replaces the totals of the checked members until these have loaded. */
-  listTotals(pendingText: string): readonly GridRecord[] {
+  listTotals(pendingText: string): readonly ServerRow[] {
     return listTotals(
       this.state,
       this.host.widgetRecord,
-      this.isCheckPending ? pendingText : undefined,
+      this.areCheckedTotalsLoading ? pendingText : undefined,
     );
   }
 
   /** The order of the rows. If the user has just changed it, the sorted rows may still be loading. */
   get sort(): Sort | undefined {
-    return this.pendingChanges.find("sort") ?? readSort(this.state.gridData.sortInfo);
+    return this.pendingChanges.findLatest("sort") ?? readSort(this.state.gridData.sortInfo);
   }
 
   /** Whether all visible rows have loaded, and no request is waiting. */
   get isIdle(): boolean {
     return (
       this.pendingChanges.isIdle &&
-      !this.rows.hasFailed &&
-      this.rows.findMissingBlock() === undefined
+      !this.rows.hasFailedRows &&
+      this.rows.findNextBlockStart() === undefined
     );
   }
 
@@ -189,27 +189,27 @@ export class GridWidget {
    * Called when a dialog sends a change of a widget. Reloads the grid if the answer is lost, or lacks changes
    * that the user has made in the grid since.
    */
-  readonly #onWidgetChange = (id: WidgetId) => {
-    const { sentFigures, source } = this;
+  readonly #trackDialogChange = (id: WidgetId) => {
+    const { sentFigures, rowLoader } = this;
     const { changeCountWithFigures } = sentFigures;
     return (isLost: boolean): void => {
-      const isUnsure = isLost || changeCountWithFigures !== sentFigures.changeCountWithFigures;
-      if (!isUnsure || !isSameId(id, this.host.widgetId)) return;
+      const mustReload = isLost || changeCountWithFigures !== sentFigures.changeCountWithFigures;
+      if (!mustReload || !isSameId(id, this.host.widgetId)) return;
       // `buildWholeGridRequest` requests the known order of the rows, but the dialog may have changed it. So
       // first load the current page, whose answer contains the server's order.
-      this.#reloadQuietly(() => source.buildPageRequest());
+      this.#reloadQuietly(() => rowLoader.buildPageRequest());
       this.#reloadQuietly(() =>
-        isLost ? source.buildFullRequest() : source.buildFiguresRequest(),
+        isLost ? rowLoader.buildWholeGridRequest() : rowLoader.buildReloadRequest(),
       );
     };
   };
 
   /** Reloads the grid, for example after a failure. If this fails, too, the user sees no second message. */
-  #reloadQuietly(describe = () => this.source.buildFullRequest()): void {
+  #reloadQuietly(buildRequest = () => this.rowLoader.buildWholeGridRequest()): void {
     void this.sentFigures.reloadGrid({
-      describe,
+      buildRequest,
       explain: () => undefined,
-      refuse: this.pendingChanges.markUnsure,
+      handleFailure: this.pendingChanges.markOutOfSync,
     });
   }
 
@@ -228,25 +228,28 @@ export class GridWidget {
    * Shows the rows in `state`. If the order of the rows has not changed, an endless grid also keeps its other
    * rows until they are reloaded.
    */
-  showLoadedRows(isInOrder = false): void {
-    this.selection.showRecordedMember();
-    this.#resetRows(isInOrder);
-    if (this.host.widgetRecord.get(REVEAL_FIELD) === 1) this.#revealSelection();
+  showLoadedRows(isOrderUnchanged = false): void {
+    this.selection.resetToRecord();
+    this.#resetRows(isOrderUnchanged);
+    if (this.host.widgetRecord.get(SCROLL_TO_SELECTION_FIELD) === 1) this.#revealSelection();
   }
 
   /**
    * Call when all entered figures are answered. Moves the rows to their positions in the server's order,
    * unless the user is still entering figures.
    */
-  releaseRows(): void {
-    if (!this.rows.keepsPlaces || this.figureEntry.holdsRows) return;
+  showServerOrder(): void {
+    if (!this.rows.isOrderFrozen || this.figureEntry.mustKeepRowOrder) return;
     this.reloadIfNewDay();
     this.#resetRows(true);
   }
 
-  #resetRows(isInOrder: boolean): void {
-    this.columns.held = undefined;
-    this.rows.reset(this.source.loadedRows, { blockSize: this.source.blockSize, isInOrder });
+  #resetRows(isOrderUnchanged: boolean): void {
+    this.columns.frozenDefs = undefined;
+    this.rows.replaceRows(this.rowLoader.loadedRows, {
+      blockSize: this.rowLoader.blockSize,
+      isInOrder: isOrderUnchanged,
+    });
   }
 
   /**
@@ -254,14 +257,14 @@ export class GridWidget {
    * the user is entering figures, this waits, because the rows could move.
    */
   reloadIfNewDay(): void {
-    if (this.rows.isOfAnotherDay && !this.figureEntry.isUnderWay)
+    if (this.rows.isFromEarlierDay && !this.figureEntry.isActive)
       void this.sentFigures.reloadGrid();
   }
 
   /** `gridFields` are other fields of the grid that the server has sent together with the changed rows. */
-  updateRows(keys: ReadonlySet<string>, fields: JsonObject, more: JsonObject = {}): void {
+  updateRows(keys: ReadonlySet<string>, fields: JsonObject, gridFields: JsonObject = {}): void {
     const { storedRows } = this.state;
-    this.state.updateRecord({ ...more, records: changeRows(storedRows, keys, fields) });
+    this.state.updateRecord({ ...gridFields, records: changeRows(storedRows, keys, fields) });
     this.rows.updateRows(keys, fields);
   }
 
@@ -269,11 +272,16 @@ export class GridWidget {
   toggleSort({ colId, sortable }: ColumnDef): void {
     if (!sortable) return;
     const { sort, state } = this;
-    const own = sort?.colId === colId ? sort : undefined;
-    const isUp = own?.direction === "asc";
-    const known = state.gridData.sortInfo?.memberSortTypes?.[colId];
-    const isHostCode = own?.isHostCode ?? known === "hostCode";
-    void this.source.sort({ colId, direction: isUp ? "desc" : "asc", isHostCode, isUserSet: true });
+    const currentSort = sort?.colId === colId ? sort : undefined;
+    const isAscending = currentSort?.direction === "asc";
+    const storedSortType = state.gridData.sortInfo?.memberSortTypes?.[colId];
+    const isHostCode = currentSort?.isHostCode ?? storedSortType === "hostCode";
+    void this.rowLoader.sort({
+      colId,
+      direction: isAscending ? "desc" : "asc",
+      isHostCode,
+      isUserSet: true,
+    });
   }
 
   /**
@@ -292,53 +300,53 @@ export class GridWidget {
     return rows.lines.some(({ row }) => row && this.#isEditableRow(row));
   }
 
-  #isEditableRow(row: GridRecord): boolean {
+  #isEditableRow(row: ServerRow): boolean {
     const header = findHeader(String(row["member-field"]), this.state.gridData.rows);
     return header !== undefined && isEditable({ header });
   }
 
   showCheckedTotals(): void {
-    void this.setSumsHidden("hideGridCheckedTotals", false);
+    void this.setTotalsHidden("hideGridCheckedTotals", false);
   }
 
   /** Hides or shows one kind of totals. Resolves to false if the server has refused this. */
-  setSumsHidden(flag: SumFlag, isHidden: boolean): Promise<boolean> {
-    const hidden = { [flag]: isHidden };
-    return changeGrid(this, { properties: JSON.stringify(hidden) }, { hidden });
+  setTotalsHidden(flag: TotalsFlag, isHidden: boolean): Promise<boolean> {
+    const hiddenTotals = { [flag]: isHidden };
+    return changeGrid(this, { properties: JSON.stringify(hiddenTotals) }, { hiddenTotals });
   }
 
   /** Call when the view has scrolled to `indexToReveal`. */
-  onRevealed(): void {
+  clearIndexToReveal(): void {
     this.indexToReveal = undefined;
-    this.host.widgetRecord.set(REVEAL_FIELD, null);
+    this.host.widgetRecord.set(SCROLL_TO_SELECTION_FIELD, null);
   }
 
   /** Called after the host page has changed the state. */
-  readonly #onStateChange = (before: GridStateValue): void => {
+  readonly #applyStateChange = (before: GridStateValue): void => {
     const { gridData, widgetData } = this.state;
     if (gridData.records !== before.gridData.records) {
-      const hasOthers = mustCollapseRows(widgetData);
-      if (hasOthers) {
+      const mustCollapse = mustCollapseRows(widgetData);
+      if (mustCollapse) {
         const records = this.state.storedRows.map((row) => ({ ...row, expanded: false }));
         this.state.updateRecord({ records });
       }
-      const isInOrder = isSameOrder(gridData.sortInfo, before.gridData.sortInfo);
+      const isOrderUnchanged = isSameOrder(gridData.sortInfo, before.gridData.sortInfo);
       // Some pages apply the answer to an entered figure with a delay. It is then recognised by the order and
       // the members, which are the same as before.
-      const isOfFigure = () =>
-        this.sentFigures.isUpdatingPage || (isInOrder && this.#hasSameMembers(before));
-      const holds = this.figureEntry.holdsRows && isOfFigure();
-      const isOther = this.selection.isOtherMember(before.widgetData);
-      if (holds && !hasOthers) this.#holdRows(before);
-      else this.showLoadedRows(isInOrder && !hasOthers);
-      this.indexToReveal ??= findStartIndex(before.widgetData, widgetData);
-      if (isOther) this.#revealSelection();
-      this.figureEntry.dropDraftIfCellGone();
+      const isFigureAnswer = () =>
+        this.sentFigures.isUpdatingPage || (isOrderUnchanged && this.#hasSameMembers(before));
+      const mustHoldRows = this.figureEntry.mustKeepRowOrder && isFigureAnswer();
+      const hasOtherSelection = this.selection.hasSelectionChangedSince(before.widgetData);
+      if (mustHoldRows && !mustCollapse) this.#updateFiguresInPlace(before);
+      else this.showLoadedRows(isOrderUnchanged && !mustCollapse);
+      this.indexToReveal ??= firstIndexAfterDrill(before.widgetData, widgetData);
+      if (hasOtherSelection) this.#revealSelection();
+      this.figureEntry.detachDraftIfCellGone();
       return;
     }
     const { selectedBys, drillOrderChanged } = widgetData;
     if (selectedBys !== before.widgetData.selectedBys && drillOrderChanged)
-      this.rowExpansion.reloadRegrouped();
+      this.rowExpansion.reloadRegroupedRows();
     if (this.selection.updateFromRecord(before.widgetData)) this.#revealSelection();
   };
 
@@ -353,7 +361,7 @@ export class GridWidget {
       return compareStructural(listColumnIds(gridData), listColumnIds(before));
     // After a change of the filters, the server sends the first rows. These are later rows, so any new
     // members are here because entered figures have changed the order.
-    if (this.source.loadedRows.first > 0) return true;
+    if (this.rowLoader.loadedRows.first > 0) return true;
     // The entered figures may have moved all visible members to other pages. So compare with the previously
     // stored rows, too.
     const shown = this.rows.lines.map(({ key }) => key);
@@ -365,10 +373,10 @@ export class GridWidget {
    * Updates the figures, but leaves the members in their positions. The server may sort them by the entered
    * figures, but the user must find the next member where it was.
    */
-  #holdRows({ gridData }: GridStateValue): void {
+  #updateFiguresInPlace({ gridData }: GridStateValue): void {
     this.rows.markOutdated();
-    this.rows.updateInPlace(this.source.loadedRows);
-    if (this.#hasMembersInColumns) this.columns.held ??= gridData.columnDefs;
+    this.rows.updateInPlace(this.rowLoader.loadedRows);
+    if (this.#hasMembersInColumns) this.columns.frozenDefs ??= gridData.columnDefs;
   }
 
   get #hasMembersInColumns(): boolean {
@@ -377,7 +385,7 @@ export class GridWidget {
 
   /** Scrolls to the selected member if it is among the current rows. */
   #revealSelection(): void {
-    this.indexToReveal = this.selection.findIndex() ?? this.indexToReveal;
+    this.indexToReveal = this.selection.findSelectedIndex() ?? this.indexToReveal;
   }
 }
 
@@ -389,8 +397,8 @@ function listColumnIds({ columnDefs }: GridData): readonly string[] {
 }
 
 /** Returns 0 if the user has drilled into a member, so that the view starts at the first row. */
-function findStartIndex(before: WidgetData, { selectedBys }: WidgetData): number | undefined {
-  return hasOtherMembers(before.selectedBys, selectedBys) ? 0 : undefined;
+function firstIndexAfterDrill(before: WidgetData, { selectedBys }: WidgetData): number | undefined {
+  return hasFirstLevelChanged(before.selectedBys, selectedBys) ? 0 : undefined;
 }
 
 function countRows({ pageData, records }: GridData): number {

@@ -10,7 +10,7 @@ import { GridWidget } from "./GridWidget.ts";
 /** Opens a dashboard of a new sample server, and starts one of its grids without a page. */
 export async function startGrid(dashboard: string, title: string, properties: object = {}) {
   const made = makeGrid(await openDashboard(dashboard), title, properties);
-  return { ...made, end: made.grid.attach() };
+  return { ...made, end: made.grid.mount() };
 }
 
 function makeGrid(
@@ -108,13 +108,13 @@ export async function startGridPage(dashboard: string, title: string, currentMod
   vi.stubGlobal("EmbeddedDialogCreator", page);
   return {
     ...made,
-    end: grid.attach(),
+    end: grid.mount(),
     page,
     posted,
     addGrid(title: string) {
       const added = makeGrid(opened, title);
       records = [...records, added.record];
-      return { ...added, end: added.grid.attach() };
+      return { ...added, end: added.grid.mount() };
     },
   };
 }

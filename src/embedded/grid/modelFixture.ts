@@ -15,12 +15,12 @@ interface Settings {
   /** The figures that this column has at the start, by host code. */
   readonly entered?: Readonly<Record<string, number>>;
   /** The order of the rows at the start. */
-  readonly sort?: Kept["sort"];
+  readonly sort?: ServerState["sort"];
   /** Shows only some members, depending on the figures that are entered for them. */
   readonly passes?: "first ten" | "over 5000" | undefined;
 }
 
-interface Kept {
+interface ServerState {
   readonly isFiltered: boolean;
   readonly sort: { readonly field: string; readonly direction: string };
   readonly page: number;
@@ -37,7 +37,7 @@ interface Kept {
   readonly entered: Readonly<Record<string, number>>;
 }
 
-const START: Kept = {
+const START: ServerState = {
   isFiltered: false,
   sort: { field: "sales", direction: "DESC" },
   page: 1,
@@ -58,13 +58,13 @@ const ACTION = "updateWidgetContext";
 /** Simulates a server that stores the state of one grid and answers requests about it. */
 export class GridModel {
   readonly settings: Settings;
-  #kept: Kept;
-  #before: readonly Kept[] = [];
+  #state: ServerState;
+  #previousStates: readonly ServerState[] = [];
 
   constructor(settings: Settings) {
     this.settings = settings;
     const { sort = START.sort, entered = START.entered } = settings;
-    this.#kept = { ...START, sort, entered };
+    this.#state = { ...START, sort, entered };
   }
 
   /** Returns the whole widget. */
@@ -76,17 +76,17 @@ export class GridModel {
       properties: {
         infiniteGridScrolling: isEndless,
         showGridToolbar: true,
-        hideGridTotals: this.#kept.hidesTotals,
+        hideGridTotals: this.#state.hidesTotals,
         rowsGroupedBySansDefault: "firstBy",
       },
-      context: { numCheckedMembers: this.#kept.checked.length },
+      context: { numCheckedMembers: this.#state.checked.length },
       swapGrid: this.#describeGrid(),
     };
   }
 
   /** What the user must see: the rows of the current page, or all rows of an endless grid. */
-  get shown() {
-    const { page, sort, checked, open, hidesTotals, marked } = this.#kept;
+  get expected() {
+    const { page, sort, checked, open, hidesTotals, marked } = this.#state;
     const { isEndless } = this.settings;
     const own = isEndless ? this.#members : this.#membersOn(page);
     const figures = this.#figures;
@@ -105,56 +105,56 @@ export class GridModel {
   }
 
   get entered(): Readonly<Record<string, number>> {
-    return this.#kept.entered;
+    return this.#state.entered;
   }
 
   /** Saves an entered figure. Returns the changed widget, or a message if the server refuses the figure. */
-  enter({ focusId, value, measureName }: JsonObject): JsonObject {
+  saveFigure({ focusId, value, measureName }: JsonObject): JsonObject {
     if (measureName !== "Forecast" || Number(value) % 10 === 0) return { message: "No." };
-    const entered = { ...this.#kept.entered, [String(focusId)]: Number(value) };
+    const entered = { ...this.#state.entered, [String(focusId)]: Number(value) };
     return { widgets: [this.#change({ entered })] };
   }
 
   get checked(): readonly string[] {
-    return this.#kept.checked;
+    return this.#state.checked;
   }
 
   /** The rows below an expanded one must not be refused, because the grid would then show it collapsed. */
   canRefuse({ pathToExpand }: HandlerRequest): boolean {
-    return !this.#kept.open.includes(String(pathToExpand));
+    return !this.#state.open.includes(String(pathToExpand));
   }
 
   /**
    * Switches a filter, as another part of the page may do. If `isWhole`, the answer contains the whole
    * widget.
    */
-  filter(isWhole: boolean): JsonObject {
-    const answer = this.#change({ isFiltered: !this.#kept.isFiltered, page: 1 });
+  toggleFilter(isWhole: boolean): JsonObject {
+    const answer = this.#change({ isFiltered: !this.#state.isFiltered, page: 1 });
     return isWhole ? this.describe() : answer;
   }
 
   /** Adds or removes a column, as another part of the page may do. */
-  plan(): JsonObject {
-    return this.#change({ hasPlan: !this.#kept.hasPlan });
+  togglePlanColumn(): JsonObject {
+    return this.#change({ hasPlan: !this.#state.hasPlan });
   }
 
   /**
    * Reverts the last change. Expanded rows stay expanded, because the server doesn't count that as a change.
    */
   undo(): JsonObject {
-    const last = this.#before.at(-1) ?? this.#kept;
-    const answer = this.#change({ ...last, open: this.#kept.open });
-    this.#before = this.#before.slice(0, -2);
+    const last = this.#previousStates.at(-1) ?? this.#state;
+    const answer = this.#change({ ...last, open: this.#state.open });
+    this.#previousStates = this.#previousStates.slice(0, -2);
     return answer;
   }
 
   answer(request: HandlerRequest): JsonObject {
     const { action, hostcode, pathToExpand, pathsToUpdateTrackingOn } = request;
-    if (action === "togglegraphmarker") return this.#change({ marked: !this.#kept.marked });
-    if (action === "movecolumns") return this.#change({ isTurned: !this.#kept.isTurned });
+    if (action === "togglegraphmarker") return this.#change({ marked: !this.#state.marked });
+    if (action === "movecolumns") return this.#change({ isTurned: !this.#state.isTurned });
     if (action !== ACTION) {
       const paths = toList(pathsToUpdateTrackingOn).map((path) => JSON.stringify(path));
-      const others = this.#kept.open.filter((path) => !paths.includes(path));
+      const others = this.#state.open.filter((path) => !paths.includes(path));
       const opened = pathToExpand ? [String(pathToExpand)] : action === "expandrow" ? paths : [];
       this.#change({ open: [...new Set([...others, ...opened])] });
       if (!request.requestExpansionRows) return {};
@@ -170,7 +170,7 @@ export class GridModel {
       const read = (given: unknown) =>
         Object.keys(toObject(parseJson(String(given)))).map((code) => code.slice(1));
       const gone = read(newlyUncheckedMembers);
-      const all = [...new Set([...this.#kept.checked, ...read(newlyCheckedMembers)])];
+      const all = [...new Set([...this.#state.checked, ...read(newlyCheckedMembers)])];
       return this.#change({ checked: all.filter((code) => !gone.includes(code)) });
     }
     if (addedColumnType || request.removedColumnDataIndex) {
@@ -182,12 +182,12 @@ export class GridModel {
     }
     const [order] = toList(request.sort).map(toObject);
     const wanted = Number(
-      request.newGridPage ?? request.NewGridPage ?? (order ? 1 : this.#kept.page),
+      request.newGridPage ?? request.NewGridPage ?? (order ? 1 : this.#state.page),
     );
     const sort = order && { field: String(order.property), direction: String(order.direction) };
     const page = Math.min(wanted, this.#pages);
     // In an endless grid, the answer to a new order may contain no rows.
-    const isOrder = sort !== undefined && !isSame(sort, this.#kept.sort);
+    const isOrder = sort !== undefined && !isSame(sort, this.#state.sort);
     const rows = isOrder && this.settings.isEndless ? [] : ["records", "paging"];
     const told = [...rows, ...(sort ? ["sortInfo"] : [])];
     // An order without a page requests the whole grid.
@@ -199,30 +199,31 @@ export class GridModel {
   /**
    * Applies a change. The answer contains the fields in `sentFields`, or by default those that have changed.
    */
-  #change(change: Partial<Kept>, told?: readonly string[]): JsonObject {
+  #change(change: Partial<ServerState>, sentFields?: readonly string[]): JsonObject {
     const before = this.#describeGrid();
-    const { hidesTotals } = this.#kept;
-    this.#before = [...this.#before, this.#kept];
-    this.#kept = { ...this.#kept, ...change };
+    const { hidesTotals } = this.#state;
+    this.#previousStates = [...this.#previousStates, this.#state];
+    this.#state = { ...this.#state, ...change };
     const all = this.describe();
     if (!this.settings.isBare) return all;
     const now = Object.entries(toObject(all.swapGrid));
     // In an endless grid, `paging` says where the rows belong, so it is always sent.
     const isNew = ([name, value]: [string, unknown]) =>
       !isSame(value, before[name]) || (name === "paging" && this.settings.isEndless);
-    const isTold = (entry: [string, unknown]) => (told ? told.includes(entry[0]) : isNew(entry));
+    const isTold = (entry: [string, unknown]) =>
+      sentFields ? sentFields.includes(entry[0]) : isNew(entry);
     return {
       id: all.id,
       context: all.context,
-      ...(hidesTotals !== this.#kept.hidesTotals && {
-        properties: { hideGridTotals: this.#kept.hidesTotals },
+      ...(hidesTotals !== this.#state.hidesTotals && {
+        properties: { hideGridTotals: this.#state.hidesTotals },
       }),
       swapGrid: Object.fromEntries(now.filter(isTold)),
     };
   }
 
   #describeGrid(): JsonObject {
-    const { page, sort, hasAverage, hasPlan, checked, open, marked } = this.#kept;
+    const { page, sort, hasAverage, hasPlan, checked, open, marked } = this.#state;
     const { isNesting } = this.settings;
     const names = ["member", ...(isNesting ? ["share"] : []), ...this.#figures];
     const headers = names.map((id) => {
@@ -263,21 +264,21 @@ export class GridModel {
   }
 
   get #figures(): readonly string[] {
-    const { isTurned, hasAverage, hasPlan } = this.#kept;
+    const { isTurned, hasAverage, hasPlan } = this.#state;
     const first = isTurned ? ["stock", "sales"] : ["sales", "stock"];
     const own = this.settings.hasEntries ? ["own"] : [];
     return [...first, ...(hasAverage ? ["average"] : []), ...(hasPlan ? ["plan"] : []), ...own];
   }
 
   get #members(): readonly string[] {
-    const { isFiltered } = this.#kept;
+    const { isFiltered } = this.#state;
     return this.#pass(MEMBERS.filter((_, index) => !isFiltered || index % 3 !== 0));
   }
 
   /** Returns the members that are shown, in their order. */
   #pass(codes: readonly string[]): readonly string[] {
     const { passes } = this.settings;
-    const { field, direction } = this.#kept.sort;
+    const { field, direction } = this.#state.sort;
     const sort = (name: string, sign: number) => (one: string, other: string) =>
       sign * (Number(this.#figure(one, name)) - Number(this.#figure(other, name)));
     const most = codes.toSorted(sort("own", -1)).slice(0, 10);
@@ -303,10 +304,10 @@ export class GridModel {
 
   /** All figures change when the filter is switched. */
   #figure(code: string, name: string): string {
-    if (name === "own") return String(this.#kept.entered[code] ?? "");
+    if (name === "own") return String(this.#state.entered[code] ?? "");
     const number = Number(code.slice(1)) + 1;
     const factor = { sales: 17, stock: 29, average: 41, plan: 53 }[name] ?? 1;
-    return String(((number * factor) % 101) + (this.#kept.isFiltered ? 0.5 : 0));
+    return String(((number * factor) % 101) + (this.#state.isFiltered ? 0.5 : 0));
   }
 
   #listBelow(code: string): readonly JsonObject[] {
@@ -326,7 +327,7 @@ export class GridModel {
   }
 
   #listTotals(): readonly JsonObject[] {
-    const { checked } = this.#kept;
+    const { checked } = this.#state;
     const add = (codes: readonly string[]) => {
       const sum = (name: string) =>
         codes.reduce((all, code) => all + Number(this.#figure(code, name)), 0);
@@ -344,11 +345,11 @@ const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.st
 const pathOf = (...codes: readonly string[]) =>
   JSON.stringify(codes.map((hostCode) => ({ hostCode, description: hostCode })));
 
-export type Fate = "refused" | "lost" | "done at once" | "done late";
+export type RequestOutcome = "refused" | "lost" | "done at once" | "done late";
 
 interface Entry {
   readonly request: HandlerRequest;
-  readonly fate: Fate;
+  readonly outcome: RequestOutcome;
   answer?: JsonObject | undefined;
   settle(answer: JsonObject | undefined): void;
 }
@@ -369,52 +370,52 @@ function changesGrid(request: HandlerRequest): boolean {
  */
 export class SlowConnection {
   readonly #model: GridModel;
-  readonly #chooseFate: () => Fate;
+  readonly #chooseOutcome: () => RequestOutcome;
   #entries: readonly Entry[] = [];
   hasRefused = false;
   /** Whether an answer was lost. Until the whole grid has been requested again, no request is refused. */
   #hasLost = false;
 
-  constructor(model: GridModel, chooseFate: () => Fate) {
+  constructor(model: GridModel, chooseFate: () => RequestOutcome) {
     this.#model = model;
-    this.#chooseFate = chooseFate;
+    this.#chooseOutcome = chooseFate;
   }
 
   get isBusy(): boolean {
     return this.#entries.length > 0;
   }
 
-  readonly ask = (request: HandlerRequest): Promise<JsonObject | undefined> =>
+  readonly sendRequest = (request: HandlerRequest): Promise<JsonObject | undefined> =>
     new Promise((settle) => {
-      const chosen = this.#chooseFate();
-      const fate = this.#canBe(chosen, request) ? chosen : "done late";
-      this.#hasLost = fate === "lost" || (this.#hasLost && !isOfWhole(request));
-      this.#entries = [...this.#entries, { request, fate, settle }];
+      const chosen = this.#chooseOutcome();
+      const outcome = this.#canBe(chosen, request) ? chosen : "done late";
+      this.#hasLost = outcome === "lost" || (this.#hasLost && !isOfWhole(request));
+      this.#entries = [...this.#entries, { request, outcome, settle }];
       if (this.#entries.length === 1) this.#send();
     });
 
-  #canBe(fate: Fate, request: HandlerRequest): boolean {
+  #canBe(fate: RequestOutcome, request: HandlerRequest): boolean {
     if (fate === "refused") return !this.#hasLost && this.#model.canRefuse(request);
     return fate !== "lost" || changesGrid(request);
   }
 
   /** Delivers the next answer, and returns a description of it. */
-  bringNext(): string {
+  deliverNext(): string {
     const [first, ...others] = this.#entries;
     if (!first) return "nothing";
-    const { fate, request } = first;
-    const isLate = fate === "done late" || fate === "lost";
+    const { outcome, request } = first;
+    const isLate = outcome === "done late" || outcome === "lost";
     const told = isLate ? this.#model.answer(request) : first.answer;
-    this.hasRefused ||= fate === "refused";
+    this.hasRefused ||= outcome === "refused";
     this.#entries = others;
     this.#send();
-    first.settle(fate === "lost" ? undefined : copy(told));
-    return `${fate}: ${JSON.stringify(request)}`;
+    first.settle(outcome === "lost" ? undefined : copy(told));
+    return `${outcome}: ${JSON.stringify(request)}`;
   }
 
   #send(): void {
     const [first] = this.#entries;
-    if (first?.fate === "done at once") first.answer = this.#model.answer(first.request);
+    if (first?.outcome === "done at once") first.answer = this.#model.answer(first.request);
   }
 }
 
@@ -424,6 +425,6 @@ export function copy<Value>(value: Value): Value {
 }
 
 /** Waits until all code that waits for an answer has processed it. */
-export async function settle(): Promise<void> {
+export async function flushPromises(): Promise<void> {
   for (let turns = 20; turns > 0; turns--) await Promise.resolve();
 }

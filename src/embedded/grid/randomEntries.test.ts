@@ -1,12 +1,19 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { randomFrom } from "../../../tests/randomFrom.ts";
+import { createRandom } from "../../../tests/createRandom.ts";
 import { isObject, type JsonObject, toList } from "../../shared/core/json.ts";
 import { GridCursor } from "../../shared/grid-cells/GridCursor.ts";
 import { GridKeys } from "./drawing/GridKeys.ts";
-import type { WidgetPanes } from "./drawing/WidgetPanes.ts";
+import type { GridPanes } from "./drawing/GridPanes.ts";
 import type { GridCell } from "./GridActions.ts";
 import { findOrCreateGrid, type GridWidget } from "./GridWidget.ts";
-import { copy, type Fate, GridModel, MEMBERS, SlowConnection, settle } from "./modelFixture.ts";
+import {
+  copy,
+  flushPromises,
+  GridModel,
+  MEMBERS,
+  type RequestOutcome,
+  SlowConnection,
+} from "./modelFixture.ts";
 import { QuietRecord } from "./recordFixture.ts";
 
 const SEEDS = 75;
@@ -53,15 +60,15 @@ class SlowFigures {
       ];
     });
 
-  take(place: number): void {
+  process(place: number): void {
     const post = this.#posts[place];
     if (post) post.answer ??= copy(this.#enter(post.body));
   }
 
-  bring(place: number): void {
+  deliver(place: number): void {
     const post = this.#posts[place];
     if (!post) return;
-    this.take(place);
+    this.process(place);
     this.#posts = this.#posts.filter((other) => other !== post);
     const text = JSON.stringify(post.answer);
     post.settle({ ok: true, status: 200, text: async () => text });
@@ -75,7 +82,7 @@ interface DrawnCell extends GridCell {
 }
 
 /** Handles the keys of a grid without a page. `look` simulates that the cells are drawn. */
-function takeKeys(grid: GridWidget) {
+function simulateKeys(grid: GridWidget) {
   let framed: DrawnCell | undefined;
   const draw = (row: number, column: number): DrawnCell | undefined => {
     const line = grid.rows.lines[row];
@@ -94,7 +101,7 @@ function takeKeys(grid: GridWidget) {
     };
     return cell;
   };
-  const drawn = { ariaOrder: { idOf: () => "" }, rowsInView: 5, onDrawn: () => undefined };
+  const drawn = { ariaOrder: { getOrCreateId: () => "" }, rowsInView: 5, onDrawn: () => undefined };
   const panes = {
     elementAt: draw,
     find: (cell: unknown) => cell,
@@ -108,7 +115,7 @@ function takeKeys(grid: GridWidget) {
     setAttribute: () => undefined,
     removeAttribute: () => undefined,
   });
-  const keys = new GridKeys(grid, panes as unknown as WidgetPanes);
+  const keys = new GridKeys(grid, panes as unknown as GridPanes);
   const cursor = new GridCursor(keys, drawn as never);
   cursor.attach(scroller as unknown as HTMLElement);
   scroller.dispatchEvent(new Event("focusin"));
@@ -119,7 +126,12 @@ function takeKeys(grid: GridWidget) {
     if (isFor === "field") grid.figureEntry.changeText(grid.figureEntry.draft?.text + key);
     else if (isFor !== "nobody") cursor.onKeyDown({ ...event, preventDefault: () => undefined });
   };
-  return { press, goTo: cursor.goTo.bind(cursor), look: () => drawn.onDrawn(), at: () => framed };
+  return {
+    press,
+    goTo: cursor.moveToVisibleCell.bind(cursor),
+    look: () => drawn.onDrawn(),
+    at: () => framed,
+  };
 }
 
 /** The only events that happen while the user types a list. */
@@ -130,32 +142,34 @@ type Choose = <Item>(items: readonly Item[]) => Item;
 /** A grid and its simulated server. */
 class Sheet {
   readonly model: GridModel;
-  readonly line: SlowConnection;
+  readonly connection: SlowConnection;
   readonly record: QuietRecord;
   readonly grid: GridWidget;
-  readonly keys: ReturnType<typeof takeKeys>;
+  readonly keys: ReturnType<typeof simulateKeys>;
   #end: () => void;
 
   constructor(settings: ConstructorParameters<typeof GridModel>[0], choose: Choose) {
     this.model = new GridModel(settings);
-    this.line = new SlowConnection(this.model, () => choose<Fate>(["done at once", "done late"]));
+    this.connection = new SlowConnection(this.model, () =>
+      choose<RequestOutcome>(["done at once", "done late"]),
+    );
     this.record = new QuietRecord(copy(this.model.describe()));
     this.grid = findOrCreateGrid({
       widgetRecord: this.record,
       widgetId: settings.id ?? 1,
-      getDataHandlerData: this.line.ask,
+      getDataHandlerData: this.connection.sendRequest,
       updateWidget: this.apply,
       invokeApi: (name, ...[answer]) => name === "handleWidgetResponse" && this.apply(answer),
     });
-    this.#end = this.grid.attach();
-    this.keys = takeKeys(this.grid);
+    this.#end = this.grid.mount();
+    this.keys = simulateKeys(this.grid);
   }
 
   readonly apply = (answer: unknown) => void (isObject(answer) && this.record.apply(answer));
 
-  drawAnew(): void {
+  mountAgain(): void {
     this.#end();
-    this.#end = this.grid.attach();
+    this.#end = this.grid.mount();
   }
 
   leave(): void {
@@ -165,7 +179,7 @@ class Sheet {
   /** The visible members with their figures: in the grid, and at the server. */
   get shown() {
     const shown = this.grid.rows.lines.map(({ row }) => [row?.member, String(row?.own)]);
-    const told = this.model.shown.rows.map(([code]) => {
+    const told = this.model.expected.rows.map(([code]) => {
       return [code, String(this.model.entered[String(code)] ?? "")];
     });
     return [shown, told];
@@ -176,28 +190,28 @@ class Sheet {
  * Simulates a user who types one figure after the other, without looking at the screen. There are two grids
  * with the same figures.
  */
-class Typist {
+class RandomUser {
   readonly #random: (limit: number) => number;
   readonly #figures: SlowFigures;
-  readonly #day: readonly string[];
+  readonly #possibleEvents: readonly string[];
   readonly sheets: readonly Sheet[];
   #sheet: Sheet;
   readonly log: string[] = [];
   /** For each member, the last figure that was entered and not refused. */
-  readonly wanted: Record<string, number> = {};
+  readonly expected: Record<string, number> = {};
   /** How many messages said that a figure was not saved. */
   #lost = 0;
   /** All messages since the user began the current list. */
-  #told = "";
+  #messages = "";
   readonly #used = new Set<number>();
 
   constructor(seed: number, isOfLists = false) {
-    this.#random = randomFrom(seed);
-    this.#day = isOfLists
+    this.#random = createRandom(seed);
+    this.#possibleEvents = isOfLists
       ? [...LIST_EVENTS]
       : Object.keys(this.#events).slice(0, 2 + this.#random(6));
     this.#figures = new SlowFigures((figure) => {
-      const answers = this.sheets.map(({ model }) => model.enter(figure));
+      const answers = this.sheets.map(({ model }) => model.saveFigure(figure));
       const widgets = answers.flatMap((answer) => toList(answer.widgets));
       return widgets.length > 0 ? { widgets } : { ...answers[0] };
     });
@@ -207,7 +221,7 @@ class Typist {
     vi.stubGlobal("GlobalEvents", {
       fireEvent: (name: string, event: JsonObject) => {
         if (String(event.msg).endsWith("gone")) this.#lost += 1;
-        this.#told += `\n${event.msg}`;
+        this.#messages += `\n${event.msg}`;
         if (name !== "processDashboardContext") return;
         for (const widget of toList<JsonObject>(event.widgets)) {
           this.sheets[Number(widget.id) - 1]?.apply(widget);
@@ -232,18 +246,19 @@ class Typist {
   readonly #choose: Choose = (items) => items[this.#random(items.length)] as never;
 
   readonly #events: Readonly<Record<string, (sheet: Sheet) => unknown>> = {
-    answer: ({ line }) => line.bringNext(),
-    "answer to a figure": () => this.#figures.bring(this.#random(this.#figures.length)),
-    "figures taken": () => this.#figures.take(this.#random(this.#figures.length)),
-    filter: ({ record, model }) => this.#random(4) === 0 && record.apply(copy(model.filter(false))),
+    answer: ({ connection }) => connection.deliverNext(),
+    "answer to a figure": () => this.#figures.deliver(this.#random(this.#figures.length)),
+    "figures taken": () => this.#figures.process(this.#random(this.#figures.length)),
+    filter: ({ record, model }) =>
+      this.#random(4) === 0 && record.apply(copy(model.toggleFilter(false))),
     // With this setting, fewer members might pass than before. The grid would take that for another filter,
     // and move its rows.
     plan: ({ record, model }) =>
-      model.settings.passes !== "over 5000" && record.apply(copy(model.plan())),
-    "gone from the page": (sheet) => sheet.drawAnew(),
+      model.settings.passes !== "over 5000" && record.apply(copy(model.togglePlanColumn())),
+    "gone from the page": (sheet) => sheet.mountAgain(),
     scroll: ({ grid }) => {
       const first = this.#random(12);
-      grid.rows.setVisible(first, first + 6);
+      grid.rows.setVisibleRange(first, first + 6);
       return vi.advanceTimersByTimeAsync(LOOK_MS);
     },
   };
@@ -261,8 +276,8 @@ class Typist {
   }
 
   /** Whether a message said that the figure, or its first digits, were not saved. */
-  hasTold(value: number): boolean {
-    return [...this.#told.matchAll(/\d+/g)].some(([text]) => String(value).startsWith(text));
+  hasReported(value: number): boolean {
+    return [...this.#messages.matchAll(/\d+/g)].some(([text]) => String(value).startsWith(text));
   }
 
   /** Returns a figure that was not used before. This shows to which member it was saved. */
@@ -280,10 +295,10 @@ class Typist {
   async typeList(): Promise<readonly (readonly [code: string, value: number])[]> {
     this.#sheet = this.#choose(this.sheets);
     const { grid, keys } = this.#sheet;
-    const group = this.#choose(grid.rows.lines.filter(({ isGroup }) => isGroup));
+    const group = this.#choose(grid.rows.lines.filter(({ hasChildRows }) => hasChildRows));
     if (group && this.#random(2) === 0) grid.rowExpansion.toggle(group);
-    await this.rest();
-    this.#told = "";
+    await this.waitUntilIdle();
+    this.#messages = "";
     const codes = grid.rows.lines.map(({ row }) => String(row?.hostcode));
     const first = this.#random(codes.length);
     // Other columns may appear before this one.
@@ -297,7 +312,7 @@ class Typist {
       list.push([code, value]);
       // Some users click on the next row, which has stayed in its place.
       if (this.#random(4) === 0) {
-        grid.figureEntry.continueInOtherRow();
+        grid.figureEntry.endFigureKeepingRowOrder();
         keys.goTo({ row: first + list.length, column: findColumn() });
         this.log.push("click");
         await this.#wait();
@@ -307,7 +322,7 @@ class Typist {
         this.log.push(`${key} for ${code}, at ${line?.row?.hostcode}`);
         keys.press(key);
         const { length } = list;
-        grid.rows.setVisible(first + length - 2, first + length + 2);
+        grid.rows.setVisibleRange(first + length - 2, first + length + 2);
         await this.#wait();
       }
     }
@@ -319,10 +334,10 @@ class Typist {
    */
   async #wait(): Promise<void> {
     for (let left = this.#random(3); left > 0; left--) {
-      const name = this.#choose(this.#day);
+      const name = this.#choose(this.#possibleEvents);
       const sheet = this.#choose(this.sheets);
       this.log.push(`  ${name} ${await this.#events[name]?.(sheet)}`);
-      await settle();
+      await flushPromises();
     }
     this.#sheet.keys.look();
   }
@@ -334,7 +349,7 @@ class Typist {
     const { grid, keys } = this.#sheet;
     const { rows, columns, rowExpansion } = grid;
     const line = this.#choose(rows.lines);
-    if (line?.isGroup && this.#random(2) === 0) rowExpansion.toggle(line);
+    if (line?.hasChildRows && this.#random(2) === 0) rowExpansion.toggle(line);
     const column = columns.shown.findIndex(({ def }) => def.colId === "own");
     keys.goTo({ row: 1 + rows.lines.indexOf(line as never), column });
     this.log.push(`click ${line?.row?.hostcode} in ${grid.host.widgetId}`);
@@ -356,7 +371,7 @@ class Typist {
     }
     const isLeft = this.#random(8) === 0;
     const isSaved = hostcode !== undefined && !isLeft && lost === this.#lost && value % 10 !== 0;
-    if (isSaved) this.wanted[hostcode] = value;
+    if (isSaved) this.expected[hostcode] = value;
     const end = isLeft ? "Escape" : "Enter";
     keys.press(end);
     this.log.push(end);
@@ -365,28 +380,28 @@ class Typist {
   }
 
   /** Ends the entry of figures, and waits until everything has loaded. */
-  async rest(): Promise<void> {
+  async waitUntilIdle(): Promise<void> {
     for (const { grid } of this.sheets) grid.figureEntry.endEntry();
-    for (const { grid } of this.sheets) grid.rows.setVisible(0, Number.POSITIVE_INFINITY);
+    for (const { grid } of this.sheets) grid.rows.setVisibleRange(0, Number.POSITIVE_INFINITY);
     for (let idle = 0; idle < 3; idle++) {
-      const isBusy = this.sheets.some(({ line }) => line.isBusy);
+      const isBusy = this.sheets.some(({ connection }) => connection.isBusy);
       if (isBusy || this.#figures.length > 0) idle = 0;
-      for (const { line } of this.sheets) this.log.push(`rest: ${line.bringNext()}`);
-      this.#figures.bring(this.#random(this.#figures.length));
+      for (const { connection } of this.sheets) this.log.push(`rest: ${connection.deliverNext()}`);
+      this.#figures.deliver(this.#random(this.#figures.length));
       await vi.advanceTimersByTimeAsync(LOOK_MS);
-      await settle();
+      await flushPromises();
     }
   }
 }
 
 test("whatever happens between two keys, each figure is saved completely for its member, or not at all", async () => {
   for (let seed = 1; seed <= SEEDS; seed++) {
-    const typist = new Typist(seed);
+    const typist = new RandomUser(seed);
     for (let figure = 1; figure <= FIGURES; figure++) await typist.enter();
-    await typist.rest();
+    await typist.waitUntilIdle();
     const message = `Seed ${seed}:\n${typist.log.slice(-400).join("\n")}`;
     for (const sheet of typist.sheets) {
-      expect(sheet.model.entered, message).toEqual(typist.wanted);
+      expect(sheet.model.entered, message).toEqual(typist.expected);
       const [shown, told] = sheet.shown;
       expect(shown, message).toEqual(told);
       sheet.leave();
@@ -397,19 +412,19 @@ test("whatever happens between two keys, each figure is saved completely for its
 test("a list of figures is saved for the rows as they were, even if the server sorts them by these figures", async () => {
   const settings = { isEndless: true, isBare: false, isNesting: false, hasEntries: true };
   const sheet = new Sheet(settings, ([first]) => first as never);
-  const { grid, keys, line, model } = sheet;
-  const figures = new SlowFigures((figure) => model.enter(figure));
+  const { grid, keys, connection, model } = sheet;
+  const figures = new SlowFigures((figure) => model.saveFigure(figure));
   vi.stubGlobal("fetch", figures.fetch);
   vi.stubGlobal("GlobalEvents", {
     fireEvent: (_: string, { widgets }: JsonObject) => toList(widgets).forEach(sheet.apply),
   });
   const rest = async () => {
     for (let turn = 0; turn < 12; turn++) {
-      grid.rows.setVisible(0, 14);
-      line.bringNext();
-      figures.bring(0);
+      grid.rows.setVisibleRange(0, 14);
+      connection.deliverNext();
+      figures.deliver(0);
       await vi.advanceTimersByTimeAsync(LOOK_MS);
-      await settle();
+      await flushPromises();
     }
     keys.look();
   };
@@ -431,7 +446,7 @@ test("a list of figures is saved for the rows as they were, even if the server s
     return Object.fromEntries(list);
   };
   expect(await typeList(5)).toEqual(model.entered);
-  void grid.source.sort({ colId: "own", direction: "desc", isHostCode: false, isUserSet: true });
+  void grid.rowLoader.sort({ colId: "own", direction: "desc", isHostCode: false, isUserSet: true });
   expect(await typeList(3)).toEqual(model.entered);
   const [shown, told] = sheet.shown;
   expect(shown).toEqual(told);
@@ -440,16 +455,16 @@ test("a list of figures is saved for the rows as they were, even if the server s
 
 test("each figure of a list is saved for the member in its row, or the user sees a message", async () => {
   for (let seed = 1; seed <= LISTERS; seed++) {
-    const typist = new Typist(seed, true);
+    const typist = new RandomUser(seed, true);
     for (let turn = 1; turn <= LISTS; turn++) {
       const list = await typist.typeList();
-      await typist.rest();
+      await typist.waitUntilIdle();
       const message = `Seed ${seed}:\n${typist.log.slice(-400).join("\n")}`;
       for (const { model, shown } of typist.sheets) {
         const saved = Object.entries(model.entered);
         const lost = list.filter(([code, value]) => {
           const members = saved.filter(([, other]) => other === value).map(([member]) => member);
-          return members.length > 0 ? members.join() !== code : !typist.hasTold(value);
+          return members.length > 0 ? members.join() !== code : !typist.hasReported(value);
         });
         expect(lost, message).toEqual([]);
         expect(shown[0], message).toEqual(shown[1]);

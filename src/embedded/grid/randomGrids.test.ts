@@ -1,25 +1,31 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { randomFrom } from "../../../tests/randomFrom.ts";
+import { createRandom } from "../../../tests/createRandom.ts";
 import { toObject } from "../../shared/core/json.ts";
 import { changeGrid } from "./changeGrid.ts";
 import { flattenColumns } from "./columns/ColumnDef.ts";
 import { findOrCreateGrid, type GridWidget } from "./GridWidget.ts";
-import { copy, type Fate, GridModel, SlowConnection, settle } from "./modelFixture.ts";
+import {
+  copy,
+  flushPromises,
+  GridModel,
+  type RequestOutcome,
+  SlowConnection,
+} from "./modelFixture.ts";
 import { GridPages } from "./paging/GridPages.ts";
 import { QuietRecord } from "./recordFixture.ts";
 import type { GridLine } from "./rows/GridLine.ts";
 
 const SEEDS = 50;
 const BURSTS = 16;
-const MOST_STEPS = 4;
-const MOST_ANSWERS = 400;
+const MAX_STEPS = 4;
+const MAX_ANSWERS = 400;
 /** Longer than rows must be visible before the grid requests them. */
 const LOOK_MS = 150;
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] }));
 afterEach(() => void vi.useRealTimers());
 
-const FATES: readonly Fate[] = [
+const OUTCOMES: readonly RequestOutcome[] = [
   "refused",
   "lost",
   "done at once",
@@ -30,7 +36,7 @@ const FATES: readonly Fate[] = [
 
 interface Opened {
   readonly model: GridModel;
-  readonly line: SlowConnection;
+  readonly connection: SlowConnection;
   readonly record: QuietRecord;
   readonly grid: GridWidget;
   /** Removes the grid from the page. */
@@ -38,7 +44,7 @@ interface Opened {
 }
 
 /** Simulates a user who doesn't wait for answers, on a page that changes the grid, too. */
-class Player {
+class RandomUser {
   readonly #random: (limit: number) => number;
   readonly log: string[] = [];
   #opened: Opened;
@@ -47,7 +53,7 @@ class Player {
   #ticks = new Map<string, boolean>();
 
   constructor(seed: number) {
-    this.#random = randomFrom(seed);
+    this.#random = createRandom(seed);
     this.#opened = this.#open();
   }
 
@@ -59,16 +65,16 @@ class Player {
     };
     this.log.push(`open ${JSON.stringify(settings)}`);
     const model = new GridModel(settings);
-    const line = new SlowConnection(model, this.#chooseFate);
+    const connection = new SlowConnection(model, this.#chooseFate);
     const record = new QuietRecord(copy(model.describe()));
-    return { model, line, record, ...this.#mount(record, line) };
+    return { model, connection, record, ...this.#mount(record, connection) };
   }
 
   /**
    * Never lets two requests in a row fail. Otherwise, the grid could never find out what the server has done.
    */
-  readonly #chooseFate = (): Fate => {
-    const fate = FATES[this.#random(FATES.length)] ?? "refused";
+  readonly #chooseFate = (): RequestOutcome => {
+    const fate = OUTCOMES[this.#random(OUTCOMES.length)] ?? "refused";
     const isFailure = fate === "refused" || fate === "lost";
     this.#hasFailed = isFailure && !this.#hasFailed;
     return isFailure && !this.#hasFailed ? "done late" : fate;
@@ -79,11 +85,11 @@ class Player {
     const grid = findOrCreateGrid({
       widgetRecord: record,
       widgetId: 1,
-      getDataHandlerData: line.ask,
+      getDataHandlerData: line.sendRequest,
       updateWidget: apply,
       invokeApi: (name, ...[answer]) => name === "handleWidgetResponse" && apply(answer),
     });
-    return { grid, end: grid.attach() };
+    return { grid, end: grid.mount() };
   }
 
   readonly #steps: Readonly<Record<string, () => unknown>> = {
@@ -103,23 +109,23 @@ class Player {
     },
     scroll: () => {
       const first = this.#random(12);
-      this.#opened.grid.rows.setVisible(first, first + 3);
+      this.#opened.grid.rows.setVisibleRange(first, first + 3);
       return vi.advanceTimersByTimeAsync(LOOK_MS);
     },
     tick: () => {
       const { grid } = this.#opened;
       const line = this.#choose(({ isChecked }) => isChecked !== undefined);
       if (!line?.row?.hostcode) return "nothing";
-      grid.actions.onCheck(line, !line.isChecked, false);
+      grid.actions.setRowChecked(line, !line.isChecked, false);
       this.#ticks.set(line.row.hostcode, line.isChecked === true);
       return line.row.hostcode;
     },
     toggle: () => {
-      const line = this.#choose(({ isGroup }) => isGroup);
+      const line = this.#choose(({ hasChildRows }) => hasChildRows);
       if (line) this.#opened.grid.rowExpansion.toggle(line);
       return line?.row?.hostcode;
     },
-    "close all": () => this.#opened.grid.rowExpansion.closeAll(),
+    "close all": () => this.#opened.grid.rowExpansion.collapseAll(),
     add: () =>
       void changeGrid(this.#opened.grid, { addedColumnType: "average", dataIndex: "sales" }),
     remove: () => void changeGrid(this.#opened.grid, { removedColumnDataIndex: "average" }),
@@ -127,31 +133,31 @@ class Player {
       const { columns, actions } = this.#opened.grid;
       const [first, second] = columns.defs.filter(({ colId }) => /sales|stock/.test(colId));
       const move = second && columns.move(second, first);
-      if (move) actions.onColumnMoved(move);
+      if (move) actions.saveColumnMove(move);
       return second?.colId;
     },
     mark: () =>
       void changeGrid(this.#opened.grid, { dataIndex: "sales" }, { action: "togglegraphmarker" }),
     hide: () => {
       const isHidden = this.#random(2) === 0;
-      void this.#opened.grid.setSumsHidden("hideGridTotals", isHidden);
+      void this.#opened.grid.setTotalsHidden("hideGridTotals", isHidden);
       return isHidden;
     },
     filter: () => {
       const isWhole = this.#random(2) === 0;
-      this.#opened.record.apply(copy(this.#opened.model.filter(isWhole)));
+      this.#opened.record.apply(copy(this.#opened.model.toggleFilter(isWhole)));
       return isWhole ? "and tell all" : "";
     },
-    plan: () => void this.#opened.record.apply(copy(this.#opened.model.plan())),
+    plan: () => void this.#opened.record.apply(copy(this.#opened.model.togglePlanColumn())),
     rename: () => void this.#opened.record.apply({ id: 1, title: `Sales ${this.log.length}` }),
     undo: () => {
       this.#ticks.clear();
       this.#opened.record.apply(copy(this.#opened.model.undo()));
     },
     "mount again": () => {
-      const { end, record, line } = this.#opened;
+      const { end, record, connection } = this.#opened;
       end();
-      this.#opened = { ...this.#opened, ...this.#mount(record, line) };
+      this.#opened = { ...this.#opened, ...this.#mount(record, connection) };
     },
     "open anew": () => {
       if (this.#random(4) > 0) return;
@@ -159,7 +165,7 @@ class Player {
       this.#ticks.clear();
       this.#opened = this.#open();
     },
-    answer: () => this.#opened.line.bringNext(),
+    answer: () => this.#opened.connection.deliverNext(),
   };
 
   #choose(isFit: (line: GridLine) => boolean) {
@@ -170,31 +176,31 @@ class Player {
   /** Takes some steps without waiting, and then answers all requests. */
   async play(): Promise<void> {
     this.#ticks.clear();
-    this.#opened.line.hasRefused = false;
+    this.#opened.connection.hasRefused = false;
     this.log.length = 0;
     const names = Object.keys(this.#steps);
-    for (let left = 1 + this.#random(MOST_STEPS); left > 0; left--) {
+    for (let left = 1 + this.#random(MAX_STEPS); left > 0; left--) {
       const name = names[this.#random(names.length)] ?? "";
       this.log.push(`${name} ${await this.#steps[name]?.()}`);
-      await settle();
+      await flushPromises();
     }
     await this.#rest();
     // Scroll through the whole grid, so that all rows are loaded.
     const { grid } = this.#opened;
-    grid.rows.setVisible(0, Number.POSITIVE_INFINITY);
-    grid.rows.retry();
+    grid.rows.setVisibleRange(0, Number.POSITIVE_INFINITY);
+    grid.rows.retryFailedBlocks();
     await vi.advanceTimersByTimeAsync(LOOK_MS);
-    await settle();
+    await flushPromises();
     await this.#rest();
   }
 
   async #rest(): Promise<void> {
-    const { line, grid } = this.#opened;
-    for (let left = MOST_ANSWERS; line.isBusy || grid.rows.hasFailed; left--) {
+    const { connection, grid } = this.#opened;
+    for (let left = MAX_ANSWERS; connection.isBusy || grid.rows.hasFailedRows; left--) {
       if (left === 0) throw new Error(`The grid never rests:\n${this.log.join("\n")}`);
-      this.log.push(line.bringNext());
-      if (grid.rows.hasFailed) grid.rows.retry();
-      await settle();
+      this.log.push(connection.deliverNext());
+      if (grid.rows.hasFailedRows) grid.rows.retryFailedBlocks();
+      await flushPromises();
     }
   }
 
@@ -203,10 +209,10 @@ class Player {
     const { left, middle } = grid.columns.bands;
     const columns = [...left.columns, ...middle.columns].map(({ def }) => def.colId);
     const figures = columns.filter((id) => !["member", "share"].includes(id));
-    const rows = grid.rows.lines.map(({ row, parent, isChecked, isOpen }) =>
+    const rows = grid.rows.lines.map(({ row, parent, isChecked, isExpanded }) =>
       parent
         ? [row?.member, row?.share]
-        : [row?.member, ...figures.map((id) => row?.[id]), isChecked, isOpen],
+        : [row?.member, ...figures.map((id) => row?.[id]), isChecked, isExpanded],
     );
     const totals = grid
       .listTotals("Loading")
@@ -219,14 +225,14 @@ class Player {
     return { rows, columns, totals, sort, page, count, marked };
   }
 
-  get told() {
-    return this.#opened.model.shown;
+  get expected() {
+    return this.#opened.model.expected;
   }
 
   /** Members whose checkbox doesn't show the user's last click, although the server has refused nothing. */
   get lostTicks(): readonly string[] {
-    const { line, model } = this.#opened;
-    if (line.hasRefused) return [];
+    const { connection, model } = this.#opened;
+    if (connection.hasRefused) return [];
     const isLost = ([code, isChecked]: [string, boolean]) =>
       model.checked.includes(code) !== isChecked;
     return [...this.#ticks].filter(isLost).map(([code]) => code);
@@ -235,12 +241,12 @@ class Player {
 
 test("after random actions, answers and failures, the grid shows the same as the server", async () => {
   for (let seed = 1; seed <= SEEDS; seed++) {
-    const player = new Player(seed);
+    const player = new RandomUser(seed);
     for (let burst = 1; burst <= BURSTS; burst++) {
       player.log.push(`-- ${burst}`);
       await player.play();
       const message = `Seed ${seed}:\n${player.log.join("\n")}`;
-      expect(player.shown, message).toEqual(player.told);
+      expect(player.shown, message).toEqual(player.expected);
       expect(player.lostTicks, message).toEqual([]);
     }
   }

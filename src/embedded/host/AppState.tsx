@@ -8,7 +8,7 @@ import {
   isSameId,
   type WidgetId,
 } from "./HostApi.ts";
-import { mustConfirmClose, onlyWhileDashboardOpen } from "./page.ts";
+import { mustConfirmWidgetClose, onlyWhileDashboardOpen } from "./page.ts";
 
 /** The state that all views inside `AppState` can use. */
 interface EmbeddedState {
@@ -52,7 +52,7 @@ export function AppState({ hostApi, dashboardRecord, selectedWidgetId, children 
   const [host] = useState(() => hostApi);
   const [record] = useState(() => dashboardRecord);
   const [selected, setSelected] = useState(selectedWidgetId);
-  const invokeApi = useMemo(() => makeInvokeApi(host), [host]);
+  const invokeApi = useMemo(() => createInvokeApi(host), [host]);
   useEffect(() => {
     if (isSameId(selected, selectedWidgetId)) return;
     invokeApi("selectWidget", selectedWidgetId);
@@ -63,7 +63,7 @@ export function AppState({ hostApi, dashboardRecord, selectedWidgetId, children 
     const selectWidget = (id?: WidgetId) => invokeApi("selectWidget", id);
     const remove = (id: WidgetId) => invokeApi("removeWidget", id, () => invokeApi("selectWidget"));
     const closeWidget = (id: WidgetId) => {
-      if (!mustConfirmClose()) return remove(id);
+      if (!mustConfirmWidgetClose()) return remove(id);
       const fn = onlyWhileDashboardOpen((button: string) => {
         if (button === "ok") remove(id);
       });
@@ -75,7 +75,7 @@ export function AppState({ hostApi, dashboardRecord, selectedWidgetId, children 
   return <StateContext value={state}>{children}</StateContext>;
 }
 
-function makeInvokeApi(host: HostApi = {}): InvokeApi {
+function createInvokeApi(host: HostApi = {}): InvokeApi {
   return (name, ...args) => {
     const operation = host[name];
     // Host pages may be written without types, so check this at runtime.

@@ -15,7 +15,7 @@ export function isSameId(one: unknown, other: unknown): boolean {
  * The details of a drop. `wrapper` is the element around the grid under the pointer, if there is one. `grabX`
  * and `grabY` are the distances from the pointer to the left and top edges of the cell.
  */
-export type Drop = readonly [
+export type DropDetails = readonly [
   change: LayoutChange,
   item: LayoutItem,
   event: MouseEvent,
@@ -33,14 +33,14 @@ interface HostOperations {
   /** Called when a cell has been moved or resized. */
   updateWidgetLayout(change: LayoutChange): void;
   /** Called when a cell has been dragged from one tab group to another. */
-  fromTabToTab(from: Element, to: Element, ...drop: Drop): void;
+  fromTabToTab(from: Element, to: Element, ...drop: DropDetails): void;
   /**
    * Called when a cell has been dragged out of a tab group to the dashboard's own grid, or outside of all
    * grids.
    */
-  fromTabToDesktop(from: Element, ...drop: Drop): void;
+  fromTabToDesktop(from: Element, ...drop: DropDetails): void;
   /** Called when a cell has been dragged from the dashboard's own grid into a tab group. */
-  fromDesktopToTab(to: Element, ...drop: Drop): void;
+  fromDesktopToTab(to: Element, ...drop: DropDetails): void;
   /**
    * Shows or hides the lines between the columns and rows of a grid. They are shown while a cell is dragged
    * or resized.

@@ -31,15 +31,15 @@ export const MissedEvents = createContext<Partial<PageEvents>>({});
  */
 export function usePageEvent<Name extends keyof PageEvents>(
   name: Name,
-  hear: (...event: PageEvents[Name]) => void,
+  listener: (...event: PageEvents[Name]) => void,
 ): void {
   const missed = useContext(MissedEvents)[name];
   useEffect(() => {
-    if (missed) hear(...missed);
-  }, [missed, hear]);
+    if (missed) listener(...missed);
+  }, [missed, listener]);
   useEffect(() => {
     const bus = findEventBus();
-    bus?.on?.(name, hear);
-    return () => bus?.un?.(name, hear);
-  }, [name, hear]);
+    bus?.on?.(name, listener);
+    return () => bus?.un?.(name, listener);
+  }, [name, listener]);
 }

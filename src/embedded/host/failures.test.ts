@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import {
-  handleRequestError,
-  redirectOrDescribe,
+  describeFailureOrRedirect,
+  makeFailureHandler,
   redirectToLoginOnAuthError,
   reportFailure,
   showServerValidationError,
@@ -48,10 +48,10 @@ test.each([
   [{}, "Unexpected"],
 ])("the user sees one message with the most precise reason: %j", (given, message) => {
   reportFailure(given);
-  expect(redirectOrDescribe(given)).toBe(message);
+  expect(describeFailureOrRedirect(given)).toBe(message);
   expect(shown).toEqual([message]);
   const onDone = vi.fn();
-  handleRequestError([redirectToLoginOnAuthError, showServerValidationError], onDone)(given);
+  makeFailureHandler([redirectToLoginOnAuthError, showServerValidationError], onDone)(given);
   expect(shown).toEqual([message, message]);
   expect(onDone).toHaveBeenCalledExactlyOnceWith(given);
   expect(places).toEqual([]);
@@ -70,7 +70,7 @@ test.each([401, 444])(
   "after a lost session (status %i), the user signs in and returns to the same page",
   (status) => {
     reportFailure(failure(status));
-    handleRequestError([redirectToLoginOnAuthError, showServerValidationError])(failure(status));
+    makeFailureHandler([redirectToLoginOnAuthError, showServerValidationError])(failure(status));
     expect(shown).toEqual([]);
     const place = "/server/Login?ReturnUrl=viewer%2F%3Fid%3D1%26mode%3Dedit";
     expect(places).toEqual([place, place]);
@@ -85,15 +85,15 @@ test("a failure about a dashboard that is no longer open is shown only in a dial
   sid = "8";
   const outdated = await asked.catch((given) => given);
   reportFailure(outdated);
-  handleRequestError([redirectToLoginOnAuthError, showServerValidationError])(outdated);
+  makeFailureHandler([redirectToLoginOnAuthError, showServerValidationError])(outdated);
   expect([shown, places]).toEqual([[], []]);
-  expect(redirectOrDescribe(outdated)).toBe("Refused");
+  expect(describeFailureOrRedirect(outdated)).toBe("Refused");
   expect(places).toHaveLength(1);
-  expect(redirectOrDescribe(new DOMException("", "AbortError"))).toBeUndefined();
+  expect(describeFailureOrRedirect(new DOMException("", "AbortError"))).toBeUndefined();
 });
 
 test("after a lost session, a dialog also shows the server's reason, because the user may stay", () => {
   const errorMessage = "The session has expired.";
-  expect(redirectOrDescribe(failure(401, { errorMessage }))).toBe(errorMessage);
+  expect(describeFailureOrRedirect(failure(401, { errorMessage }))).toBe(errorMessage);
   expect(places).toHaveLength(1);
 });

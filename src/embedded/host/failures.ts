@@ -17,15 +17,15 @@ declare global {
 /** Returns whether the failure is handled: the user has seen a message, or the sign-in page is opening. */
 type FailureHandler = (failure: RequestFailure) => boolean;
 
-const SESSION_LOST = [401, 444];
-const TOO_LARGE = 413;
-const REFUSED = [400, 409, 500, TOO_LARGE];
+const SESSION_LOST_STATUSES = [401, 444];
+const TOO_LARGE_STATUS = 413;
+const REFUSAL_STATUSES = [400, 409, 500, TOO_LARGE_STATUS];
 
 /**
  * Returns a handler for failed requests. It tries `handlers` in this order, and shows a message if none of
  * them has handled the failure.
  */
-export function handleRequestError(
+export function makeFailureHandler(
   handlers: readonly FailureHandler[] = [],
   onDone?: (failure: RequestFailure) => void,
 ): (failure: unknown) => void {
@@ -38,7 +38,7 @@ export function handleRequestError(
 }
 
 export function isSessionLost({ response }: RequestFailure): boolean {
-  return response !== undefined && SESSION_LOST.includes(response.status);
+  return response !== undefined && SESSION_LOST_STATUSES.includes(response.status);
 }
 
 export function redirectToLoginOnAuthError(failure: RequestFailure): boolean {
@@ -51,8 +51,8 @@ export function redirectToLoginOnAuthError(failure: RequestFailure): boolean {
 
 /** Shows the reason that the server gave for refusing the request. Returns false if it gave none. */
 export function showServerValidationError({ response }: RequestFailure): boolean {
-  if (!response || !REFUSED.includes(response.status)) return false;
-  const message = serverMessageOf(response);
+  if (!response || !REFUSAL_STATUSES.includes(response.status)) return false;
+  const message = findServerMessage(response);
   if (message) MessageBox.error(message);
   return Boolean(message);
 }
@@ -62,7 +62,7 @@ export function showServerValidationError({ response }: RequestFailure): boolean
  * request. After a lost session, it also opens the sign-in page. Failures about a dashboard that is no longer
  * open have a message, too, because the user still sees the view.
  */
-export function redirectOrDescribe(failure: unknown): string | undefined {
+export function describeFailureOrRedirect(failure: unknown): string | undefined {
   if (isAborted(failure)) return undefined;
   redirectToLoginOnAuthError(Object(failure));
   return describeFailure(failure);
@@ -86,7 +86,8 @@ export function describeFailure(failure: unknown): string {
     return general;
   }
   const { response, message }: RequestFailure = toObject(failure);
-  const own = response && (serverMessageOf(response) || readText(toObject(response.data).message));
+  const own =
+    response && (findServerMessage(response) || readText(toObject(response.data).message));
   return own || message || general;
 }
 
@@ -102,11 +103,11 @@ function isAborted(failure: unknown): boolean {
   return Object(failure).name === "AbortError";
 }
 
-function serverMessageOf({
+function findServerMessage({
   status,
   data,
 }: NonNullable<RequestFailure["response"]>): string | undefined {
-  if (status === TOO_LARGE) return getResourceText("FILE_SIZE_TOO_LARGE");
+  if (status === TOO_LARGE_STATUS) return getResourceText("FILE_SIZE_TOO_LARGE");
   if (!isObject(data)) return undefined;
   const [first] = toList(data.validationMessages);
   return readText(isObject(first) ? first.message : data.errorMessage);

@@ -1,6 +1,6 @@
 import { toObject } from "../../shared/core/json.ts";
 import { type HostRecord, isSameId } from "./HostApi.ts";
-import { addressOf, type RequestFailure } from "./request.ts";
+import { buildServerAddress, type RequestFailure } from "./request.ts";
 
 /* Information from the host page about itself, its dashboard and its user. */
 
@@ -14,21 +14,21 @@ export function getSid(): string | undefined {
  * Returns a function that checks whether this dashboard is still open. Widgets of other dashboards can have
  * the same ids, so check this before you apply a late answer.
  */
-export function dashboardOpenCheck(sid = getSid()): () => boolean {
+export function makeDashboardOpenCheck(sid = getSid()): () => boolean {
   // A page that provides no handles has only one dashboard.
-  const watched = getSid() === undefined ? undefined : sid;
-  return () => isSameId(getSid(), watched);
+  const openSid = getSid() === undefined ? undefined : sid;
+  return () => isSameId(getSid(), openSid);
 }
 
 /**
  * Wraps a callback that may run late. The callback does nothing if another dashboard has been opened by then.
  */
 export function onlyWhileDashboardOpen<Given extends readonly unknown[]>(
-  act: (...given: Given) => void,
+  callback: (...given: Given) => void,
 ): (...given: Given) => void {
-  const isOpen = dashboardOpenCheck();
+  const isOpen = makeDashboardOpenCheck();
   return (...given) => {
-    if (isOpen()) act(...given);
+    if (isOpen()) callback(...given);
   };
 }
 
@@ -37,12 +37,12 @@ export function onlyWhileDashboardOpen<Given extends readonly unknown[]>(
  * dashboard since, the answer is undefined. A failure is then marked as outdated, and not shown to the user.
  */
 export async function answerIfDashboardOpen<Answer>(
-  asked: Promise<Answer>,
+  request: Promise<Answer>,
   sid: string | undefined,
 ): Promise<Answer | undefined> {
-  const isOpen = dashboardOpenCheck(sid);
+  const isOpen = makeDashboardOpenCheck(sid);
   try {
-    const answer = await asked;
+    const answer = await request;
     return isOpen() ? answer : undefined;
   } catch (failure) {
     if (isOpen()) throw failure;
@@ -71,31 +71,31 @@ function readInitData(path: string): unknown {
 
 /** Whether the user is viewing the dashboard, and not editing it. */
 export function isViewMode(): boolean {
-  return dashboardRecord()?.get("currentMode") === "view";
+  return getDashboardRecord()?.get("currentMode") === "view";
 }
 
-export function dashboardRecord(): HostRecord | undefined {
+export function getDashboardRecord(): HostRecord | undefined {
   return globalThis.References?.getDashboardRecord?.();
 }
 
 /** Returns the panel that contains the whole dashboard. It also knows the current mode. */
-export function mainPanel() {
+export function getMainPanel() {
   return globalThis.References?.getMainPanel?.();
 }
 
 type Mode = "isEditing" | "isBuilder" | "isAdvancedViewer" | "previewMobileLayout";
 
-export function isInMode(flag: Mode): boolean {
-  return mainPanel()?.getViewModel?.().get(flag) === true;
+export function isPageInMode(flag: Mode): boolean {
+  return getMainPanel()?.getViewModel?.().get(flag) === true;
 }
 
-export function mustConfirmClose(): boolean {
+export function mustConfirmWidgetClose(): boolean {
   return readInitData("userPreferences.confirmClose") === true;
 }
 
 /** Whether a category of collections is visible. Some are only visible to users who edit dashboards. */
-export function isCategoryShown(categoryId: unknown): boolean {
-  const preferences = toObject(dashboardRecord()?.get("preferences"));
+export function isCollectionCategoryShown(categoryId: unknown): boolean {
+  const preferences = toObject(getDashboardRecord()?.get("preferences"));
   const isHiding =
     preferences.overrideCollectionCategoryVisibility ||
     readInitData("hideCollectionCategoriesInViewer");
@@ -112,7 +112,7 @@ export function hasServerFeature(name: string): boolean {
 }
 
 /** Returns the address of the event stream for the open dashboard, if the server has one. */
-export function streamAddress(): string | undefined {
+export function getStreamAddress(): string | undefined {
   const sid = hasServerFeature("dataStreaming") && getSid();
-  return sid ? addressOf("api", "dashboards", sid, "stream") : undefined;
+  return sid ? buildServerAddress("api", "dashboards", sid, "stream") : undefined;
 }

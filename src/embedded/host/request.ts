@@ -45,9 +45,9 @@ export function buildApiHeaders(extra: Readonly<Record<string, string>> = {}) {
  * Returns the full address for a path at the server. Encodes each part, so the parts may contain any
  * characters.
  */
-export function addressOf(...path: readonly (string | number)[]): string {
-  const whole = path.map((part) => encodeURIComponent(part)).join("/");
-  return globalThis.RuntimeConfig?.getAPIUrl?.(whole) ?? whole;
+export function buildServerAddress(...path: readonly (string | number)[]): string {
+  const encodedPath = path.map((part) => encodeURIComponent(part)).join("/");
+  return globalThis.RuntimeConfig?.getAPIUrl?.(encodedPath) ?? encodedPath;
 }
 
 /** Returns the decoded answer, or null if it is empty. Rejects with a `RequestFailure`. */
@@ -124,7 +124,7 @@ function throwConnectionFailure(cause: unknown): never {
  * Whether the same request may succeed in a moment: the connection is lost, or only a proxy has answered, not
  * the dashboard server.
  */
-export function isTemporary(failure: unknown): boolean {
+export function isTemporaryFailure(failure: unknown): boolean {
   if (failure instanceof Error) return false;
   const { isRefusal, response }: RequestFailure = Object(failure);
   return !isRefusal && (!response || response.status === 200 || response.status > 500);

@@ -1,10 +1,10 @@
 import { useEffect } from "react";
 import type { InvokeApi } from "./HostApi.ts";
-import { onlyWhileDashboardOpen, streamAddress } from "./page.ts";
+import { getStreamAddress, onlyWhileDashboardOpen } from "./page.ts";
 
 /** Passes new data of the open dashboard from the server's event stream to the host page. */
 export function useDataStream(invokeApi: InvokeApi | undefined): void {
-  const address = streamAddress();
+  const address = getStreamAddress();
   useEffect(() => {
     if (!address || !invokeApi) return;
     // The cookie identifies the user, even if the page has another origin than the server.

@@ -9,25 +9,25 @@ import type {
   WidgetRecord,
 } from "./hostPage.ts";
 import { requestOptional } from "./optionalAddresses.ts";
-import { answerIfDashboardOpen, dashboardOpenCheck } from "./page.ts";
-import { isTemporary } from "./request.ts";
+import { answerIfDashboardOpen, makeDashboardOpenCheck } from "./page.ts";
+import { isTemporaryFailure } from "./request.ts";
 
 /* Functions that find, change and add widgets of the host page. */
 
 type Position = readonly [x: number, y: number];
 
 /** Returns the frame that the host page draws around a widget. */
-export function widgetComponentOf(id: WidgetId): WidgetComponent | undefined {
+export function findWidgetComponent(id: WidgetId): WidgetComponent | undefined {
   return globalThis.References?.getComponentByWidgetId?.(id);
 }
 
 /** Returns the top left corner of a widget's frame, in pixels from that of the whole page. */
-export function widgetPositionOf(id: WidgetId): Position {
-  const { left = 0, top = 0 } = widgetComponentOf(id)?.getEl?.().getBoundingClientRect() ?? {};
+export function getWidgetPosition(id: WidgetId): Position {
+  const { left = 0, top = 0 } = findWidgetComponent(id)?.getEl?.().getBoundingClientRect() ?? {};
   return [left + scrollX, top + scrollY];
 }
 
-export function widgetIdOf(record: HostRecord): WidgetId {
+export function getWidgetId(record: HostRecord): WidgetId {
   return record.get("id") as WidgetId;
 }
 
@@ -40,7 +40,7 @@ export interface AppliedAnswer {
 type AnswerListener = (applied: AppliedAnswer) => void;
 
 /** Returns all fields of the answer, for pages that don't report which of them have changed. */
-function markAllChanged(answer: object): ChangedFields {
+function listAllFields(answer: object): ChangedFields {
   return Object.fromEntries(Object.keys(answer).map((name) => [name, true]));
 }
 
@@ -50,10 +50,10 @@ const listeners = new WeakMap<WidgetRecord, Set<AnswerListener>>();
  * Calls `listener` after each answer that the host page has applied to a widget. Returns a function that
  * removes the listener.
  */
-export function onAnswerApplied(record: WidgetRecord, hear: AnswerListener): () => void {
-  const heard = listeners.get(record) ?? interceptApply(record);
-  heard.add(hear);
-  return () => heard.delete(hear);
+export function onAnswerApplied(record: WidgetRecord, listener: AnswerListener): () => void {
+  const recordListeners = listeners.get(record) ?? interceptApply(record);
+  recordListeners.add(listener);
+  return () => recordListeners.delete(listener);
 }
 
 /**
@@ -61,18 +61,19 @@ export function onAnswerApplied(record: WidgetRecord, hear: AnswerListener): () 
  * that method of the record.
  */
 function interceptApply(record: WidgetRecord): Set<AnswerListener> {
-  const heard = new Set<AnswerListener>();
-  listeners.set(record, heard);
+  const recordListeners = new Set<AnswerListener>();
+  listeners.set(record, recordListeners);
   const { apply } = record;
-  const applyAndTell = (answer: object) => {
+  const applyAndNotify = (answer: object) => {
     const changed = apply.call(record, answer);
-    for (const hear of [...heard]) hear({ answer, changed: changed ?? markAllChanged(answer) });
+    for (const hear of [...recordListeners])
+      hear({ answer, changed: changed ?? listAllFields(answer) });
     return changed;
   };
   // Unlike an assignment, this doesn't throw if the record is frozen. The view then shows the record without
   // updates.
-  Reflect.set(record, "apply", applyAndTell);
-  return heard;
+  Reflect.set(record, "apply", applyAndNotify);
+  return recordListeners;
 }
 
 /** Returns the key and dimension of a level, in the format for requests. */
@@ -89,7 +90,7 @@ export function createChartView(type: string, settings: ChartViewSettings): Char
 }
 
 /** Converts a position in the page to the position of a new widget in the dashboard. */
-export function findSpawnPlace(position: Position, tabWidgetId: unknown) {
+export function toDashboardPosition(position: Position, tabWidgetId: unknown) {
   return globalThis.WidgetUtil?.getSpawnLocation?.(position, tabWidgetId);
 }
 
@@ -100,10 +101,10 @@ export function spawnWidget(
   id: WidgetId,
   position: Position,
   tabWidgetId: unknown,
-  about: object,
+  selection: object,
 ): void {
-  const component = widgetComponentOf(id);
-  const settings = { ...findSpawnPlace(position, tabWidgetId), ...about };
+  const component = findWidgetComponent(id);
+  const settings = { ...toDashboardPosition(position, tabWidgetId), ...selection };
   component?.getController?.()?.fireEvent?.("spawnCompFromSourceWidget", component, settings);
 }
 
@@ -119,9 +120,9 @@ const changeListeners = new Set<ChangeListener>();
  * Calls `listener` whenever a dialog sends a change of a widget to the server. Returns a function that
  * removes the listener.
  */
-export function onWidgetChange(hear: ChangeListener): () => void {
-  changeListeners.add(hear);
-  return () => changeListeners.delete(hear);
+export function onWidgetChange(listener: ChangeListener): () => void {
+  changeListeners.add(listener);
+  return () => changeListeners.delete(listener);
 }
 
 interface ChangedWidget {
@@ -133,16 +134,16 @@ interface ChangedWidget {
 /** Returns the answer to a request that changes a widget, and notifies the listeners of `onWidgetChange`. */
 export async function trackWidgetChange<Answer>(
   { widgetId, dashboardSid }: ChangedWidget,
-  asked: Promise<Answer>,
+  request: Promise<Answer>,
 ): Promise<Answer | undefined> {
-  const waiting = [...changeListeners].map((hear) => hear(widgetId));
+  const changeEndListeners = [...changeListeners].map((hear) => hear(widgetId));
   try {
-    const answer = await answerIfDashboardOpen(asked, dashboardSid);
-    if (answer !== undefined) for (const settle of waiting) settle(false);
+    const answer = await answerIfDashboardOpen(request, dashboardSid);
+    if (answer !== undefined) for (const settle of changeEndListeners) settle(false);
     return answer;
   } catch (failure) {
-    const isLost = isTemporary(failure) && dashboardOpenCheck(dashboardSid)();
-    if (isLost) for (const settle of waiting) settle(true);
+    const isLost = isTemporaryFailure(failure) && makeDashboardOpenCheck(dashboardSid)();
+    if (isLost) for (const settle of changeEndListeners) settle(true);
     throw failure;
   }
 }
@@ -153,25 +154,25 @@ export async function changeWidget(
   address: string,
   change: object,
 ): Promise<void> {
-  showWidgetResponse(
+  applyWidgetResponse(
     await trackWidgetChange(changed, requestOptional(address, { method: "POST", body: change })),
   );
 }
 
 /** Makes the host page apply an answer that describes a widget. */
-export function showWidgetResponse(answer: unknown): void {
+export function applyWidgetResponse(answer: unknown): void {
   if (isObject(answer))
     callPageSafely(() => globalThis.EmbeddedViewApi?.handleWidgetResponse?.(answer));
 }
 
 /** Makes the host page send a change of the members in a widget, and apply the answer. */
-export function updateWidgetContext(fields: JsonObject): void {
+export function sendWidgetContextChange(fields: JsonObject): void {
   const updateParams = { ...fields, action: "updateWidgetContext" };
   globalThis.WidgetUtil?.updateWidgetContext?.({ updateParams });
 }
 
 /** Makes the host page apply an answer of its own data handler. */
-export function updateWidget(answer: unknown): void {
+export function applyDataHandlerAnswer(answer: unknown): void {
   if (isObject(answer))
     callPageSafely(() => globalThis.WidgetUtil?.updateWidgetWithContext?.(answer));
 }

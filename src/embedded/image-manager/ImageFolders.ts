@@ -8,7 +8,7 @@ import {
 } from "../../shared/core/readers.ts";
 import { FolderExplorer } from "../controls/folders/FolderExplorer.ts";
 import type { FolderPath, ItemPath } from "../controls/folders/tree.ts";
-import { addressOf, request, throwRefusal } from "../host/request.ts";
+import { buildServerAddress, request, throwRefusal } from "../host/request.ts";
 import { Exchange } from "../window/Exchange.ts";
 import { imageAddressOf } from "./imageNodes.ts";
 
@@ -56,7 +56,7 @@ export class ImageFolders {
 }
 
 async function fetchFolder(path: FolderPath, signal: AbortSignal): Promise<readonly Entry[]> {
-  const address = addressOf("api", "media", "images", "by-path");
+  const address = buildServerAddress("api", "media", "images", "by-path");
   const answer = await request(`${address}?path=${encodeURIComponent(path.join("/"))}`, { signal });
   const entries = readEntries(answer ?? []);
   if (!entries) return throwRefusal(readText(toObject(answer).message));

@@ -1,17 +1,17 @@
 import { createContext, type ReactNode, useContext, useState } from "react";
-import { ImageManagerState } from "./ImageManagerState.ts";
+import { ServerImageLibrary } from "./ServerImageLibrary.ts";
 
-const LibraryContext = createContext<ImageManagerState | undefined>(undefined);
+const LibraryContext = createContext<ServerImageLibrary | undefined>(undefined);
 
 /** Lets the image dialogs inside share the loaded library. */
 export function ImageLibrary({ children }: { children?: ReactNode }) {
-  const [library] = useState(() => new ImageManagerState());
+  const [library] = useState(() => new ServerImageLibrary());
   return <LibraryContext value={library}>{children}</LibraryContext>;
 }
 
 /** Returns the library of the `ImageLibrary` around the dialog, or a new one if there is none. */
-export function useImageLibrary(): ImageManagerState {
+export function useImageLibrary(): ServerImageLibrary {
   const shared = useContext(LibraryContext);
-  const [own] = useState(() => new ImageManagerState());
+  const [own] = useState(() => new ServerImageLibrary());
   return shared ?? own;
 }

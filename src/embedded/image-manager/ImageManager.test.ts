@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { fetchForEver, openGrid } from "../host/viewerFixture.ts";
-import { readStoredPath, saveChosenImage } from "./chosenImage.ts";
 import { ImageFolders } from "./ImageFolders.ts";
 import { ImageManager } from "./ImageManager.ts";
-import type { WaitingUpload } from "./ImageManagerState.ts";
 import { ImageRename } from "./rename/ImageRename.ts";
+import type { ConflictingUpload } from "./ServerImageLibrary.ts";
+import { parseImagePath, saveSelectedImage } from "./selectedImage.ts";
 
 const IMAGES = "viewer/api/media/images";
 
@@ -22,16 +22,16 @@ afterEach(() => vi.unstubAllGlobals());
 
 const makeImage = (name: string, content = "<svg/>") => new File([content], name);
 const namesIn = ({ browser }: Pick<ImageManager, "browser">) =>
-  browser.nodes.map(({ name }) => name);
+  browser.shownNodes.map(({ name }) => name);
 
 /**
  * Simulates the dialog in which the page asks for another name. Returns the uploads for which it was opened.
  */
 function answerRename(answer: (rename: ImageRename) => unknown) {
-  const uploads: WaitingUpload[] = [];
+  const uploads: ConflictingUpload[] = [];
   vi.stubGlobal("EmbeddedViewApi", {
     spawnRenameImageDialog: (
-      upload: WaitingUpload,
+      upload: ConflictingUpload,
       onRenamed: ConstructorParameters<typeof ImageRename>[1],
     ) => {
       uploads.push(upload);
@@ -50,16 +50,16 @@ async function reload() {
 
 async function choose(name: string) {
   const onSave = vi.fn();
-  const node = manager.browser.nodes.find((one) => one.name === name);
+  const node = manager.browser.shownNodes.find((one) => one.name === name);
   if (node) manager.browser.select(node);
-  await manager.exchange.save(() => saveChosenImage(manager.browser.selected, onSave));
+  await manager.exchange.save(() => saveSelectedImage(manager.browser.selected, onSave));
   return onSave;
 }
 
 test("an uploaded image is stored and shown in the open folder", async () => {
   manager.browser.openFolder(["Logos", "2020"]);
   server.forgetRequests();
-  await manager.upload(makeImage("a.png"));
+  await manager.uploadToOpenFolder(makeImage("a.png"));
   expect(server.requestsFor(IMAGES)[0]?.fields.path).toBe("Logos/2020");
   expect(namesIn(manager)).toContain("a.png");
   const other = await reload();
@@ -71,23 +71,23 @@ test.each(["a.png", "100%.png", "#1 (b)!.png", "庭.png", "50%ab.png"])(
   "the page gets an address from which the selected image %s can be loaded",
   async (name) => {
     manager.browser.openFolder(["Logos"]);
-    await manager.upload(makeImage(name, name));
+    await manager.uploadToOpenFolder(makeImage(name, name));
     const onSave = await choose(name);
     const [path, address] = onSave.mock.lastCall ?? [];
     expect(path).toBe(`Logos/${name}`);
     expect(address).toMatch(/^UploadedImages\/Logos%2F[^/#!()]+$/);
     expect(await (await fetch(address)).text()).toBe(name);
     // The page may pass the path back as it is, or encoded.
-    expect(readStoredPath(path)).toEqual(["Logos", name]);
-    expect(readStoredPath(encodeURIComponent(path))).toEqual(["Logos", name]);
+    expect(parseImagePath(path)).toEqual(["Logos", name]);
+    expect(parseImagePath(encodeURIComponent(path))).toEqual(["Logos", name]);
   },
 );
 
 test("an image name that looks encoded is refused, in uploads and in selections", async () => {
-  await manager.upload(makeImage("a%20b.png"));
+  await manager.uploadToOpenFolder(makeImage("a%20b.png"));
   expect(manager.exchange.message).toContain("a%20b.png");
   vi.stubGlobal("RESOURCES", { IMAGE_NAME_UNUSABLE: "Not this one." });
-  manager.library.addCreatedNode({ success: true, imageNode: { name: "a%20b.png", path: [] } });
+  manager.library.addNodeFromAnswer({ success: true, imageNode: { name: "a%20b.png", path: [] } });
   expect(await choose("a%20b.png")).not.toHaveBeenCalled();
   expect(manager.exchange.message).toBe("Not this one.");
 });
@@ -99,9 +99,9 @@ test("if the name of an upload is taken, the image is stored under the name that
     expect(rename.exchange.message).toContain("returns.svg");
     rename.setName("mine.svg");
     expect(await rename.rename()).toBe(true);
-    rename.leave();
+    rename.cancel();
   });
-  await manager.upload(makeImage("window.svg"));
+  await manager.uploadToOpenFolder(makeImage("window.svg"));
   expect(namesIn(manager)).toContain("mine.svg");
   expect(namesIn(await reload())).toContain("mine.svg");
   expect(manager.exchange.message).toBeUndefined();
@@ -109,22 +109,20 @@ test("if the name of an upload is taken, the image is stored under the name that
 
 test("if the user enters no other name, the upload is deleted without a message", async () => {
   const before = namesIn(manager);
-  const uploads = answerRename((rename) => rename.leave());
-  await manager.upload(makeImage("window.svg"));
+  const uploads = answerRename((rename) => rename.cancel());
+  await manager.uploadToOpenFolder(makeImage("window.svg"));
   // The page's own dialog may need all fields that the server has sent.
   expect(uploads).toMatchObject([{ name: "window.svg", path: [], size: 6 }]);
   expect(manager.exchange).toMatchObject({ message: undefined, isLoading: false });
   expect(namesIn(await reload())).toEqual(before);
   // The server has already deleted the upload.
-  await expect(
-    manager.library.cleanUpCancelledImageUpload(uploads[0]?.id ?? ""),
-  ).rejects.toBeDefined();
+  await expect(manager.library.deleteCancelledUpload(uploads[0]?.id ?? "")).rejects.toBeDefined();
 });
 
 test("closing the dialog aborts an upload, and the user needn't enter another name", async () => {
   const uploads = answerRename(() => undefined);
   vi.stubGlobal("fetch", fetchForEver);
-  const uploading = manager.upload(makeImage("window.svg"));
+  const uploading = manager.uploadToOpenFolder(makeImage("window.svg"));
   await new Promise((resolve) => setTimeout(resolve));
   manager.abortRequests();
   await uploading;
@@ -134,14 +132,14 @@ test("closing the dialog aborts an upload, and the user needn't enter another na
 test("images that are uploaded at the same time, while the library is loading, all appear", async () => {
   manager = new ImageManager(undefined);
   void manager.exchange.load();
-  await Promise.all(["a.png", "b.png"].map((name) => manager.upload(makeImage(name))));
+  await Promise.all(["a.png", "b.png"].map((name) => manager.uploadToOpenFolder(makeImage(name))));
   expect(namesIn(manager)).toEqual(expect.arrayContaining(["a.png", "b.png", "window.svg"]));
 });
 
 test("an image with the name of a deleted one gets another address, so that browsers don't show the old one", async () => {
   const addressAfter = async (content: string) => {
-    await manager.upload(makeImage("a.svg", content));
-    return manager.browser.nodes.find(({ name }) => name === "a.svg")?.thumbnailUrl;
+    await manager.uploadToOpenFolder(makeImage("a.svg", content));
+    return manager.browser.shownNodes.find(({ name }) => name === "a.svg")?.thumbnailUrl;
   };
   const before = await addressAfter("<svg/>");
   await manager.deleteNodes([["a.svg"]]);
@@ -152,10 +150,10 @@ test("if the user closes the rename dialog while the server is renaming, the ima
   answerRename((rename) => {
     rename.setName("mine.svg");
     const renaming = rename.rename();
-    rename.leave();
+    rename.cancel();
     return renaming;
   });
-  await manager.upload(makeImage("window.svg"));
+  await manager.uploadToOpenFolder(makeImage("window.svg"));
   expect(namesIn(manager)).toContain("mine.svg");
 });
 
@@ -163,7 +161,7 @@ test("if a file is too large, only the dialog shows a message", async () => {
   vi.stubGlobal("RESOURCES", { FILE_SIZE_TOO_LARGE: "Too large" });
   const error = vi.fn();
   vi.stubGlobal("MessageBox", { error });
-  await manager.upload(makeImage("big.png", "x".repeat(5_000_001)));
+  await manager.uploadToOpenFolder(makeImage("big.png", "x".repeat(5_000_001)));
   expect(manager.exchange.message).toBe("Too large");
   expect(error).not.toHaveBeenCalled();
 });
@@ -171,12 +169,12 @@ test("if a file is too large, only the dialog shows a message", async () => {
 test("deleting a search result leaves images with the same name in other folders", async () => {
   manager.browser.search("ORVANE-MARK");
   manager.browser.toggleMultiSelecting();
-  const found = manager.browser.nodes.find(({ path }) => path.length === 2);
+  const found = manager.browser.shownNodes.find(({ path }) => path.length === 2);
   if (found) manager.browser.select(found);
-  await manager.deleteNodes(manager.browser.marked);
+  await manager.deleteNodes(manager.browser.multiSelection);
   for (const { browser } of [manager, await reload()]) {
     browser.search("orvane-mark ");
-    expect(browser.nodes.map(({ path }) => path)).toEqual([["Logos"]]);
+    expect(browser.shownNodes.map(({ path }) => path)).toEqual([["Logos"]]);
   }
 });
 
@@ -210,7 +208,7 @@ function loseAnswer(): void {
 test("if another user has deleted the open folder, the nearest existing folder opens", async () => {
   manager.browser.openFolder(["Logos", "2020"]);
   await (await reload()).deleteNodes([["Logos"]]);
-  await manager.upload(makeImage("a.png"));
+  await manager.uploadToOpenFolder(makeImage("a.png"));
   expect(manager.exchange.message).toBe("This is not there any more.");
   expect(manager.browser.path).toEqual([]);
   expect(namesIn(manager)).toContain("window.svg");
@@ -219,7 +217,7 @@ test("if another user has deleted the open folder, the nearest existing folder o
 test("after a lost answer, the library shows what the server has done", async () => {
   vi.stubGlobal("RESOURCES", { SERVER_UNABLE_TO_RESPOND: "No line." });
   loseAnswer();
-  await manager.upload(makeImage("a.png"));
+  await manager.uploadToOpenFolder(makeImage("a.png"));
   expect(manager.exchange.message).toBe("No line.");
   expect(await choose("a.png")).toHaveBeenCalledOnce();
   loseAnswer();
@@ -231,7 +229,7 @@ test("after a lost answer, the library shows what the server has done", async ()
 
 test("new folders and moved images appear where the server has put them", async () => {
   const { library, browser } = manager;
-  await library.createDirectory({ path: ["Logos"], name: "2027" });
+  await library.createFolder({ path: ["Logos"], name: "2027" });
   const from = { path: ["Logos"], name: "orvane-mark.svg" };
   const to = { path: ["Logos", "2027"], name: "mark.svg" };
   const gone = { path: [], name: "gone.svg" };
@@ -255,7 +253,7 @@ test("a folder whose name is a number appears, and duplicate names appear once",
   });
   const { browser } = await reload();
   browser.openFolder(["2021"]);
-  expect(browser.nodes).toMatchObject([{ name: "a.png", path: ["2021"] }]);
+  expect(browser.shownNodes).toMatchObject([{ name: "a.png", path: ["2021"] }]);
   server.fail(`${IMAGES}/by-path`, {
     status: 200,
     body: [{ name: 2021, isDir: true }, { name: "2021" }],
@@ -292,7 +290,7 @@ test("each folder is loaded once, and again only after a failure", async () => {
   expect(namesIn(folders)).toEqual(["orvane-mark.svg"]);
 
   await open("Catalogue", "Spring 2027");
-  const [, banner] = browser.nodes;
+  const [, banner] = browser.shownNodes;
   expect(banner?.thumbnailUrl).toMatch(
     /^\.\/UploadedImages\/Catalogue\/Spring%202027\/.*%231.svg$/,
   );

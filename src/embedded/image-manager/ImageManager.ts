@@ -2,41 +2,41 @@ import { FolderBrowser } from "../controls/folders/FolderBrowser.ts";
 import { findNode, type ItemPath } from "../controls/folders/tree.ts";
 import { askForImageName } from "../host/dialogs.ts";
 import { Exchange } from "../window/Exchange.ts";
-import { ImageManagerState, type WaitingUpload } from "./ImageManagerState.ts";
 import type { ImageNode } from "./imageNodes.ts";
 import type { RenameAnswer } from "./rename/ImageRename.ts";
+import { type ConflictingUpload, ServerImageLibrary } from "./ServerImageLibrary.ts";
 
 /** The state of an image dialog in which the user can also add and delete images. */
 export class ImageManager {
-  readonly library: ImageManagerState;
-  readonly exchange = new Exchange((signal) => this.library.fetchImages(signal));
+  readonly library: ServerImageLibrary;
+  readonly exchange = new Exchange((signal) => this.library.loadImages(signal));
   readonly browser: FolderBrowser<ImageNode>;
-  readonly #leaving = new AbortController();
+  readonly #closing = new AbortController();
 
-  constructor(selected: ItemPath | undefined, library = new ImageManagerState()) {
+  constructor(selected: ItemPath | undefined, library = new ServerImageLibrary()) {
     this.library = library;
     this.browser = new FolderBrowser(() => this.library.imageTree, { selected });
   }
 
   /** Uploads an image to the open folder. */
-  readonly upload = async (file: File): Promise<void> => {
+  readonly uploadToOpenFolder = async (file: File): Promise<void> => {
     const folder = this.browser.path;
-    let waiting: WaitingUpload | undefined;
+    let conflictingUpload: ConflictingUpload | undefined;
     await this.#saveChange(async () => {
-      const upload = await this.library.uploadImage(file, folder, this.#leaving.signal);
-      if ("path" in upload) this.browser.reveal(upload.path);
-      else waiting = upload.waiting;
+      const upload = await this.library.uploadImage(file, folder, this.#closing.signal);
+      if ("path" in upload) this.browser.selectAndScrollTo(upload.path);
+      else conflictingUpload = upload.conflictingUpload;
     });
-    if (waiting) await this.#askForNewName(waiting);
+    if (conflictingUpload) await this.#askForNewName(conflictingUpload);
   };
 
   readonly deleteNodes = async (paths: readonly ItemPath[]): Promise<void> => {
     await this.#saveChange(() => this.library.deleteNodes(paths));
-    this.browser.forget(paths.filter((path) => !findNode(this.library.imageTree, path)));
+    this.browser.deselectRemoved(paths.filter((path) => !findNode(this.library.imageTree, path)));
   };
 
   readonly abortRequests = (): void => {
-    this.#leaving.abort();
+    this.#closing.abort();
   };
 
   /**
@@ -48,7 +48,7 @@ export class ImageManager {
       try {
         await change();
       } catch (failure) {
-        await this.library.fetchImages(this.#leaving.signal).catch(() => undefined);
+        await this.library.loadImages(this.#closing.signal).catch(() => undefined);
         this.#leaveDeletedFolder();
         throw failure;
       }
@@ -58,24 +58,24 @@ export class ImageManager {
   /** Leaves the open folder if another user has deleted it, or one around it. */
   #leaveDeletedFolder(): void {
     const { path } = this.browser;
-    const way = path.map((_, depth) => path.slice(0, depth + 1));
-    const gone = way.find((folder) => !findNode(this.library.imageTree, folder));
-    if (gone) this.browser.forget([gone]);
+    const folders = path.map((_, depth) => path.slice(0, depth + 1));
+    const deletedFolder = folders.find((folder) => !findNode(this.library.imageTree, folder));
+    if (deletedFolder) this.browser.deselectRemoved([deletedFolder]);
   }
 
   /**
    * Lets the page ask for another name, in a window of its own. Meanwhile, this dialog must not show that it
    * is loading.
    */
-  async #askForNewName(upload: WaitingUpload): Promise<void> {
+  async #askForNewName(upload: ConflictingUpload): Promise<void> {
     const answer: RenameAnswer | undefined = await askForImageName(upload);
     if (answer?.success !== true && upload.id !== undefined) {
       // Ignore a failure, because the user can't do anything about it.
-      this.library.cleanUpCancelledImageUpload(upload.id).catch(() => undefined);
+      this.library.deleteCancelledUpload(upload.id).catch(() => undefined);
     }
     if (answer?.isCancelled) return;
     await this.exchange.saveWhenReady(async () =>
-      this.browser.reveal(this.library.addCreatedNode(answer)),
+      this.browser.selectAndScrollTo(this.library.addNodeFromAnswer(answer)),
     );
   }
 }

@@ -6,18 +6,18 @@ import { escapeMarkup } from "../../shared/ui/Messages.ts";
 import { RemoteImage } from "../../shared/ui/RemoteImage.tsx";
 import { useIsNearScreen } from "../../shared/ui/useIsNearScreen.ts";
 import { FileUpload } from "../controls/fields/FileUpload.tsx";
-import { NestedList } from "../controls/folders/NestedList.tsx";
+import { FolderBrowserView } from "../controls/folders/FolderBrowserView.tsx";
 import type { ItemPath } from "../controls/folders/tree.ts";
 import type { HostWindow } from "../host/hostPage.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { useDialog } from "../window/DialogFrame.tsx";
 import { EditDialog } from "../window/EditDialog.tsx";
 import { useUnmount } from "../window/useUnmount.ts";
-import { type OnSave, readStoredPath, saveChosenImage } from "./chosenImage.ts";
 import { ImageFolders } from "./ImageFolders.ts";
 import { useImageLibrary } from "./ImageLibrary.tsx";
 import { ImageManager } from "./ImageManager.ts";
-import { describeSize } from "./imageNodes.ts";
+import { describeImageSize } from "./imageNodes.ts";
+import { type OnSave, parseImagePath, saveSelectedImage } from "./selectedImage.ts";
 import "./image-manager.css";
 
 const ACCEPTED = ".jpg,.jpeg,.png,.gif,.svg,.bmp";
@@ -38,7 +38,7 @@ export const ImageManagerDialog = observer(function ImageManagerDialog(props: Pr
   const texts = useEmbeddedTexts();
   const library = useImageLibrary();
   const [images] = useState(() => {
-    const selected = readStoredPath(originalSelectedImage);
+    const selected = parseImagePath(originalSelectedImage);
     return isLarge ? new ImageFolders(selected) : new ImageManager(selected, library);
   });
   const { browser, exchange } = images;
@@ -46,36 +46,40 @@ export const ImageManagerDialog = observer(function ImageManagerDialog(props: Pr
     <EditDialog
       exchange={exchange}
       className="image-manager-view"
-      part="image-manager"
+      classPrefix="image-manager"
       title={texts.IMAGE_MANAGER}
-      confirmClass="save-btn"
-      cancelClass="cancel-btn"
+      saveClassName="save-btn"
+      cancelClassName="cancel-btn"
       canSave={!browser.isMultiSelecting}
       draft={undefined}
-      onSave={() => exchange.save(() => saveChosenImage(browser.selected, onSave))}
+      onSave={() => exchange.save(() => saveSelectedImage(browser.selected, onSave))}
       onClose={() => hostContainer.onCalloutCancel()}
     >
-      {images instanceof ImageManager ? <Library images={images} /> : <Folders images={images} />}
+      {images instanceof ImageManager ? (
+        <EditableLibrary images={images} />
+      ) : (
+        <ReadOnlyLibrary images={images} />
+      )}
     </EditDialog>
   );
 });
 
-function Folders({ images }: { images: ImageFolders }) {
+function ReadOnlyLibrary({ images }: { images: ImageFolders }) {
   const { confirm } = useDialog();
   return (
     <div className="image-manager-browser">
-      <NestedList
+      <FolderBrowserView
         browser={images.browser}
         canSearch={false}
-        picture={drawThumbnail}
+        renderImage={drawThumbnail}
         onOpen={confirm}
       />
     </div>
   );
 }
 
-const Library = observer(function Library({ images }: { images: ImageManager }) {
-  const { browser, upload, deleteNodes, abortRequests } = images;
+const EditableLibrary = observer(function Library({ images }: { images: ImageManager }) {
+  const { browser, uploadToOpenFolder, deleteNodes, abortRequests } = images;
   useUnmount(abortRequests);
   const texts = useEmbeddedTexts();
   const { ask, confirm } = useDialog();
@@ -86,10 +90,10 @@ const Library = observer(function Library({ images }: { images: ImageManager }) 
     if (await ask(question)) await deleteNodes(paths);
   };
   return (
-    <NestedList
+    <FolderBrowserView
       browser={browser}
-      picture={drawThumbnail}
-      describe={describeSize}
+      renderImage={drawThumbnail}
+      getDescription={describeImageSize}
       onOpen={confirm}
       onDeleteNodes={askToDelete}
       addButton={
@@ -99,7 +103,7 @@ const Library = observer(function Library({ images }: { images: ImageManager }) 
           accept={ACCEPTED}
           onChange={({ target }) => {
             const [file] = target.files ?? [];
-            if (file) void upload(file);
+            if (file) void uploadToOpenFolder(file);
           }}
         />
       }
@@ -116,19 +120,19 @@ const drawThumbnail = ({ thumbnailUrl }: { thumbnailUrl?: string | undefined }) 
  * loaded, it is removed, so that visible images load first.
  */
 function Thumbnail({ src }: { src: string | undefined }) {
-  const [place, isNear] = useIsNearScreen();
-  const [hasCome, setCome] = useState(false);
-  const sign = <Icon src="image.svg" className="image-missing" />;
+  const [container, isNear] = useIsNearScreen();
+  const [hasLoaded, setLoaded] = useState(false);
+  const missingIcon = <Icon src="image.svg" className="image-missing" />;
   return (
-    <span ref={place} className="image-thumbnail">
-      {!src && sign}
-      {src && (isNear || hasCome) && (
+    <span ref={container} className="image-thumbnail">
+      {!src && missingIcon}
+      {src && (isNear || hasLoaded) && (
         <RemoteImage
           src={src}
           alt=""
           draggable={false}
-          standIn={sign}
-          onLoad={() => setCome(true)}
+          fallback={missingIcon}
+          onLoad={() => setLoaded(true)}
         />
       )}
     </span>

@@ -2,7 +2,7 @@ import { toList, toObject } from "../../shared/core/json.ts";
 import { readList, readNumber, readText, readTextOrNumber } from "../../shared/core/readers.ts";
 import {
   type FolderPath,
-  pathTo,
+  getNodePath,
   removeDuplicateNames,
   type TreeNode,
 } from "../controls/folders/tree.ts";
@@ -20,20 +20,20 @@ export interface ImageNode extends TreeNode<ImageNode> {
 const readNames = readList(readTextOrNumber);
 
 /** Reads a node that the server has sent on its own, for example a new one. */
-export function readNode(given: unknown): ImageNode {
-  return readNodeIn(readNames(toObject(given).path) ?? [], given);
+export function readImageNode(data: unknown): ImageNode {
+  return readImageNodeInFolder(readNames(toObject(data).path) ?? [], data);
 }
 
-function readNodeIn(path: FolderPath, given: unknown): ImageNode {
-  const { children, thumbnailUrl, ...fields } = toObject(given);
+function readImageNodeInFolder(folder: FolderPath, data: unknown): ImageNode {
+  const { children, thumbnailUrl, ...fields } = toObject(data);
   const name = readTextOrNumber(fields.name) ?? "";
   if (Array.isArray(children)) {
-    return { name, path, children: readChildren([...path, name], children) };
+    return { name, path: folder, children: readChildren([...folder, name], children) };
   }
-  const file = readText(thumbnailUrl) ?? pathTo({ name, path }).join("/");
+  const file = readText(thumbnailUrl) ?? getNodePath({ name, path: folder }).join("/");
   return {
     name,
-    path,
+    path: folder,
     size: readNumber(fields.size),
     thumbnailUrl: imageAddressOf(
       file,
@@ -45,15 +45,15 @@ function readNodeIn(path: FolderPath, given: unknown): ImageNode {
 }
 
 /** Reads the whole library. The name of the top folder is not a part of any path. */
-export function readTree(given: unknown): ImageNode {
-  const { children } = toObject(given);
+export function readImageTree(data: unknown): ImageNode {
+  const { children } = toObject(data);
   return { ...EMPTY_TREE, children: readChildren([], toList(children)) };
 }
 
 export const EMPTY_TREE: ImageNode = { name: "Images", path: [], children: [] };
 
-function readChildren(path: FolderPath, given: readonly unknown[]): readonly ImageNode[] {
-  const nodes = given.map((child) => readNodeIn(path, child));
+function readChildren(path: FolderPath, children: readonly unknown[]): readonly ImageNode[] {
+  const nodes = children.map((child) => readImageNodeInFolder(path, child));
   return removeDuplicateNames(nodes.filter(({ name }) => name !== ""));
 }
 
@@ -69,7 +69,7 @@ export function imageAddressOf(file: string, version?: string): string {
 const KB_IN_MB = 1000;
 
 /** For example, "1200 x 900, 214 kB". Unknown values are left out. */
-export function describeSize({ size, width, height }: Omit<ImageNode, keyof TreeNode<never>>) {
+export function describeImageSize({ size, width, height }: Omit<ImageNode, keyof TreeNode<never>>) {
   const pixels = width && height && `${width} x ${height}`;
   return [pixels, size !== undefined && formatBytes(size)].filter(Boolean).join(", ");
 }

@@ -14,8 +14,8 @@ import {
   readImportFilter,
   type Selectable,
 } from "./ImportState.ts";
-import { useImport } from "./ImportStateProvider.tsx";
-import { findWidgetIcon } from "./widgetIcons.ts";
+import { useImportContext } from "./ImportStateProvider.tsx";
+import { findWidgetIconAddress } from "./widgetIcons.ts";
 import "./import-dialog.css";
 
 type Props = {
@@ -27,8 +27,8 @@ type Props = {
 export const ImportFromDashboardDialog = observer(function ImportFromDashboardDialog(props: Props) {
   const { handlerPromise } = props;
   const texts = useEmbeddedTexts();
-  const { state, height } = useImport();
-  useEffect(() => state.submitWhenResolved(handlerPromise), [state, handlerPromise]);
+  const { state, height } = useImportContext();
+  useEffect(() => state.importWhenResolved(handlerPromise), [state, handlerPromise]);
   const isAll = state.isSectionChecked("main");
   return (
     <section className="import-dialog" aria-label={texts.IMPORT_OPTIONS}>
@@ -36,7 +36,7 @@ export const ImportFromDashboardDialog = observer(function ImportFromDashboardDi
       {state.errorText ? (
         <div className="error-container" role="alert">
           {state.errorText}
-          <Button ui="white" text={texts.TRY_AGAIN} handler={state.fetchData} />
+          <Button ui="white" text={texts.TRY_AGAIN} handler={state.reloadDetails} />
         </div>
       ) : (
         <div
@@ -46,7 +46,7 @@ export const ImportFromDashboardDialog = observer(function ImportFromDashboardDi
           <Checkbox
             className="select-all"
             checked={isAll}
-            onChange={() => state.selectAll(!isAll)}
+            onChange={() => state.setAllSelected(!isAll)}
             label={texts.IDS_SELECTALL}
           />
           <hr />
@@ -76,7 +76,7 @@ const Sections = observer(function Sections({ state }: { state: ImportState }) {
               <WidgetTile
                 key={String(widget.id)}
                 widget={widget}
-                onToggle={() => state.toggleSelectedWidget(widget)}
+                onToggle={() => state.toggleWidget(widget)}
               />
             ))}
           </div>
@@ -141,7 +141,7 @@ function Section({ className, title, isChecked, onToggle, children }: SectionPro
 
 function WidgetTile({ widget, onToggle }: { widget: ImportWidget; onToggle: () => void }) {
   const { title, widgetType = "", selected = false } = widget;
-  const icon = findWidgetIcon(widgetType);
+  const icon = findWidgetIconAddress(widgetType);
   // Images and texts often have no title.
   const name = title || widgetType;
   return (
@@ -162,20 +162,20 @@ function WidgetTile({ widget, onToggle }: { widget: ImportWidget; onToggle: () =
 
 function FilterRow({ item, onToggle }: { item: Selectable; onToggle: () => void }) {
   const texts = useEmbeddedTexts();
-  const shown = readImportFilter(item) ?? {};
-  const { keyDimText = "", members = [], displayText, isExclude } = shown;
-  const collectionName = shown.collectionName || shown.collection?.name;
+  const filter = readImportFilter(item) ?? {};
+  const { keyDimText = "", members = [], displayText, isExclude } = filter;
+  const collectionName = filter.collectionName || filter.collection?.name;
   const names = members.flatMap((member) => member.name ?? []).join(", ");
-  const ownName = removeEmphasisTags(shown.name || keyDimText);
+  const ownName = removeEmphasisTags(filter.name || keyDimText);
   const name = ownName || (names && displayText) || "";
   // The server may put the name before the members, as in "Region: North".
-  const whom = displayText?.replace(`${name}: `, "");
+  const membersText = displayText?.replace(`${name}: `, "");
   return (
     <div className="filter-item">
       <Checkbox checked={item.selected === true} onChange={onToggle} label={name} />
       {collectionName && <i>{collectionName}</i>}
       {isExclude && <b>{texts.EXCLUDED}</b>}
-      <span className="filter-members">{names || (!collectionName && whom)}</span>
+      <span className="filter-members">{names || (!collectionName && membersText)}</span>
     </div>
   );
 }

@@ -20,7 +20,7 @@ const findId = async (name: string): Promise<string> => {
 
 async function turnTo(name: string) {
   const state = new ImportState(await findId(name));
-  await state.fetchData();
+  await state.reloadDetails();
   page.server.forgetRequests();
   return state;
 }
@@ -32,13 +32,13 @@ test("only the selected parts are imported into the open dashboard", async () =>
   const state = await turnTo("Peak Season");
   const [first, second] = state.widgets;
   if (first && second) {
-    state.toggleSelectedWidget(first);
-    state.toggleSelectedWidget(second);
+    state.toggleWidget(first);
+    state.toggleWidget(second);
   }
   const [group] = state.groupedSettings;
   const background = group?.settings?.find(({ key }) => key === "background");
   if (group && background) state.toggleSetting(group, background);
-  await state.submit();
+  await state.importSelected();
   expect(sent()).toEqual([
     {
       widgetIdsToImport: [first?.id, second?.id],
@@ -62,17 +62,17 @@ test("late answers about a previously selected source are ignored", async () => 
   const state = await turnTo("Peak Season");
   const { widgets } = state;
   page.server.delay("viewer/api/importfromdashboard/details", 50, 1);
-  const late = state.changeSource(await findId("Grids"));
-  await state.changeSource(await findId("Peak Season"));
+  const late = state.changeSourceDashboard(await findId("Grids"));
+  await state.changeSourceDashboard(await findId("Peak Season"));
   await late;
   expect(state.widgets).toEqual(widgets);
 });
 
 test("the import goes to the dashboard in which the user made the selection, and the next one doesn't change", async () => {
   const state = await turnTo("Peak Season");
-  state.selectAll(true);
+  state.setAllSelected(true);
   let confirm = () => {};
-  state.submitWhenResolved(
+  state.importWhenResolved(
     new Promise<void>((resolve) => {
       confirm = resolve;
     }),
@@ -85,22 +85,22 @@ test("the import goes to the dashboard in which the user made the selection, and
 
 test("if an import is refused, the page shows the reason, even if another dashboard is open now", async () => {
   const state = await turnTo("Peak Season");
-  state.selectAll(true);
+  state.setAllSelected(true);
   page.server.fail("viewer/api/importfromdashboard", {
     status: 409,
     body: { errorMessage: "Gone." },
   });
   vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => "next" });
-  await state.submit(page.sid);
+  await state.importSelected(page.sid);
   expect(fired.mock.calls).toEqual([["error", { msg: "Gone." }], ["importdashboardfinished"]]);
 });
 
 test("if the source dashboard has been deleted, the import fails with this reason", async () => {
   vi.stubGlobal("RESOURCES", { KMAN_DASHBOARD_NOT_FOUND: "It is gone." });
   const state = await turnTo("Peak Season");
-  state.selectAll(true);
+  state.setAllSelected(true);
   page.server.fail("viewer/api/importfromdashboard", { status: 404, body: "" });
-  await state.submit();
+  await state.importSelected();
   expect(fired.mock.calls).toEqual([
     ["error", { msg: "It is gone." }],
     ["importdashboardfinished"],
@@ -110,9 +110,9 @@ test("if the source dashboard has been deleted, the import fails with this reaso
 test("after a lost answer, the message warns that a second import could duplicate widgets", async () => {
   vi.stubGlobal("RESOURCES", { IMPORT_UNCERTAIN: "Look first." });
   const state = await turnTo("Peak Season");
-  state.selectAll(true);
+  state.setAllSelected(true);
   page.server.fail("viewer/api/importfromdashboard", { status: 504, body: "<html>" });
-  await state.submit();
+  await state.importSelected();
   expect(fired.mock.calls).toEqual([
     ["error", { msg: "Look first." }],
     ["importdashboardfinished"],
@@ -125,7 +125,7 @@ test("imported filters apply to the open dashboard", async () => {
   const state = await turnTo("Grids");
   const [item] = state.filterItems;
   if (item) state.toggleFilterItem(item);
-  await state.submit();
+  await state.importSelected();
   // The filter is sent back as it came, because the server also needs fields that the dialog doesn't show.
   expect(sent()).toMatchObject([{ filterItems: [{ ...filterItems[0], selected: true }] }]);
   const { filterList } = fired.mock.calls[1]?.[1] ?? {};
@@ -139,27 +139,27 @@ test("settings are sent with the server's own keys, which may be numbers", async
     status: 200,
     body: { groupedSettings, widgets: null },
   });
-  await state.fetchData();
+  await state.reloadDetails();
   page.server.forgetRequests();
-  state.selectAll(true);
-  await state.submit();
+  state.setAllSelected(true);
+  await state.importSelected();
   expect(sent()).toMatchObject([{ settingsToImport: [3, "theme"] }]);
 });
 
 test("if nothing is selected, no request is sent, and the same promise counts only once", async () => {
   const state = await turnTo("Peak Season");
   const promise = Promise.resolve();
-  state.submitWhenResolved(promise);
-  state.submitWhenResolved(promise);
+  state.importWhenResolved(promise);
+  state.importWhenResolved(promise);
   await vi.waitFor(() => expect(events()).toEqual(["importdashboardfinished"]));
   expect(sent()).toEqual([]);
 });
 
 test("if the page passes a new promise for each render, the selection is only imported once", async () => {
   const state = await turnTo("Peak Season");
-  state.selectAll(true);
+  state.setAllSelected(true);
   const confirmed = Promise.resolve();
-  const draw = () => state.submitWhenResolved(confirmed.then());
+  const draw = () => state.importWhenResolved(confirmed.then());
   draw();
   draw();
   await vi.waitFor(() => expect(events()).toContain("processDashboardContext"));
@@ -172,10 +172,10 @@ test.each([500, 200])(
   "a failed import shows the reason and keeps the selection: status %i",
   async (status) => {
     const state = await turnTo("Peak Season");
-    state.selectAll(true);
+    state.setAllSelected(true);
     const body = { errorMessage: "It is full." };
     page.server.fail("viewer/api/importfromdashboard", { status, body });
-    await state.submit();
+    await state.importSelected();
     expect(fired.mock.calls).toEqual([
       ["error", { msg: "It is full." }],
       ["importdashboardfinished"],
@@ -188,8 +188,8 @@ test.each([500, 200])(
 test("if the import starts before the lists have loaded, the user must first select something", async () => {
   vi.stubGlobal("RESOURCES", { CHOOSE_WHAT_TO_IMPORT: "Choose." });
   const state = new ImportState(await findId("Peak Season"));
-  void state.fetchData();
-  await state.submit();
+  void state.reloadDetails();
+  await state.importSelected();
   expect(state.widgets).not.toEqual([]);
   expect(fired.mock.calls).toEqual([["error", { msg: "Choose." }], ["importdashboardfinished"]]);
 });
@@ -200,10 +200,10 @@ test.each([
   { name: "another dashboard doesn't change", status: undefined, other: "7", told: [] },
 ])("if the user leaves during an import, $name", async ({ status, other, told }) => {
   const state = await turnTo("Peak Season");
-  state.selectAll(true);
+  state.setAllSelected(true);
   if (status) page.server.fail("viewer/api/importfromdashboard", { status });
-  const importing = state.submit();
-  state.leave();
+  const importing = state.importSelected();
+  state.close();
   if (other) vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => other });
   await importing;
   expect(events()).toEqual(told);
@@ -211,11 +211,11 @@ test.each([
 
 test("after the page has replaced the import state, only the new one imports", async () => {
   const [replaced, next] = [await turnTo("Peak Season"), await turnTo("Peak Season")];
-  replaced.leave();
-  next.selectAll(true);
+  replaced.close();
+  next.setAllSelected(true);
   const promise = Promise.resolve();
-  replaced.submitWhenResolved(promise);
-  next.submitWhenResolved(promise);
+  replaced.importWhenResolved(promise);
+  next.importWhenResolved(promise);
   await vi.waitFor(() => expect(events()).toContain("processDashboardContext"));
   expect(events()).toEqual(["importdashboardfinished", "processDashboardContext"]);
 });
@@ -224,10 +224,10 @@ test("a section is checked while everything in it is selected", async () => {
   const state = await turnTo("Grids");
   const checked = () =>
     (["main", "widgets", "filterItems"] as const).map((part) => state.isSectionChecked(part));
-  state.selectAll(true);
+  state.setAllSelected(true);
   expect(checked()).toEqual([true, true, true]);
   const [widget] = state.widgets;
-  if (widget) state.toggleSelectedWidget(widget);
+  if (widget) state.toggleWidget(widget);
   expect(checked()).toEqual([false, false, true]);
   state.toggleAllWidgets();
   expect(checked()).toEqual([true, true, true]);
@@ -238,11 +238,11 @@ test("a section is checked while everything in it is selected", async () => {
 test("a deleted source dashboard shows an error, and only the last selected source is loaded", async () => {
   vi.stubGlobal("RESOURCES", { KMAN_DASHBOARD_NOT_FOUND: "Not found" });
   const state = await turnTo("Peak Season");
-  await state.changeSource("gone");
+  await state.changeSourceDashboard("gone");
   expect(state.errorText).toBe("Not found");
   expect(state.isSectionChecked("main")).toBe(false);
   const [grids, charts] = [await findId("Grids"), await findId("Charts")];
-  await Promise.all([state.changeSource(charts), state.changeSource(grids)]);
+  await Promise.all([state.changeSourceDashboard(charts), state.changeSourceDashboard(grids)]);
   expect(state.errorText).toBeUndefined();
   expect(state.widgets.map(({ title }) => title)).toContain("Stores (Regular)");
   expect(state.widgets.map(({ title }) => title)).not.toContain("Doughnut");
@@ -254,7 +254,7 @@ test("each group of settings has its own checkbox, and empty groups are hidden",
   const widgets = [{ id: 1, title: 2026 }];
   vi.stubGlobal("fetch", async () => Response.json({ widgets, groupedSettings }));
   const state = new ImportState("7");
-  await state.fetchData();
+  await state.reloadDetails();
   expect(state.widgets.map(({ title }) => title)).toEqual(["2026"]);
   expect(state.groupedSettings.map(({ group }) => group)).toEqual([undefined, "7"]);
   const checked = () =>

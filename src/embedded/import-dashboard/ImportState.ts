@@ -10,10 +10,15 @@ import {
   readTextOrNumber,
 } from "../../shared/core/readers.ts";
 import { firePageEvent } from "../host/events.ts";
-import { redirectOrDescribe, reportFailure } from "../host/failures.ts";
+import { describeFailureOrRedirect, reportFailure } from "../host/failures.ts";
 import type { WidgetId } from "../host/HostApi.ts";
 import { answerIfDashboardOpen, getSid } from "../host/page.ts";
-import { addressOf, isTemporary, type RequestFailure, request } from "../host/request.ts";
+import {
+  buildServerAddress,
+  isTemporaryFailure,
+  type RequestFailure,
+  request,
+} from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import { Exchange } from "../window/Exchange.ts";
 
@@ -87,7 +92,7 @@ const isSelected = ({ selected }: Selectable) => selected === true;
 const withSelected =
   (selected: boolean) =>
   <Given extends Selectable>(part: Given): Given => ({ ...part, selected });
-const toggleIn = <Given extends Selectable>(parts: readonly Given[], toggled: Given) =>
+const toggleSelected = <Given extends Selectable>(parts: readonly Given[], toggled: Given) =>
   parts.map((part) => (part === toggled ? withSelected(!isSelected(part))(part) : part));
 
 /** The parts of another dashboard, and which of them the user wants to import into the open one. */
@@ -98,7 +103,7 @@ export class ImportState {
   groupedSettings: readonly SettingGroup[] = [];
   filterItems: readonly Selectable[] = [];
   isImporting = false;
-  readonly #promises = new WeakSet<Promise<unknown>>();
+  readonly #handledPromises = new WeakSet<Promise<unknown>>();
   readonly #exchange = new Exchange((signal) => this.#loadDetails(signal));
 
   constructor(dashboardId: WidgetId) {
@@ -116,20 +121,20 @@ export class ImportState {
   }
 
   /** Switches to another dashboard to import from. The previous selection is dropped. */
-  async changeSource(dashboardId: WidgetId): Promise<void> {
+  async changeSourceDashboard(dashboardId: WidgetId): Promise<void> {
     this.dashboardId = dashboardId;
-    await this.fetchData();
+    await this.reloadDetails();
   }
 
-  fetchData(): Promise<unknown> {
+  reloadDetails(): Promise<unknown> {
     return this.#exchange.reload();
   }
 
   async #loadDetails(signal: AbortSignal): Promise<void> {
     this.#setDetails({});
-    const address = addressOf("api", "importfromdashboard", "details", this.dashboardId);
+    const address = buildServerAddress("api", "importfromdashboard", "details", this.dashboardId);
     const details = await request(address, { signal }).catch((failure) => {
-      throw explainMissing(failure);
+      throw explainMissingDashboard(failure);
     });
     signal.throwIfAborted();
     this.#setDetails(toObject(details));
@@ -138,58 +143,63 @@ export class ImportState {
   /**
    * Starts the import when the page resolves the promise. If the page rejects it, the import is cancelled.
    */
-  submitWhenResolved(promise: Promise<unknown>): void {
-    if (this.#promises.has(promise)) return;
-    this.#promises.add(promise);
+  importWhenResolved(promise: Promise<unknown>): void {
+    if (this.#handledPromises.has(promise)) return;
+    this.#handledPromises.add(promise);
     const sid = getSid();
     promise.then(
-      () => this.submit(sid),
+      () => this.importSelected(sid),
       () => {
         reportError(new Error("The import from dashboard request failed"));
-        reportFinished();
+        reportImportFinished();
       },
     );
   }
 
   /** Imports the selected parts into the dashboard that was open when the user started to select them. */
-  async submit(sid = getSid()): Promise<void> {
+  async importSelected(sid = getSid()): Promise<void> {
     // Otherwise, one click could start several imports. Some pages create a new promise for each render, or
     // pass the same one to two instances of this class.
     if (this.#exchange.isClosed || this.isImporting) return;
     if (this.isLoading || this.errorText) return this.#reportNotReady();
     const { widgets, groupedSettings, filterItems } = this;
-    const chosen = {
+    const selection = {
       widgetIdsToImport: widgets.filter(isSelected).map(({ id }) => id),
       settingsToImport: groupedSettings
         .flatMap(({ settings = [] }) => settings.filter(isSelected))
         .map(({ key }) => key),
       filterItems: filterItems.filter(isSelected),
     };
-    if (Object.values(chosen).every(({ length }) => length === 0)) return reportFinished();
+    if (Object.values(selection).every(({ length }) => length === 0)) return reportImportFinished();
     const body = {
-      ...chosen,
+      ...selection,
       sourceDashboardId: this.dashboardId,
       destinationDashboardSID: sid,
     };
     this.isImporting = true;
     try {
-      const asked = request(addressOf("api", "importfromdashboard"), { method: "POST", body });
-      const answer = await answerIfDashboardOpen(asked, sid);
-      this.selectAll(false);
-      if (!this.#exchange.isClosed) reportFinished();
+      const pendingAnswer = request(buildServerAddress("api", "importfromdashboard"), {
+        method: "POST",
+        body,
+      });
+      const answer = await answerIfDashboardOpen(pendingAnswer, sid);
+      this.setAllSelected(false);
+      if (!this.#exchange.isClosed) reportImportFinished();
       if (answer !== undefined) firePageEvent("processDashboardContext", toObject(answer));
-    } catch (given) {
-      const failure = explainLost(given);
+    } catch (error) {
+      const failure = explainLostAnswer(error);
       if (this.#exchange.isClosed) return reportFailure(failure);
-      firePageEvent("error", { msg: redirectOrDescribe(explainMissing(failure)) ?? "" });
-      reportFinished();
+      firePageEvent("error", {
+        msg: describeFailureOrRedirect(explainMissingDashboard(failure)) ?? "",
+      });
+      reportImportFinished();
     } finally {
       this.isImporting = false;
     }
   }
 
   /** Call when the window has been closed. A running import continues, and the page shows its result. */
-  leave(): void {
+  close(): void {
     this.#exchange.close();
   }
 
@@ -201,11 +211,11 @@ export class ImportState {
     while (this.isLoading) await this.#exchange.load();
     if (this.#exchange.isClosed) return;
     firePageEvent("error", { msg: this.errorText ?? getResourceText("CHOOSE_WHAT_TO_IMPORT") });
-    reportFinished();
+    reportImportFinished();
   }
 
-  toggleSelectedWidget(widget: ImportWidget): void {
-    this.widgets = toggleIn(this.widgets, widget);
+  toggleWidget(widget: ImportWidget): void {
+    this.widgets = toggleSelected(this.widgets, widget);
   }
 
   toggleAllWidgets(): void {
@@ -213,7 +223,7 @@ export class ImportState {
   }
 
   toggleFilterItem(item: Selectable): void {
-    this.filterItems = toggleIn(this.filterItems, item);
+    this.filterItems = toggleSelected(this.filterItems, item);
   }
 
   toggleAllFilterItems(): void {
@@ -221,7 +231,7 @@ export class ImportState {
   }
 
   toggleSetting(group: SettingGroup, setting: ImportSetting): void {
-    this.#changeSettings(group, (settings) => toggleIn(settings, setting));
+    this.#changeSettings(group, (settings) => toggleSelected(settings, setting));
   }
 
   toggleSettingGroup(group: SettingGroup): void {
@@ -229,7 +239,7 @@ export class ImportState {
     this.#changeSettings(group, (settings) => settings.map(withSelected(isOn)));
   }
 
-  selectAll(isOn: boolean): void {
+  setAllSelected(isOn: boolean): void {
     this.widgets = this.widgets.map(withSelected(isOn));
     this.filterItems = this.filterItems.map(withSelected(isOn));
     for (const group of this.groupedSettings) {
@@ -274,7 +284,7 @@ export class ImportState {
 }
 
 /** Call after each import, even a failed one, because the page's window waits for this event. */
-function reportFinished(): void {
+function reportImportFinished(): void {
   firePageEvent("importdashboardfinished");
 }
 
@@ -282,13 +292,13 @@ function reportFinished(): void {
  * If there was no answer, the server may have finished the import. The message then warns the user that
  * another attempt could import the same widgets twice.
  */
-function explainLost(failure: unknown): unknown {
-  if (!isTemporary(failure)) return failure;
+function explainLostAnswer(failure: unknown): unknown {
+  if (!isTemporaryFailure(failure)) return failure;
   const { isOutdated }: RequestFailure = Object(failure);
   return { message: getResourceText("IMPORT_UNCERTAIN"), isOutdated };
 }
 
-function explainMissing(failure: unknown): unknown {
+function explainMissingDashboard(failure: unknown): unknown {
   const { response }: RequestFailure = Object(failure);
   if (response?.status !== NOT_FOUND) return failure;
   return { message: getResourceText("KMAN_DASHBOARD_NOT_FOUND") };

@@ -13,7 +13,7 @@ interface ImportContextValue {
 
 const ImportContext = createContext<ImportContextValue | undefined>(undefined);
 
-export const useImport = () => useRequiredContext(ImportContext, "ImportState");
+export const useImportContext = () => useRequiredContext(ImportContext, "ImportState");
 
 type Props = {
   /** The dashboard to import from. The page can change it later with an event, as well as the height. */
@@ -26,10 +26,10 @@ type Props = {
 export function ImportStateProvider({ dashboardId, dialogHeight, children }: Props) {
   const [state] = useState(() => new ImportState(dashboardId));
   const [height, setHeight] = useState(dialogHeight);
-  useEffect(() => void state.changeSource(dashboardId), [state, dashboardId]);
-  usePageEvent("dashboardimportchanged", state.changeSource);
+  useEffect(() => void state.changeSourceDashboard(dashboardId), [state, dashboardId]);
+  usePageEvent("dashboardimportchanged", state.changeSourceDashboard);
   usePageEvent("viewportresized", setHeight);
-  useUnmount(state.leave);
+  useUnmount(state.close);
   const value = useMemo(() => ({ state, height }), [state, height]);
   return <ImportContext value={value}>{children}</ImportContext>;
 }

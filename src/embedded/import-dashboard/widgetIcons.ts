@@ -27,7 +27,7 @@ const ICONS: Readonly<Record<string, string>> = {
 };
 
 /** Upper and lower case in the type don't matter. */
-export function findWidgetIcon(widgetType: string): string | undefined {
+export function findWidgetIconAddress(widgetType: string): string | undefined {
   const name = ICONS[widgetType.toLowerCase()];
   return name && `./resources/images/sprite.svg#${name}`;
 }

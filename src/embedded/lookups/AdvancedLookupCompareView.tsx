@@ -7,7 +7,7 @@ import type { WidgetId } from "../host/HostApi.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { DialogFrame } from "../window/DialogFrame.tsx";
 import { LookupGrid } from "./LookupGrid.tsx";
-import { type AdvancedLookup, entriesOf, searchEntries } from "./lookups.ts";
+import { type AdvancedLookup, findLookupEntries, searchEntries } from "./lookups.ts";
 import "./lookups.css";
 
 type Props = {
@@ -30,7 +30,7 @@ export function AdvancedLookupCompareView(props: Props) {
   const texts = useEmbeddedTexts();
   const [id, setId] = useState(initialSelectedLookupId);
   const [search, setSearch] = useState("");
-  const entries = entriesOf(advancedLookups, id);
+  const entries = findLookupEntries(advancedLookups, id);
   const found = useMemo(() => searchEntries(entries, search), [entries, search]);
   const hasEntries = entries.length > 0;
   const options = advancedLookupsOptions.map(({ key, value }) => ({
@@ -41,7 +41,7 @@ export function AdvancedLookupCompareView(props: Props) {
   return (
     <DialogFrame
       className="advanced-lookup-compare-view"
-      part="advanced-lookup-compare"
+      classPrefix="advanced-lookup-compare"
       title={texts.ADVANCED_LOOKUP_COMPARE_VIEW}
       isLoading={!advancedLookups}
       onConfirm={closeHandler}

@@ -6,7 +6,7 @@ import type { LookupEntry } from "./lookups.ts";
 /** Must be the same as in the style sheet. */
 const ROW_PX = 24;
 /** Used until the real height of the grid has been measured. */
-const ROOM_PX = 600;
+const ESTIMATED_GRID_PX = 600;
 
 type Props = {
   /** For screen readers. */
@@ -20,10 +20,10 @@ export function LookupGrid({ label, entries }: Props) {
   const grid = useRef<HTMLElement>(null);
   const { rows, gapBelowPx } = useRowsInView({
     count: entries.length,
-    heightPx: ROW_PX,
-    current: -1,
+    estimatedRowPx: ROW_PX,
+    focusedIndex: -1,
     getScroller: () => grid.current,
-    roomPx: ROOM_PX,
+    estimatedListPx: ESTIMATED_GRID_PX,
   });
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: lets users scroll the list with the keyboard.

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { entriesOf, searchEntries } from "./lookups.ts";
+import { findLookupEntries, searchEntries } from "./lookups.ts";
 
 const entries = [
   { key: "1 Jan 2026", value: "2 Jan 2025" },
@@ -22,5 +22,5 @@ test.each([
 test("unknown lookups and those without dates have no entries", () => {
   const lookups = [{ id: 7, advancedLookupEntries: entries }, { id: "b" }];
   const ids = [7, "7", "b", "c", undefined];
-  expect(ids.map((id) => entriesOf(lookups, id).length)).toEqual([3, 3, 0, 0, 0]);
+  expect(ids.map((id) => findLookupEntries(lookups, id).length)).toEqual([3, 3, 0, 0, 0]);
 });

@@ -13,7 +13,7 @@ export interface AdvancedLookup {
   readonly advancedLookupEntries?: readonly LookupEntry[] | null;
 }
 
-export function entriesOf(
+export function findLookupEntries(
   lookups: readonly AdvancedLookup[] | undefined,
   id: WidgetId | undefined,
 ): readonly LookupEntry[] {

@@ -36,11 +36,11 @@ test.each<[MergeType, string]>([
 ])('the merge type "%s" creates a collection with the matching members', async (type, expected) => {
   const { state, sent } = await open("Capital Cities", "Ports", "Reporting to the Board");
   await state.exchange.load();
-  state.chooseType(type);
+  state.chooseMergeType(type);
   const [capitals] = state.entries;
-  if (capitals) state.toggle(capitals);
-  expect(await state.save()).toBe(true);
-  expect(namesOf(state.merged)).toEqual(expected.split(" "));
+  if (capitals) state.toggleChecked(capitals);
+  expect(await state.merge()).toBe(true);
+  expect(namesOf(state.mergedCollection)).toEqual(expected.split(" "));
   const isChecked = type === "sharedChecked" ? [true, false, false] : Array(3).fill(undefined);
   expect(sent()?.map((entry) => entry.isChecked)).toEqual(isChecked);
 });
@@ -48,9 +48,9 @@ test.each<[MergeType, string]>([
 test("a merged collection can be saved, but not twice with the same name", async () => {
   const { state, list } = await open("Capital Cities", "Reporting to the Board");
   await state.exchange.load();
-  state.chooseType("shared");
-  await state.save();
-  const { members: selections, isExclude } = state.merged ?? {};
+  state.chooseMergeType("shared");
+  await state.merge();
+  const { members: selections, isExclude } = state.mergedCollection ?? {};
   const body = { collectionName: "Both", keyDimension: { keyId: 1 }, selections, isExclude };
   const save = () =>
     fetch("api/collections", {
@@ -70,8 +70,8 @@ test("merging collections that exclude members creates another one that excludes
   state.toggleExclude();
   await loading;
   expect(state.isExclude).toBe(true);
-  await state.save();
-  expect(state.merged).toMatchObject({ isExclude: true });
+  await state.merge();
+  expect(state.mergedCollection).toMatchObject({ isExclude: true });
 });
 
 test("the user's choice to exclude members stays when the server's proposal arrives", async () => {
@@ -87,17 +87,17 @@ test("the user's choice to exclude members stays when the server's proposal arri
 test("after a refusal or a failure, the choices stay, and the page also shows the failure", async () => {
   const { server, state, fireEvent } = await open("Capital Cities", "Ports");
   await state.exchange.load();
-  state.chooseType("shared");
-  expect(await state.save()).toBe(false);
+  state.chooseMergeType("shared");
+  expect(await state.merge()).toBe(false);
   expect(state.exchange.message).toBe("No Store would be left.");
   server.fail(PATH, { status: 500 });
-  expect(await state.save()).toBe(false);
+  expect(await state.merge()).toBe(false);
   expect(fireEvent.mock.calls).toEqual([["error", { msg: "Unexpected" }]]);
   server.fail(PATH, { status: 200, body: "" });
-  expect(await state.save()).toBe(false);
-  expect([state.mergeType, state.merged]).toEqual(["shared", undefined]);
-  state.chooseType("all");
-  expect(await state.save()).toBe(true);
+  expect(await state.merge()).toBe(false);
+  expect([state.mergeType, state.mergedCollection]).toEqual(["shared", undefined]);
+  state.chooseMergeType("all");
+  expect(await state.merge()).toBe(true);
 });
 
 test("if another dashboard opens during a merge, the result is dropped", async () => {
@@ -105,14 +105,14 @@ test("if another dashboard opens during a merge, the result is dropped", async (
   await state.exchange.load();
   const saveAndLeave = () => {
     vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => "7" });
-    const saving = state.save();
+    const saving = state.merge();
     vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => "8" });
     return saving;
   };
   server.fail(PATH, { status: 500 });
   expect(await saveAndLeave()).toBe(false);
   expect(await saveAndLeave()).toBe(true);
-  expect(state.merged).toBeUndefined();
+  expect(state.mergedCollection).toBeUndefined();
   expect(fireEvent).not.toHaveBeenCalled();
 });
 
@@ -120,19 +120,19 @@ test("a merge that starts after another dashboard has opened belongs to that das
   const { state } = await open("Capital Cities", "Ports");
   await state.exchange.load();
   vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => "next" });
-  expect(await state.save()).toBe(true);
-  expect(state.merged).toBeDefined();
+  expect(await state.merge()).toBe(true);
+  expect(state.mergedCollection).toBeDefined();
 });
 
 test("the user can't change anything while the server is merging", async () => {
   const { state } = await open("Capital Cities", "Reporting to the Board");
   await state.exchange.load();
-  const saving = state.save();
-  state.chooseType("shared");
+  const saving = state.merge();
+  state.chooseMergeType("shared");
   state.toggleExclude();
   await saving;
   expect(state).toMatchObject({ mergeType: "all", isExclude: false });
-  expect(namesOf(state.merged)).toHaveLength(7);
+  expect(namesOf(state.mergedCollection)).toHaveLength(7);
 });
 
 test("if the server first objects to the collections, the user can still merge them", async () => {
@@ -140,13 +140,13 @@ test("if the server first objects to the collections, the user can still merge t
   server.fail(`${PATH}/validateCollections`, { status: 200, body: '{"message":"Being rebuilt."}' });
   await state.exchange.load();
   expect(state.exchange).toMatchObject({ message: "Being rebuilt.", canRetry: false });
-  expect(await state.save()).toBe(true);
+  expect(await state.merge()).toBe(true);
 });
 
 test("collections that include members can't be merged with those that exclude members", async () => {
   const { state } = await open("Capital Cities", "Not Rebuilt");
   await state.exchange.load();
   expect(state.exchange.message).toMatch(/“Capital Cities” and “Not Rebuilt”/);
-  expect(await state.save()).toBe(false);
+  expect(await state.merge()).toBe(false);
   expect(state.exchange.message).toMatch(/“Capital Cities” and “Not Rebuilt”/);
 });

@@ -3,7 +3,12 @@ import { observeFields } from "../../shared/core/observeFields.ts";
 import { reportFailure } from "../host/failures.ts";
 import type { WidgetId } from "../host/HostApi.ts";
 import { answerIfDashboardOpen, getSid } from "../host/page.ts";
-import { addressOf, type RequestFailure, requestObject, throwRefusal } from "../host/request.ts";
+import {
+  buildServerAddress,
+  type RequestFailure,
+  requestObject,
+  throwRefusal,
+} from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import { Exchange } from "../window/Exchange.ts";
 
@@ -29,14 +34,14 @@ interface MergedEntry extends JsonObject {
  */
 export class MergeCollections {
   readonly #target: MergeTarget;
-  readonly exchange = new Exchange(() => this.#validate());
+  readonly exchange = new Exchange(() => this.#validateCollections());
   mergeType: MergeType = "all";
   entries: readonly MergedEntry[];
-  proposesExclude = false;
+  isExcludeProposed = false;
   /** Undefined until the user has changed the server's proposal. */
   chosenExclude: boolean | undefined = undefined;
   /** The new collection. Undefined until the server has created it. */
-  merged: JsonObject | undefined = undefined;
+  mergedCollection: JsonObject | undefined = undefined;
 
   constructor(target: MergeTarget) {
     this.#target = target;
@@ -50,20 +55,20 @@ export class MergeCollections {
 
   /** Whether the new collection lists the members to exclude, not those to include. */
   get isExclude(): boolean {
-    return this.chosenExclude ?? this.proposesExclude;
+    return this.chosenExclude ?? this.isExcludeProposed;
   }
 
   /** Whether the result depends on which collections are checked. */
-  get needsChecks(): boolean {
+  get canCheckCollections(): boolean {
     return this.mergeType === "sharedChecked";
   }
 
-  chooseType(mergeType: MergeType): void {
-    this.#change({ mergeType });
+  chooseMergeType(mergeType: MergeType): void {
+    this.#changeUnlessLoading({ mergeType });
   }
 
-  toggle({ index }: MergedEntry): void {
-    this.#change({
+  toggleChecked({ index }: MergedEntry): void {
+    this.#changeUnlessLoading({
       entries: this.entries.map((entry) =>
         entry.index === index ? { ...entry, checked: !entry.checked } : entry,
       ),
@@ -71,25 +76,27 @@ export class MergeCollections {
   }
 
   toggleExclude(): void {
-    this.#change({ chosenExclude: !this.isExclude });
+    this.#changeUnlessLoading({ chosenExclude: !this.isExclude });
   }
 
-  save(): Promise<boolean> {
-    const { mergeType, isExclude, entries, needsChecks } = this;
-    const collections = needsChecks
+  merge(): Promise<boolean> {
+    const { mergeType, isExclude, entries, canCheckCollections } = this;
+    const collections = canCheckCollections
       ? entries.map((entry) => ({ ...entry, isChecked: entry.checked }))
       : entries;
     return this.exchange.save(async () => {
-      const merged = await this.#request([], collections, { mergeType, isExclude });
+      const merged = await this.#sendRequest([], collections, { mergeType, isExclude });
       // After an empty answer, the page would have nothing to save.
       const isEmpty = merged && Object.keys(merged).length === 0;
       if (isEmpty) throwRefusal(getResourceText("UNEXPECTED_UNKNOWN_ERROR"));
-      this.merged = merged;
+      this.mergedCollection = merged;
     });
   }
 
   /** Ignores changes during a request, because the loading mask doesn't block the keyboard. */
-  #change(change: Partial<Pick<this, "mergeType" | "entries" | "chosenExclude">>): void {
+  #changeUnlessLoading(
+    change: Partial<Pick<this, "mergeType" | "entries" | "chosenExclude">>,
+  ): void {
     if (!this.exchange.isLoading) Object.assign(this, change);
   }
 
@@ -97,15 +104,15 @@ export class MergeCollections {
    * Returns the server's objection to the collections, if there is one. The user can still try to merge them,
    * because the reason may be temporary.
    */
-  async #validate(): Promise<string | undefined> {
+  async #validateCollections(): Promise<string | undefined> {
     try {
-      const answer = await this.#request(["validateCollections"], this.#target.collections);
-      this.proposesExclude = answer?.isExclude === true;
+      const answer = await this.#sendRequest(["validateCollections"], this.#target.collections);
+      this.isExcludeProposed = answer?.isExclude === true;
       return undefined;
-    } catch (given) {
-      const { isRefusal, message }: RequestFailure = Object(given);
+    } catch (failure) {
+      const { isRefusal, message }: RequestFailure = Object(failure);
       if (isRefusal) return message;
-      throw given;
+      throw failure;
     }
   }
 
@@ -113,25 +120,25 @@ export class MergeCollections {
    * If the request fails, the host page also shows the reason. If the server refuses it, only the dialog
    * does.
    */
-  async #request(
+  async #sendRequest(
     path: readonly string[],
     collections: readonly object[],
     options: object = {},
   ): Promise<JsonObject | undefined> {
     const { keyId, dimId: dimensionId, dashboardId } = this.#target;
     const mergeOptions = { ...options, mergeCollectionKeyDimension: { keyId, dimensionId } };
-    const address = addressOf("api", "mergecollections", ...path);
+    const address = buildServerAddress("api", "mergecollections", ...path);
     const body = { mergeOptions, collections, dashboardId };
     try {
       return await answerIfDashboardOpen(
         requestObject(address, { method: "POST", body }),
         getSid(),
       );
-    } catch (given) {
-      const failure: RequestFailure = Object(given);
+    } catch (error) {
+      const failure: RequestFailure = Object(error);
       // After the dialog has been closed, `Exchange` reports the failure.
       if (!failure.isRefusal && !this.exchange.isClosed) reportFailure(failure);
-      throw given;
+      throw error;
     }
   }
 }

@@ -20,13 +20,16 @@ import {
 } from "./mergeIcons.tsx";
 import "./merge-collections.css";
 
-type Around = Pick<MergeTarget, "keyId" | "dimId" | "collections">;
+type MergeSource = Pick<MergeTarget, "keyId" | "dimId" | "collections">;
 
-const MergeContext = createContext<Around | undefined>(undefined);
+const MergeContext = createContext<MergeSource | undefined>(undefined);
 
 /** Provides the key and dimension of the members to the view inside. */
-export function MergeCollectionState({ children, ...around }: Around & { children?: ReactNode }) {
-  return <MergeContext value={around}>{children}</MergeContext>;
+export function MergeCollectionState({
+  children,
+  ...source
+}: MergeSource & { children?: ReactNode }) {
+  return <MergeContext value={source}>{children}</MergeContext>;
 }
 
 type Props = Omit<MergeTarget, "keyId" | "dimId"> & { hostContainer: HostWindow };
@@ -35,26 +38,27 @@ type Props = Omit<MergeTarget, "keyId" | "dimId"> & { hostContainer: HostWindow 
 export const MergeCollectionsView = observer(function MergeCollectionsView(props: Props) {
   const { hostContainer, ...target } = props;
   const texts = useEmbeddedTexts();
-  const around = useRequiredContext(MergeContext, "MergeCollectionState");
-  const [state] = useState(() => new MergeCollections({ ...around, ...target }));
-  const types = listTypes(texts, state.mergeType);
+  const source = useRequiredContext(MergeContext, "MergeCollectionState");
+  const [state] = useState(() => new MergeCollections({ ...source, ...target }));
+  const types = listMergeTypes(texts, state.mergeType);
   const close = () => hostContainer.onCalloutCancel();
-  const handOver = () => {
+  const closeAndPassToPage = () => {
     close();
-    if (state.merged) firePageEvent("mergecollectionsreadytosave", state.merged);
+    if (state.mergedCollection)
+      firePageEvent("mergecollectionsreadytosave", state.mergedCollection);
   };
   return (
     <EditDialog
       exchange={state.exchange}
       className="merge-collections-dialog-view"
-      part="merge-collections"
+      classPrefix="merge-collections"
       title={texts.MERGE_COLLECTIONS}
-      confirm={texts.IDS_BTN_SAVE_S}
-      confirmClass="save-btn"
-      cancelClass="cancel-btn"
+      saveText={texts.IDS_BTN_SAVE_S}
+      saveClassName="save-btn"
+      cancelClassName="cancel-btn"
       draft={[state.mergeType, state.entries, state.isExclude]}
-      onSave={state.save}
-      onDone={handOver}
+      onSave={state.merge}
+      onDone={closeAndPassToPage}
       onClose={close}
     >
       <h3 className="merge-method-header">{texts.MERGE_METHOD}</h3>
@@ -63,7 +67,7 @@ export const MergeCollectionsView = observer(function MergeCollectionsView(props
         options={types}
         optionsSetter={(options) => {
           const chosen = options.find(({ selected }) => selected);
-          if (chosen) state.chooseType(chosen.value);
+          if (chosen) state.chooseMergeType(chosen.value);
         }}
       />
       <p className="merge-method-description" aria-live="polite">
@@ -76,10 +80,10 @@ export const MergeCollectionsView = observer(function MergeCollectionsView(props
         cellRenderer={(entry) => (
           <Checkbox
             className="collections-to-merge-list-item"
-            label={nameOf(entry)}
+            label={collectionNameOf(entry)}
             checked={entry.checked}
-            disabled={!state.needsChecks}
-            onChange={() => state.toggle(entry)}
+            disabled={!state.canCheckCollections}
+            onChange={() => state.toggleChecked(entry)}
           />
         )}
       />
@@ -94,12 +98,21 @@ export const MergeCollectionsView = observer(function MergeCollectionsView(props
 });
 
 /** Pages take collections from different lists, which contain the name in different fields. */
-function nameOf({ name, collectionName, text, displayText, collection }: JsonObject): string {
+function collectionNameOf({
+  name,
+  collectionName,
+  text,
+  displayText,
+  collection,
+}: JsonObject): string {
   const names = [name, collectionName, text, displayText, toObject(collection).name];
   return names.map(readTextOrNumber).find(Boolean) ?? "";
 }
 
-function listTypes(texts: EmbeddedTexts, chosen: MergeType): readonly RadioOption<MergeType>[] {
+function listMergeTypes(
+  texts: EmbeddedTexts,
+  selectedType: MergeType,
+): readonly RadioOption<MergeType>[] {
   const types = [
     ["all", texts.ALL, texts.COLLECTION_MERGE_DESC_ALL, MergeAllIcon],
     ["shared", texts.SHARED, texts.COLLECTION_MERGE_DESC_SHARED, MergeSharedIcon],
@@ -117,6 +130,6 @@ function listTypes(texts: EmbeddedTexts, chosen: MergeType): readonly RadioOptio
     description,
     name: "mergeType",
     icon: <TypeIcon />,
-    selected: value === chosen,
+    selected: value === selectedType,
   }));
 }

@@ -4,16 +4,16 @@ const LEFT = "M58 66a27 27 0 1 1-54 0 27 27 0 1 1 54 0z";
 const RIGHT = "M96 66a27 27 0 1 1-54 0 27 27 0 1 1 54 0z";
 const CIRCLES = TOP + LEFT + RIGHT;
 /** The area that all three circles share. */
-const CORE = "M50 46.8A27 27 0 0 1 57.1 59.1 27 27 0 0 1 42.9 59.1 27 27 0 0 1 50 46.8z";
+const SHARED_AREA = "M50 46.8A27 27 0 0 1 57.1 59.1 27 27 0 0 1 42.9 59.1 27 27 0 0 1 50 46.8z";
 /** The area of the lower two circles without the upper one. */
-const LOWER = "M76.2 39.9A27 27 0 1 1 50 85.2 27 27 0 1 1 23.8 39.9 27 27 0 0 0 76.2 39.9z";
+const LOWER_AREA = "M76.2 39.9A27 27 0 1 1 50 85.2 27 27 0 1 1 23.8 39.9 27 27 0 0 0 76.2 39.9z";
 
 export function MergeAllIcon() {
   return <MergeIcon filled={CIRCLES} />;
 }
 
 export function MergeSharedIcon() {
-  return <MergeIcon filled={CORE} />;
+  return <MergeIcon filled={SHARED_AREA} />;
 }
 
 /**
@@ -21,11 +21,11 @@ export function MergeSharedIcon() {
  * `evenodd` would fill it otherwise.
  */
 export function MergeDifferentIcon() {
-  return <MergeIcon filled={CIRCLES + CORE} isOdd />;
+  return <MergeIcon filled={CIRCLES + SHARED_AREA} isOdd />;
 }
 
 export function MergeCheckedIcon() {
-  return <MergeIcon filled={LOWER} />;
+  return <MergeIcon filled={LOWER_AREA} />;
 }
 
 function MergeIcon({ filled, isOdd }: { filled: string; isOdd?: boolean }) {

@@ -1,15 +1,15 @@
 import { toObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { Option } from "../controls/choices/Select.tsx";
-import { redirectOrDescribe } from "../host/failures.ts";
+import { describeFailureOrRedirect } from "../host/failures.ts";
 import { request } from "../host/request.ts";
 import { actionKinds } from "./actionKinds.ts";
 import { type DispatchedAction, type QuickAction, readQuickActions } from "./QuickAction.ts";
 
 /** Relative to the root of the site, not to the page. */
-const ADDRESS = "/api/quickactions/list";
+const LIST_ADDRESS = "/api/quickactions/list";
 /** The group of actions that only run after others. The user can't choose them. */
-const HIDDEN = "hidden";
+const HIDDEN_GROUP = "hidden";
 
 interface ActionOption extends Option {
   readonly action: QuickAction;
@@ -42,28 +42,28 @@ export class ActionList {
     this.isLoading = true;
     this.message = undefined;
     try {
-      const { quickActions } = toObject(await request(ADDRESS));
+      const { quickActions } = toObject(await request(LIST_ADDRESS));
       const isKnown = ({ key }: QuickAction) => Object.hasOwn(actionKinds, key);
       this.availableQuickActions = (readQuickActions(quickActions) ?? []).filter(isKnown);
     } catch (failure) {
-      this.message = redirectOrDescribe(failure);
+      this.message = describeFailureOrRedirect(failure);
     }
     this.isLoading = false;
     if (this.availableQuickActions.length === 0) this.#loading = undefined;
   }
 
   /** Returns the actions that the user can choose, in the server's order. */
-  groupActions(hasWidget: boolean): readonly ActionGroup[] {
+  listSelectableGroups(isWidgetSelected: boolean): readonly ActionGroup[] {
     const groups = new Map<string, ActionOption[]>();
     for (const [index, action] of this.availableQuickActions.entries()) {
       const { group = "", label = "", isWidgetAction } = action;
-      if (group === HIDDEN || (isWidgetAction && !hasWidget)) continue;
+      if (group === HIDDEN_GROUP || (isWidgetAction && !isWidgetSelected)) continue;
       groups.set(group, [...(groups.get(group) ?? []), { value: String(index), label, action }]);
     }
     return [...groups].map(([label, options]) => ({ label, options }));
   }
 
-  find({ key, subKey = "" }: DispatchedAction): QuickAction | undefined {
+  findAction({ key, subKey = "" }: DispatchedAction): QuickAction | undefined {
     return this.availableQuickActions.find(
       (action) => action.key === key && (action.subKey ?? "") === subKey,
     );

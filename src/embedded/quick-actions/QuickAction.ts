@@ -31,8 +31,8 @@ export interface QuickAction {
   readonly [field: string]: unknown;
 }
 
-export const readQuickActions = readList<QuickAction>((given) => {
-  const action = readKnownFields(given);
+export const readQuickActions = readList<QuickAction>((data) => {
+  const action = readKnownFields(data);
   return action?.key ? action : undefined;
 });
 

@@ -37,7 +37,7 @@ export const QuickActionPicker = observer(function QuickActionPicker(props: Prop
   const [actions] = useState(() => new QuickActions({ hostApi, getPage, onEnd: onClose }));
   const box = useRef<HTMLElement>(null);
   // Load the list in advance, so that the user can open the picker and type at once.
-  useEffect(() => void actions.list.load(), [actions]);
+  useEffect(() => void actions.actionList.load(), [actions]);
   useEffect(() => {
     hostApi.setMainPanelMasked?.(!dialogClosed);
     if (dialogClosed) return undefined;
@@ -45,12 +45,12 @@ export const QuickActionPicker = observer(function QuickActionPicker(props: Prop
     // The picker is in the centre of the page, which may be wider than the screen.
     box.current?.scrollIntoView({ block: "nearest", inline: "nearest" });
     return () => {
-      actions.clear();
+      actions.cancelAction();
       hostApi.setMainPanelMasked?.(false);
     };
   }, [actions, hostApi, dialogClosed]);
   useEffect(() => {
-    void actions.dispatch(dispatchedAction);
+    void actions.runDispatchedAction(dispatchedAction);
   }, [actions, dispatchedAction]);
   return (
     <section
@@ -64,7 +64,7 @@ export const QuickActionPicker = observer(function QuickActionPicker(props: Prop
       {!dialogClosed && (
         <ActionSelect key={actions.resetCount} actions={actions} onClose={onClose} />
       )}
-      {!dialogClosed && actions.selected?.isParameterized && (
+      {!dialogClosed && actions.selectedAction?.isParameterized && (
         <ValueSelect key={`values ${actions.resetCount}`} actions={actions} onClose={onClose} />
       )}
       <LoadingMask isShown={actions.isSubmitting} />
@@ -78,37 +78,37 @@ export const QuickActionPicker = observer(function QuickActionPicker(props: Prop
  */
 function useClosing() {
   const { dialogClosed = false, onClose } = useQuickActionState();
-  const [hasEnded, setEnded] = useState(false);
-  if (dialogClosed && hasEnded) setEnded(false);
-  const tell = useRef(onClose);
+  const [hasClosedItself, setClosedItself] = useState(false);
+  if (dialogClosed && hasClosedItself) setClosedItself(false);
+  const latestOnClose = useRef(onClose);
   useLayoutEffect(() => {
-    tell.current = onClose;
+    latestOnClose.current = onClose;
   });
   const close = useCallback(() => {
-    setEnded(true);
-    tell.current?.();
+    setClosedItself(true);
+    latestOnClose.current?.();
   }, []);
-  return { dialogClosed: dialogClosed || hasEnded, onClose: close };
+  return { dialogClosed: dialogClosed || hasClosedItself, onClose: close };
 }
 
 /** Returns a function that describes the current state of the page. */
 function usePageGetter(): () => QuickActionPage {
   const { app, profileMap } = useQuickActionState();
   const { selectedWidgetId } = useAppState().view;
-  const given = useRef({ app, profileMap, selectedWidgetId });
+  const latest = useRef({ app, profileMap, selectedWidgetId });
   useLayoutEffect(() => {
-    given.current = { app, profileMap, selectedWidgetId };
+    latest.current = { app, profileMap, selectedWidgetId };
   });
-  return useCallback(() => describePage(given.current), []);
+  return useCallback(() => describePage(latest.current), []);
 }
 
 /** Adds defaults for everything that the page doesn't provide. */
-function describePage(given: {
+function describePage(state: {
   readonly app: Partial<QuickActionPage> | undefined;
   readonly profileMap: ProfileMap;
   readonly selectedWidgetId: WidgetId | undefined;
 }): QuickActionPage {
-  const { app = {}, profileMap, selectedWidgetId = -1 } = given;
+  const { app = {}, profileMap, selectedWidgetId = -1 } = state;
   return {
     dashboardSessionId: app.dashboardSessionId ?? getSid() ?? "",
     clientMode: app.clientMode,
@@ -142,14 +142,14 @@ type PartProps = { actions: QuickActions; onClose: () => void };
 
 const ActionSelect = observer(function ActionSelect({ actions, onClose }: PartProps) {
   const texts = useEmbeddedTexts();
-  const { list, selected, hasWidget } = actions;
-  const groups = list.groupActions(hasWidget);
+  const { actionList, selectedAction, isWidgetSelected } = actions;
+  const groups = actionList.listSelectableGroups(isWidgetSelected);
   const options = groups.flatMap((group) => group.options);
-  const chosen = selected && {
+  const chosen = selectedAction && {
     value: "",
-    label: selected.label ?? "",
-    action: selected,
-    ...options.find(({ action }) => action === selected),
+    label: selectedAction.label ?? "",
+    action: selectedAction,
+    ...options.find(({ action }) => action === selectedAction),
   };
   return (
     <Select
@@ -157,18 +157,18 @@ const ActionSelect = observer(function ActionSelect({ actions, onClose }: PartPr
       placeholder={texts.PICK_ACTION}
       options={groups}
       value={chosen ?? null}
-      onSelectionChange={({ action }) => void actions.choose(action)}
-      onClear={actions.clear}
-      isLoading={list.isLoading}
-      failure={list.message}
+      onSelectionChange={({ action }) => void actions.startAction(action)}
+      onClear={actions.cancelAction}
+      isLoading={actionList.isLoading}
+      failure={actionList.message}
       menuPosition="absolute"
       // Takes the focus if the user needn't choose any values, so that Escape works.
-      autoFocus={!selected?.isParameterized}
-      defaultMenuIsOpen={!selected}
+      autoFocus={!selectedAction?.isParameterized}
+      defaultMenuIsOpen={!selectedAction}
       tabSelectsValue={false}
-      formatOptionLabel={highlightTyped}
+      formatOptionLabel={highlightTypedText}
       onKeyDown={(event) => {
-        if (event.key !== "Escape" || (selected && isListOpen(event))) return;
+        if (event.key !== "Escape" || (selectedAction && isListOpen(event))) return;
         event.preventDefault();
         onClose();
       }}
@@ -178,9 +178,16 @@ const ActionSelect = observer(function ActionSelect({ actions, onClose }: PartPr
 
 /** Lets the user choose the values for an action. While the list is closed, Enter confirms the choice. */
 const ValueSelect = observer(function ValueSelect({ actions, onClose }: PartProps) {
-  const { selected, shownOptions: options, hiddenCount, chosen, isLoading, message } = actions;
+  const {
+    selectedAction,
+    shownOptions: options,
+    hiddenOptionCount,
+    selectedOptions,
+    isLoading,
+    message,
+  } = actions;
   const texts = useEmbeddedTexts();
-  const label = selected?.label ?? "";
+  const label = selectedAction?.label ?? "";
   const settings = {
     label,
     options,
@@ -191,29 +198,33 @@ const ValueSelect = observer(function ValueSelect({ actions, onClose }: PartProp
     autoFocus: true,
     defaultMenuIsOpen: true,
     tabSelectsValue: false,
-    formatOptionLabel: highlightTyped,
-    inputValue: actions.typed,
-    onInputChange: actions.setTyped,
+    formatOptionLabel: highlightTypedText,
+    inputValue: actions.typedText,
+    onInputChange: actions.setTypedText,
     onKeyDown(event: KeyboardEvent) {
       if (isListOpen(event)) {
-        if (event.key === "Enter") actions.confirmTyped();
+        if (event.key === "Enter") actions.confirmTypedText();
         return;
       }
       if (event.key === "Escape") onClose();
       if (event.key === "Enter") void actions.submit();
     },
   };
-  const pick = (option: (typeof options)[number]) => void actions.pickValues([option]);
+  const selectValue = (option: (typeof options)[number]) => void actions.selectOptions([option]);
   return (
     <>
-      {selected?.isMultiSelect ? (
-        <MultiSelect {...settings} value={chosen} onSelectionChange={actions.pickValues} />
+      {selectedAction?.isMultiSelect ? (
+        <MultiSelect
+          {...settings}
+          value={selectedOptions}
+          onSelectionChange={actions.selectOptions}
+        />
       ) : (
-        <Select {...settings} value={chosen[0] ?? null} onSelectionChange={pick} />
+        <Select {...settings} value={selectedOptions[0] ?? null} onSelectionChange={selectValue} />
       )}
-      {(chosen.length > 0 || hiddenCount > 0) && (
+      {(selectedOptions.length > 0 || hiddenOptionCount > 0) && (
         <p className="quick-keys">
-          {chosen.length > 0 && (
+          {selectedOptions.length > 0 && (
             <span>
               {/* Only for the mouse. The focus stays in the list. */}
               <button
@@ -222,12 +233,14 @@ const ValueSelect = observer(function ValueSelect({ actions, onClose }: PartProp
                 onMouseDown={(event) => event.preventDefault()}
                 onClick={actions.submit}
               >
-                {texts.IDS_BTN_APPLY_A} ({chosen.length})
+                {texts.IDS_BTN_APPLY_A} ({selectedOptions.length})
               </button>{" "}
               <kbd>Esc</kbd> <kbd>Enter</kbd>
             </span>
           )}
-          {hiddenCount > 0 && <span>{format(texts.TYPE_TO_FIND_MORE, hiddenCount)}</span>}
+          {hiddenOptionCount > 0 && (
+            <span>{format(texts.TYPE_TO_FIND_MORE, hiddenOptionCount)}</span>
+          )}
         </p>
       )}
     </>
@@ -238,7 +251,7 @@ function isListOpen({ target }: KeyboardEvent): boolean {
   return target instanceof Element && target.ariaExpanded === "true";
 }
 
-function highlightTyped({ label }: { label: string }, { inputValue }: { inputValue: string }) {
+function highlightTypedText({ label }: { label: string }, { inputValue }: { inputValue: string }) {
   const start = label.toLowerCase().indexOf(inputValue.trim().toLowerCase());
   const end = start + inputValue.trim().length;
   if (start < 0 || start === end) return label;

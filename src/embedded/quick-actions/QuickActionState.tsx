@@ -1,10 +1,10 @@
 import { createContext, type ReactNode, useContext, useState } from "react";
-import { CloseContext } from "../window/closing.ts";
+import { CloseContext } from "../window/findCloseHandler.ts";
 import type { DispatchedAction, ProfileMap, QuickActionPage } from "./QuickAction.ts";
 import "./quick-action-place.css";
 
 /** What the page provides for the picker. All of it is optional. */
-interface Told {
+interface PickerSettings {
   /** Read each time it is needed, so the page may change this object at any time. */
   readonly app?: Partial<QuickActionPage> | undefined;
   /** Hides the picker, which stays mounted. */
@@ -18,7 +18,7 @@ interface Told {
   readonly dispatchedAction?: DispatchedAction | undefined;
 }
 
-interface QuickActionContextValue extends Told {
+interface QuickActionContextValue extends PickerSettings {
   /**
    * Used if the page has no map of its own. This is not in the picker, which may be unmounted between two
    * actions.
@@ -32,7 +32,7 @@ export function useQuickActionState(): QuickActionContextValue {
   return useContext(QuickActionContext);
 }
 
-type Props = Told & { children?: ReactNode };
+type Props = PickerSettings & { children?: ReactNode };
 
 /**
  * Surrounds the picker, for pages that want to control it. Without this, the picker is open while it is

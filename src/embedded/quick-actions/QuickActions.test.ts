@@ -64,7 +64,7 @@ async function openPicker() {
     }),
   });
   actions.open();
-  await actions.list.load();
+  await actions.actionList.load();
   server.forgetRequests();
   return {
     server,
@@ -77,18 +77,18 @@ async function openPicker() {
     filterBy: (title: string) => filters.find((filter) => filter.title === title),
     posts: () => server.requests.map(({ operation }) => operation.replace("api/quickactions/", "")),
     choose(label: string) {
-      const found = actions.list.groupActions(true).flatMap(({ options }) => options);
+      const found = actions.actionList.listSelectableGroups(true).flatMap(({ options }) => options);
       const option = found.find((one) => one.label === label);
       if (!option) throw new Error(`There is no action ${label}.`);
-      return actions.choose(option.action);
+      return actions.startAction(option.action);
     },
     /** Selects several values one after the other. */
     async pick(...labels: string[]) {
       for (const label of labels) {
         const option = actions.options.find((one) => one.label === label);
         if (!option) throw new Error(`There is no ${label}.`);
-        await actions.pickValues(
-          actions.selected?.isMultiSelect ? [...actions.chosen, option] : [option],
+        await actions.selectOptions(
+          actions.selectedAction?.isMultiSelect ? [...actions.selectedOptions, option] : [option],
         );
       }
     },
@@ -120,17 +120,17 @@ test("deselecting a value sends the remaining ones, but no request if none remai
   const { actions, posts } = picker;
   await picker.choose("Add Measures");
   await picker.pick("Visitors");
-  await actions.pickValues([]);
+  await actions.selectOptions([]);
   expect(posts()).toEqual(["measures/list"]);
   await picker.pick("Visitors", "Returns");
-  await actions.pickValues(actions.chosen.slice(0, 1));
+  await actions.selectOptions(actions.selectedOptions.slice(0, 1));
   expect(posts()).toEqual(["measures/list", "measures"]);
 });
 
 test("an action without user input ends if the page has selected no values", async () => {
   const { actions, onEnd, posts } = picker;
-  const measures = actions.list.find({ key: "ADD_MEASURE" });
-  if (measures) await actions.choose({ ...measures, isParameterized: false });
+  const measures = actions.actionList.findAction({ key: "ADD_MEASURE" });
+  if (measures) await actions.startAction({ ...measures, isParameterized: false });
   expect(posts()).toEqual(["measures/list"]);
   expect(onEnd).toHaveBeenCalledOnce();
 });
@@ -140,7 +140,7 @@ test("after creating a filter, the user selects its members", async () => {
   await picker.choose("Create Filter");
   await picker.pick("Segment");
   expect(filterBy("Segment")).toMatchObject({ members: null });
-  expect(actions.selected?.key).toBe("SET_FILTER_MEMBERS");
+  expect(actions.selectedAction?.key).toBe("SET_FILTER_MEMBERS");
   const [first, second] = actions.options.map(({ label }) => label);
   await picker.pick(first ?? "", second ?? "");
   await actions.submit();
@@ -158,7 +158,7 @@ test("when all options in the list are selected, the next ones appear", async ()
   await picker.pick("Customer");
   const before = actions.shownOptions;
   expect(before.length).toBeLessThan(actions.options.length);
-  await actions.pickValues(before);
+  await actions.selectOptions(before);
   expect(actions.shownOptions).toEqual(actions.options.slice(before.length, 2 * before.length));
 });
 
@@ -168,7 +168,7 @@ test("an option with exactly the typed name comes first", async () => {
   const [entry = {}] = actions.options.map((option) => option.entry);
   const names = [...Array.from({ length: 200 }, (_, index) => `Armchair ${index}`), "Chair"];
   actions.options = names.map((label) => ({ value: label, label, entry }));
-  actions.setTyped("chair");
+  actions.setTypedText("chair");
   expect(actions.shownOptions[0]?.label).toBe("Chair");
 });
 
@@ -193,8 +193,8 @@ const build: DispatchedAction = {
 
 test("an action from the page runs without the user, and its values don't affect the user's next action", async () => {
   const { actions, onEnd, posts, widgets, hostApi } = picker;
-  await actions.dispatch(build);
-  await actions.dispatch(build);
+  await actions.runDispatchedAction(build);
+  await actions.runDispatchedAction(build);
   const own = ["widget", "measures/list", "measures", "groups/list", "groups"];
   expect(posts()).toEqual(own);
   expect(onEnd).toHaveBeenCalledOnce();
@@ -212,12 +212,12 @@ test("an action from the page runs without the user, and its values don't affect
   // has been removed, the action changes the selected one.
   hostApi.selectWidget("1");
   const add: DispatchedAction = { key: "ADD_MEASURE", profile: "plan", measures: ["Visitors"] };
-  await actions.dispatch(add);
+  await actions.runDispatchedAction(add);
   expect(namesOf(widgets.get(created?.id ?? ""))).toContain("Visitors");
   widgets.delete(created?.id ?? "");
   hostApi.selectWidget("1");
-  await actions.dispatch(undefined);
-  await actions.dispatch(add);
+  await actions.runDispatchedAction(undefined);
+  await actions.runDispatchedAction(add);
   expect(namesOf(widgets.get("1"))).toContain("Visitors");
 });
 
@@ -240,8 +240,12 @@ test.each<[string, (widget: Widget) => Listed]>([
     const [made] = [...widgets.values()];
     expect(namesOf(made)).toMatch(/Plan.*Region/s);
 
-    await actions.dispatch(build);
-    await actions.dispatch({ key: "ADD_MEASURE", profile: "plan", measures: ["Visitors"] });
+    await actions.runDispatchedAction(build);
+    await actions.runDispatchedAction({
+      key: "ADD_MEASURE",
+      profile: "plan",
+      measures: ["Visitors"],
+    });
     expect(widgets.has(widgetId)).toBe(false);
     expect([...widgets.values()].map((widget) => /Visitors/.test(namesOf(widget)))).toEqual([
       false,
@@ -257,7 +261,7 @@ test("null in an action from the page counts as missing", async () => {
     { keyName: "Store", dimName: "Region" },
   ];
   const others = { subKey: null, profile: null, measures: null, cube: null };
-  await actions.dispatch({ key: "SET_GROUP_BYS", groupBys, ...others } as never);
+  await actions.runDispatchedAction({ key: "SET_GROUP_BYS", groupBys, ...others } as never);
   expect(onEnd).toHaveBeenCalledOnce();
   expect(JSON.stringify([...widgets.values()][0]?.selectedBys)).toMatch(/Product.*Region/s);
 });
@@ -268,9 +272,9 @@ test("if the picker is closed while the page is selecting a widget, nothing chan
   hostApi.selectWidget.mockImplementation((_, done = () => {}) => {
     goOn = done;
   });
-  const running = actions.dispatch({ key: "ADD_MEASURE", measures: ["Visitors"] });
+  const running = actions.runDispatchedAction({ key: "ADD_MEASURE", measures: ["Visitors"] });
   await vi.waitFor(() => expect(hostApi.selectWidget).toHaveBeenCalled());
-  actions.clear();
+  actions.cancelAction();
   goOn();
   await running;
   expect(posts()).toEqual(["measures/list"]);
@@ -278,7 +282,7 @@ test("if the picker is closed while the page is selecting a widget, nothing chan
 
 test("if the server doesn't know the value from the page, the user must select one", async () => {
   const { actions, onEnd, posts } = picker;
-  await actions.dispatch({ key: "CHANGE_CUBE", cube: "Weather" });
+  await actions.runDispatchedAction({ key: "CHANGE_CUBE", cube: "Weather" });
   expect(posts()).toEqual(["cube/list"]);
   expect(actions.options.map(({ label }) => label)).toEqual(["Sales", "Stock"]);
   expect(onEnd).not.toHaveBeenCalled();
@@ -315,7 +319,7 @@ test("if the server refuses an action, the following ones don't run, and the use
   expect(errors.mock.calls).toEqual([["error", { msg: "No room." }]]);
   expect(onEnd).toHaveBeenCalledOnce();
   expect(hostApi.handleDashboardResponse).not.toHaveBeenCalled();
-  expect(actions.selected).toBeUndefined();
+  expect(actions.selectedAction).toBeUndefined();
 });
 
 test.each([
@@ -344,20 +348,20 @@ test.each([
   const { actions } = picker;
   const loading = picker.choose("Add Measures");
   for (const text of texts) {
-    actions.setTyped(text);
-    actions.confirmTyped();
+    actions.setTypedText(text);
+    actions.confirmTypedText();
   }
   await actions.submit();
   await loading;
   expect(picker.posts()).toEqual(posts);
-  expect(actions.chosen.map(({ label }) => label)).toEqual(left);
+  expect(actions.selectedOptions.map(({ label }) => label)).toEqual(left);
 });
 
 test("a dashboard that loads after the picker was closed doesn't open", async () => {
   const { actions, hostApi } = picker;
   await picker.choose("Open Dashboard");
   const opening = picker.pick("Published / Returns Desk");
-  actions.clear();
+  actions.cancelAction();
   await opening;
   expect(picker.posts()).toEqual(["dashboard/list", "dashboard"]);
   expect(hostApi.openDashboardCallback).not.toHaveBeenCalled();
@@ -384,7 +388,7 @@ test("values that were listed for one dashboard are not sent for the next one", 
 test("values that load after the user has left the action are ignored", async () => {
   const { actions } = picker;
   const late = picker.choose("Add Measures");
-  actions.clear();
+  actions.cancelAction();
   await late;
   expect(actions.options).toEqual([]);
   expect(actions.isLoading).toBe(false);
@@ -404,11 +408,13 @@ test("if the list of actions failed to load, it is loaded again when the picker 
     }),
   });
   server.fail("api/quickactions/list");
-  await actions.list.load();
-  expect(actions.list.message).toBe("Unexpected");
+  await actions.actionList.load();
+  expect(actions.actionList.message).toBe("Unexpected");
   actions.open();
-  await actions.list.load();
-  const groups = actions.list.groupActions(actions.hasWidget).map(({ label }) => label);
+  await actions.actionList.load();
+  const groups = actions.actionList
+    .listSelectableGroups(actions.isWidgetSelected)
+    .map(({ label }) => label);
   // If no widget is selected, actions that need one are not offered.
   expect(groups).toEqual(["Filters", "Dashboard", "Create Widget"]);
 });

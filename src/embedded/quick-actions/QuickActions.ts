@@ -1,9 +1,9 @@
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { findOptions, flattenOptions } from "../controls/choices/findOptions.ts";
 import type { Option } from "../controls/choices/Select.tsx";
-import { redirectOrDescribe, reportFailure } from "../host/failures.ts";
+import { describeFailureOrRedirect, reportFailure } from "../host/failures.ts";
 import { type HostApi, isSameId, type WidgetId } from "../host/HostApi.ts";
-import { dashboardOpenCheck } from "../host/page.ts";
+import { makeDashboardOpenCheck } from "../host/page.ts";
 import { ActionList } from "./ActionList.ts";
 import { actionKinds, type ChoiceKind } from "./actionKinds.ts";
 import {
@@ -12,10 +12,10 @@ import {
   type QuickActionPage,
   readDispatchedAction,
 } from "./QuickAction.ts";
-import { type Entry, focusWidget, type Task } from "./QuickActionService.ts";
+import { type ActionValue, focusWidget, type Task } from "./quickActionRequests.ts";
 
 export interface ValueOption extends Option {
-  readonly entry: Entry;
+  readonly entry: ActionValue;
 }
 
 /** One action in a series. */
@@ -23,7 +23,7 @@ interface Step {
   readonly action: QuickAction;
   /** The action with which the page has started the series. */
   readonly dispatchedAction?: DispatchedAction | undefined;
-  readonly selectedKeyDimCreated?: Entry | undefined;
+  readonly selectedKeyDimCreated?: ActionValue | undefined;
   /** The widget that the action changes. By default, the one that is selected in the page. */
   readonly widgetId?: WidgetId | undefined;
   /** Whether the dashboard in which the series was started is still open. */
@@ -56,19 +56,19 @@ const MAX_OPTIONS = 100;
  */
 export class QuickActions {
   readonly #settings: Settings;
-  readonly list = new ActionList();
+  readonly actionList = new ActionList();
   /** Undefined while the user is choosing an action. */
   step: Step | undefined = undefined;
   /** The values that the user can select for the current action. */
   options: readonly ValueOption[] = [];
-  chosen: readonly ValueOption[] = [];
+  selectedOptions: readonly ValueOption[] = [];
   /** Filters the options. */
-  typed = "";
+  typedText = "";
   isLoading = false;
   isSubmitting = false;
   /** The reason why there are no values. */
   message: string | undefined = undefined;
-  hasWidget = false;
+  isWidgetSelected = false;
   /** Changes with each step, so that the lists in the picker start again. */
   resetCount = 0;
   #dispatched: DispatchedAction | undefined;
@@ -84,57 +84,59 @@ export class QuickActions {
     observeFields(this);
   }
 
-  get selected(): QuickAction | undefined {
+  get selectedAction(): QuickAction | undefined {
     return this.step?.action;
   }
 
   /** The options that match the typed text, without the selected ones. */
-  get found(): readonly ValueOption[] {
-    const taken = new Set(this.chosen.map(({ value }) => value));
-    return this.#find(this.typed).filter(({ value }) => !taken.has(value));
+  get matchingOptions(): readonly ValueOption[] {
+    const selectedValues = new Set(this.selectedOptions.map(({ value }) => value));
+    return this.#findMatchingOptions(this.typedText).filter(
+      ({ value }) => !selectedValues.has(value),
+    );
   }
 
   /** The matching options that the list shows. */
   get shownOptions(): readonly ValueOption[] {
-    return this.found.slice(0, MAX_OPTIONS);
+    return this.matchingOptions.slice(0, MAX_OPTIONS);
   }
 
   /** The number of matching options that the list doesn't show. */
-  get hiddenCount(): number {
-    return Math.max(0, this.found.length - MAX_OPTIONS);
+  get hiddenOptionCount(): number {
+    return Math.max(0, this.matchingOptions.length - MAX_OPTIONS);
   }
 
   /** Call when the picker opens. */
   open(): void {
-    this.clear();
-    void this.list.load();
+    this.cancelAction();
+    void this.actionList.load();
   }
 
   /** Returns to the choice of an action, and ignores all later results of the last one. */
-  clear(): void {
+  cancelAction(): void {
     this.#setStep(undefined);
-    this.hasWidget = Number(this.#settings.getPage().widgetId) >= 0;
+    this.isWidgetSelected = Number(this.#settings.getPage().widgetId) >= 0;
   }
 
-  async choose(action: QuickAction): Promise<void> {
-    await this.#start({ action, pending: [], followed: [] });
+  async startAction(action: QuickAction): Promise<void> {
+    await this.#startStep({ action, pending: [], followed: [] });
   }
 
   /**
    * Runs an action for the page, with the values that it contains. If there are none, the user must choose
    * them.
    */
-  async dispatch(given: DispatchedAction | undefined): Promise<void> {
-    if (given === this.#dispatched) return;
-    this.#dispatched = given;
-    const dispatchedAction = readDispatchedAction(given);
+  async runDispatchedAction(dispatched: DispatchedAction | undefined): Promise<void> {
+    if (dispatched === this.#dispatched) return;
+    this.#dispatched = dispatched;
+    const dispatchedAction = readDispatchedAction(dispatched);
     if (!dispatchedAction) return;
-    await this.list.load();
-    const action = this.list.find(dispatchedAction);
+    await this.actionList.load();
+    const action = this.actionList.findAction(dispatchedAction);
     // By now, the page may have dispatched another action.
-    if (!action || given !== this.#dispatched) return;
+    if (!action || dispatched !== this.#dispatched) return;
     const widgetId = this.#findRememberedWidget(dispatchedAction);
-    await this.#start({ action, dispatchedAction, widgetId, pending: [], followed: [] });
+    await this.#startStep({ action, dispatchedAction, widgetId, pending: [], followed: [] });
   }
 
   #findRememberedWidget({ profile = "" }: DispatchedAction): WidgetId | undefined {
@@ -148,22 +150,22 @@ export class QuickActions {
   /**
    * If the user can select several values, they are only sent by `submit`, or when one of them is deselected.
    */
-  async pickValues(options: readonly ValueOption[]): Promise<void> {
-    const isAdded = options.length > this.chosen.length;
-    this.chosen = options;
-    if (options.length === 0 || (this.selected?.isMultiSelect && isAdded)) return;
+  async selectOptions(options: readonly ValueOption[]): Promise<void> {
+    const isAdded = options.length > this.selectedOptions.length;
+    this.selectedOptions = options;
+    if (options.length === 0 || (this.selectedAction?.isMultiSelect && isAdded)) return;
     await this.submit();
   }
 
-  setTyped(text: string): void {
-    this.typed = text;
+  setTypedText(text: string): void {
+    this.typedText = text;
   }
 
   /** Stores the typed text as a choice while the options are still loading. */
-  confirmTyped(): void {
-    if (!this.isLoading || this.typed.trim() === "") return;
-    this.#typedAhead = [...this.#typedAhead, this.typed];
-    this.typed = "";
+  confirmTypedText(): void {
+    if (!this.isLoading || this.typedText.trim() === "") return;
+    this.#typedAhead = [...this.#typedAhead, this.typedText];
+    this.typedText = "";
   }
 
   async submit(): Promise<void> {
@@ -172,29 +174,29 @@ export class QuickActions {
     if (!step || this.isLoading || this.isSubmitting) return;
     const kind = actionKinds[step.action.key];
     // Nothing is selected, so the following actions can't run either.
-    if (kind && "fetch" in kind && this.chosen.length === 0) return this.#end();
-    await this.#submit(
+    if (kind && "fetch" in kind && this.selectedOptions.length === 0) return this.#finish();
+    await this.#submitStep(
       step,
-      this.chosen.map(({ entry }) => entry),
+      this.selectedOptions.map(({ entry }) => entry),
     );
   }
 
-  async #start(given: Omit<Step, "isOpen">): Promise<void> {
-    const { action, followed } = given;
-    const stacked = followed.includes(action) ? [] : this.list.findFollowingActions(action);
-    const chosen = action.isWidgetAction ? this.#settings.getPage().widgetId : undefined;
+  async #startStep(newStep: Omit<Step, "isOpen">): Promise<void> {
+    const { action, followed } = newStep;
+    const following = followed.includes(action) ? [] : this.actionList.findFollowingActions(action);
+    const selectedWidgetId = action.isWidgetAction ? this.#settings.getPage().widgetId : undefined;
     const step = {
-      ...given,
+      ...newStep,
       // The values belong to this widget, even if the page selects another one meanwhile.
-      widgetId: given.widgetId ?? chosen,
-      isOpen: dashboardOpenCheck(),
-      pending: [...stacked, ...given.pending],
+      widgetId: newStep.widgetId ?? selectedWidgetId,
+      isOpen: makeDashboardOpenCheck(),
+      pending: [...following, ...newStep.pending],
       followed: [...followed, action],
     };
     this.#setStep(step);
     const kind = actionKinds[action.key];
     if (kind && "fetch" in kind) return this.#loadOptions(step, kind);
-    if (!action.isParameterized) await this.#submit(step, []);
+    if (!action.isParameterized) await this.#submitStep(step, []);
   }
 
   /**
@@ -203,9 +205,9 @@ export class QuickActions {
    */
   async #loadOptions(step: Step, { fetch, label, findPresets }: ChoiceKind): Promise<void> {
     this.isLoading = true;
-    const { entries, message } = await fetch(this.#makeTask(step)).then(
+    const { entries, message } = await fetch(this.#createTask(step)).then(
       (found) => ({ entries: found, message: undefined }),
-      (failure) => ({ entries: [], message: redirectOrDescribe(failure) }),
+      (failure) => ({ entries: [], message: describeFailureOrRedirect(failure) }),
     );
     if (this.step !== step) return;
     this.isLoading = false;
@@ -216,51 +218,53 @@ export class QuickActions {
       entry,
     }));
     const presets = step.dispatchedAction && findPresets?.(entries, step.dispatchedAction);
-    const chosen = presets?.filter((entry) => entry !== undefined) ?? [];
-    if (chosen.length > 0) return this.#submit(step, chosen);
-    if (step.action.isParameterized) return this.#chooseTypedAhead();
+    const presetValues = presets?.filter((entry) => entry !== undefined) ?? [];
+    if (presetValues.length > 0) return this.#submitStep(step, presetValues);
+    if (step.action.isParameterized) return this.#selectTypedAhead();
     // The picker shows no list for this action, so the page must show the message.
-    if (!message) return this.#startNext(step);
+    if (!message) return this.#startNextStep(step);
     reportFailure({ message });
-    this.#end();
+    this.#finish();
   }
 
   /**
    * Selects the options that match the texts from `#typedAhead`. If one of them has no match, the user must
    * finish the choice.
    */
-  async #chooseTypedAhead(): Promise<void> {
-    const found = this.#typedAhead.flatMap((text) => this.#find(text)[0] ?? []);
+  async #selectTypedAhead(): Promise<void> {
+    const found = this.#typedAhead.flatMap((text) => this.#findMatchingOptions(text)[0] ?? []);
     if (found.length === 0) return;
     const isAll = found.length === this.#typedAhead.length;
-    this.chosen = this.selected?.isMultiSelect ? [...new Set(found)] : found.slice(0, 1);
-    if (isAll && (this.#isConfirmed || !this.selected?.isMultiSelect)) await this.submit();
+    this.selectedOptions = this.selectedAction?.isMultiSelect
+      ? [...new Set(found)]
+      : found.slice(0, 1);
+    if (isAll && (this.#isConfirmed || !this.selectedAction?.isMultiSelect)) await this.submit();
   }
 
-  #find(text: string): readonly ValueOption[] {
+  #findMatchingOptions(text: string): readonly ValueOption[] {
     return flattenOptions(findOptions(this.options, text));
   }
 
-  async #submit(step: Step, chosen: readonly Entry[]): Promise<void> {
+  async #submitStep(step: Step, values: readonly ActionValue[]): Promise<void> {
     // A choice that was made in one dashboard must not change the next one.
-    if (!step.isOpen()) return this.#end();
+    if (!step.isOpen()) return this.#finish();
     this.isSubmitting = true;
     try {
-      const next = await this.#carryOut(step, chosen);
-      if (this.step === step) await this.#startNext(next);
+      const next = await this.#runStep(step, values);
+      if (this.step === step) await this.#startNextStep(next);
     } catch (failure) {
       reportFailure(failure);
       // The following actions could change something else than the user wants.
-      if (this.step === step) this.#end();
+      if (this.step === step) this.#finish();
     }
   }
 
   /** Runs an action. Returns the step with everything that the following actions need. */
-  async #carryOut(step: Step, chosen: readonly Entry[]): Promise<Step> {
+  async #runStep(step: Step, values: readonly ActionValue[]): Promise<Step> {
     const { action, dispatchedAction } = step;
     const { hostApi } = this.#settings;
     const kind = actionKinds[action.key];
-    const task = this.#makeTask(step);
+    const task = this.#createTask(step);
     if (!kind) return step;
     if ("perform" in kind) {
       const created = await kind.perform(task);
@@ -273,34 +277,34 @@ export class QuickActions {
       await focusWidget(hostApi, task.page.widgetId);
       if (task.isAbandoned()) return step;
     }
-    await kind.submit(task, chosen);
-    return action.key === "CREATE_FILTER" ? { ...step, selectedKeyDimCreated: chosen[0] } : step;
+    await kind.submit(task, values);
+    return action.key === "CREATE_FILTER" ? { ...step, selectedKeyDimCreated: values[0] } : step;
   }
 
-  async #startNext(step: Step): Promise<void> {
+  async #startNextStep(step: Step): Promise<void> {
     const [action, ...pending] = step.pending;
-    if (!action) return this.#end();
-    await this.#start({ ...step, action, pending });
+    if (!action) return this.#finish();
+    await this.#startStep({ ...step, action, pending });
   }
 
-  #makeTask(step: Step): Task {
+  #createTask(step: Step): Task {
     const { action, selectedKeyDimCreated } = step;
     const { hostApi, getPage } = this.#settings;
-    const chosen = getPage();
-    const page = { ...chosen, widgetId: step.widgetId ?? chosen.widgetId };
+    const currentPage = getPage();
+    const page = { ...currentPage, widgetId: step.widgetId ?? currentPage.widgetId };
     return { action, selectedKeyDimCreated, hostApi, page, isAbandoned: () => this.step !== step };
   }
 
-  #end(): void {
-    this.clear();
+  #finish(): void {
+    this.cancelAction();
     this.#settings.onEnd();
   }
 
   #setStep(step: Step | undefined): void {
     this.step = step;
     this.options = [];
-    this.chosen = [];
-    this.typed = "";
+    this.selectedOptions = [];
+    this.typedText = "";
     this.#typedAhead = [];
     this.#isConfirmed = false;
     this.message = undefined;

@@ -1,20 +1,20 @@
 import { toObjects } from "../../shared/core/json.ts";
 import type { WidgetId } from "../host/HostApi.ts";
 import type { DispatchedAction } from "./QuickAction.ts";
-import type { Entry, Task } from "./QuickActionService.ts";
-import * as service from "./QuickActionService.ts";
+import type { ActionValue, Task } from "./quickActionRequests.ts";
+import * as service from "./quickActionRequests.ts";
 
 /** An action for which the user selects values from a list. */
 export interface ChoiceKind {
-  readonly fetch: (task: Task) => Promise<readonly Entry[]>;
+  readonly fetch: (task: Task) => Promise<readonly ActionValue[]>;
   /** The field of a value that contains its name for the user. */
   readonly label: string;
   /** Finds the values that the page has already selected. */
   readonly findPresets?: (
-    entries: readonly Entry[],
+    entries: readonly ActionValue[],
     preset: DispatchedAction,
-  ) => readonly (Entry | undefined)[];
-  readonly submit: (task: Task, chosen: readonly Entry[]) => Promise<void>;
+  ) => readonly (ActionValue | undefined)[];
+  readonly submit: (task: Task, chosen: readonly ActionValue[]) => Promise<void>;
 }
 
 /** An action without values. If it creates a widget, `perform` returns the widget's id. */
@@ -35,7 +35,7 @@ export const actionKinds: Readonly<Record<string, ChoiceKind | PlainKind>> = {
     fetch: service.fetchWidgetTypes,
     label: "displayName",
     findPresets: (entries, { widgetType }) => [
-      entries.find((entry) => isAlike(entry.widgetType, widgetType)),
+      entries.find((entry) => equalsIgnoringCase(entry.widgetType, widgetType)),
     ],
     submit: service.changeWidgetType,
   },
@@ -66,12 +66,13 @@ export const actionKinds: Readonly<Record<string, ChoiceKind | PlainKind>> = {
   CREATE_FILTER: {
     fetch: service.fetchGroupBys,
     label: "description",
-    submit: (task, [keyDimension]) => service.createFilter(task, keyDimension),
+    submit: (task, [keyDimension]) => service.createOrUpdateFilter(task, keyDimension),
   },
   SET_FILTER_MEMBERS: {
     fetch: service.fetchFilterMembers,
     label: "name",
-    submit: (task, members) => service.createFilter(task, task.selectedKeyDimCreated, members),
+    submit: (task, members) =>
+      service.createOrUpdateFilter(task, task.selectedKeyDimCreated, members),
   },
   FOCUS_WIDGET: {
     fetch: async ({ page }) => toObjects(page.availableWidgets),
@@ -86,6 +87,6 @@ export const actionKinds: Readonly<Record<string, ChoiceKind | PlainKind>> = {
   UPDATE_PROPERTY: { perform: service.updateWidgetProperty },
 };
 
-function isAlike(one: unknown, other: string | undefined): boolean {
+function equalsIgnoringCase(one: unknown, other: string | undefined): boolean {
   return other !== undefined && String(one).toLowerCase() === other.toLowerCase();
 }

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from "vitest";
 import { cdp, page } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { contrastOf, parseColor } from "../../shared/charts/colors.ts";
+import { contrastRatio, parseColor } from "../../shared/charts/colors.ts";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { FilterRow } from "./FilterRow.tsx";
@@ -40,5 +40,5 @@ test("if the user prefers more contrast, the members of a filter are readable", 
   );
   const { backgroundColor, color } = getComputedStyle(page.getByText("Benelux").element());
   const [ground, text] = [parseColor(backgroundColor), parseColor(color)];
-  expect(ground && text && contrastOf(ground, text)).toBeGreaterThan(4.5);
+  expect(ground && text && contrastRatio(ground, text)).toBeGreaterThan(4.5);
 });

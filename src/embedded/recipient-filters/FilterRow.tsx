@@ -5,16 +5,16 @@ import type { FilterItem } from "../dynamic-filters/filterItems.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { removeEmphasisTags } from "../text/removeEmphasisTags.ts";
 import { canClearFilterItem, canRemoveFilterItem } from "./permissions.ts";
-import { nameOf, type RecipientFilters } from "./RecipientFilters.ts";
+import { filterNameOf, type RecipientFilters } from "./RecipientFilters.ts";
 
 type Kind = {
   className: string;
   titleClass: string;
   title: (item: FilterItem) => unknown;
   /** Returns what the row shows below the title: the names of the members, or of the collection. */
-  list: (item: FilterItem) => readonly unknown[];
+  listNames: (item: FilterItem) => readonly unknown[];
   /** The CSS class of each name below the title. */
-  partClass?: string;
+  nameClass?: string;
 };
 
 /** How each kind of filter is shown. Filters of other kinds have an empty row. */
@@ -23,44 +23,44 @@ const KINDS: Readonly<Record<string, Kind>> = {
     className: "anonymous-filter-item",
     titleClass: "filter-first-line",
     title: ({ collectionListDisplayText }) => collectionListDisplayText,
-    list: ({ members }) => toObjects(members).map(({ value, name }) => name ?? value),
-    partClass: "member",
+    listNames: ({ members }) => toObjects(members).map(({ value, name }) => name ?? value),
+    nameClass: "member",
   },
   savedCollection: {
     className: "saved-collection-filter-item",
     titleClass: "filter-text",
     title: ({ keyDimText }) => keyDimText,
-    list: (item) => [item.displayText || nameOf(item)],
+    listNames: (item) => [item.displayText || filterNameOf(item)],
   },
   dynamicFilter: {
     className: "dynamic-collection-filter-item",
     titleClass: "filter-text",
     title: ({ keyDimText }) => keyDimText,
-    list: (item) => [(item.type === "collection" && item.displayText) || nameOf(item)],
+    listNames: (item) => [(item.type === "collection" && item.displayText) || filterNameOf(item)],
   },
 };
 
-const kindOf = ({ collectionSubType }: FilterItem) => KINDS[collectionSubType ?? ""];
+const filterKindOf = ({ collectionSubType }: FilterItem) => KINDS[collectionSubType ?? ""];
 
-function titleOf(item: FilterItem): string {
-  return removeEmphasisTags(String(kindOf(item)?.title(item) || nameOf(item)));
+function filterTitleOf(item: FilterItem): string {
+  return removeEmphasisTags(String(filterKindOf(item)?.title(item) || filterNameOf(item)));
 }
 
 /** Returns the text in the row of a filter. */
 export function describeFilter(item: FilterItem): string {
-  return [titleOf(item), ...(kindOf(item)?.list(item) ?? [])].join(", ");
+  return [filterTitleOf(item), ...(filterKindOf(item)?.listNames(item) ?? [])].join(", ");
 }
 
 type Props = { item: FilterItem; filters: RecipientFilters };
 
 export function FilterRow({ item, filters }: Props) {
   const texts = useEmbeddedTexts();
-  const kind = kindOf(item);
+  const kind = filterKindOf(item);
   const type = String(item.type ?? "");
-  const title = titleOf(item);
+  const title = filterTitleOf(item);
   const open = ({ target }: MouseEvent) => {
     const isForTool = target instanceof Element && target.closest(".tool-button");
-    if (!isForTool) void filters.open(item);
+    if (!isForTool) void filters.openFilterDialog(item);
   };
   return (
     <li className={`filter filter-type-${type}`} data-type={type}>
@@ -77,23 +77,23 @@ export function FilterRow({ item, filters }: Props) {
                 className="tool-button clear-filter-btn"
                 src="x.svg"
                 label={`${texts.CLEAR}: ${title}`}
-                onPress={() => filters.clear(item)}
+                onPress={() => filters.clearMembers(item)}
               />
             )}
             {canRemoveFilterItem(item) && (
               <IconButton
                 className="tool-button remove-filter-btn"
                 src="trashcang.svg"
-                isDeleting
+                isDestructive
                 label={`${texts.DELETE}: ${title}`}
                 onPress={() => filters.remove(item)}
               />
             )}
           </div>
           <div className="members">
-            {kind.list(item).map((part, index) => (
+            {kind.listNames(item).map((part, index) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: a page may list a member twice.
-              <span key={`part-${index}`} className={kind.partClass}>
+              <span key={`part-${index}`} className={kind.nameClass}>
                 {String(part)}
               </span>
             ))}

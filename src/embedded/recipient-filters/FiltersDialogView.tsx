@@ -18,10 +18,10 @@ export const FiltersDialogView = observer(function FiltersDialogView(host: Recip
     <EditDialog
       exchange={filters.exchange}
       className="recipient-filters-dialog-view"
-      part="recipient-filters"
+      classPrefix="recipient-filters"
       title={texts.IDS_CONTEXT_FILTER}
-      confirm={texts.IDS_BTN_APPLY_A}
-      confirmClass="apply-btn"
+      saveText={texts.IDS_BTN_APPLY_A}
+      saveClassName="apply-btn"
       draft={[filters.items]}
       onSave={filters.apply}
       onClose={() => host.hostContainer.onCalloutCancel()}
@@ -30,21 +30,21 @@ export const FiltersDialogView = observer(function FiltersDialogView(host: Recip
         <Button
           ui="white"
           text={texts.FILTERS_DIALOG_LOAD_COLLECTION}
-          handler={filters.loadCollection}
+          handler={filters.openCollectionsDialog}
         />
         <Button
           ui="white-border-grey"
           text={texts.FILTERS_DIALOG_CREATE_FILTER}
-          handler={filters.createFilter}
+          handler={filters.openNewFilterDialog}
         />
       </div>
       <ul className="filters-dialog-list">
-        {filters.sorted.map((item, index) => (
+        {filters.sortedItems.map((item, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: two filters may be the same.
           <FilterRow key={`filter-${index}`} item={item} filters={filters} />
         ))}
       </ul>
-      <Announcement text={filters.lastChanged.map(describeFilter).join("; ")} />
+      <Announcement text={filters.lastChangedItems.map(describeFilter).join("; ")} />
     </EditDialog>
   );
 });
@@ -57,14 +57,14 @@ const CLOSING_MS = 500;
  * window is closed, because nothing below it is announced.
  */
 function Announcement({ text }: { text: string }) {
-  const [said, setSaid] = useState("");
+  const [announced, setAnnounced] = useState("");
   useEffect(() => {
-    const timer = setTimeout(() => setSaid(text), CLOSING_MS);
+    const timer = setTimeout(() => setAnnounced(text), CLOSING_MS);
     return () => clearTimeout(timer);
   }, [text]);
   return (
     <span className="unseen" role="status">
-      {said}
+      {announced}
     </span>
   );
 }

@@ -41,7 +41,7 @@ test("clearing or removing a filter changes neither the other one for its dimens
   const given = [north, south];
   const before = structuredClone(given);
   const { filters, filterItemsCallback } = open(given);
-  filters.clear(south);
+  filters.clearMembers(south);
   const [, cleared] = filters.items;
   expect(cleared).toMatchObject({ name: "South", members: [], isExclude: false });
   if (cleared) filters.remove(cleared);
@@ -55,18 +55,18 @@ test("clearing or removing a filter changes neither the other one for its dimens
 test("filters for the same dimension are sorted by the names that the user sees", () => {
   const strong = { collectionSubType: "savedCollection", collection: { name: "Strong" }, name: "" };
   const { filters } = open([strong, south, north]);
-  expect(filters.sorted).toEqual([north, south, strong]);
+  expect(filters.sortedItems).toEqual([north, south, strong]);
 });
 
 test("a filter that the user changes in a dialog of the page replaces the previous one", () => {
   const saved = { collectionSubType: "savedCollection", collection: { id: 3 }, name: "Ports" };
   const unsaved = { collectionSubType: "dynamicFilter", filterTreeFilter: { filterId: "" } };
   const { filters, opened } = open([north, south, saved, unsaved]);
-  void filters.open(south);
+  void filters.openFilterDialog(south);
   const proxy = opened[0]?.filterUpdateProxy as FilterUpdateProxy;
   proxy.setFilters([{ ...south, name: "South Coast" }]);
   proxy.setFilters([{ ...north }, { ...south, name: "Coast" }, saved, unsaved]);
-  filters.loadCollection();
+  filters.openCollectionsDialog();
   const load = opened[1]?.setIncludeInDynamicFilters as FilterUpdateProxy["setFilters"];
   load([
     { ...saved, selected: false },
@@ -93,7 +93,7 @@ test.each<[string, FilterItem, FilterItem]>([
   ],
 ])("%s with the same id are different filters", (_, before, added) => {
   const { filters, opened } = open([before]);
-  filters.loadCollection();
+  filters.openCollectionsDialog();
   const load = opened[0]?.setIncludeInDynamicFilters as FilterUpdateProxy["setFilters"];
   load([{ ...added, selected: true }]);
   expect(filters.items).toMatchObject([before, added]);
@@ -105,7 +105,7 @@ test("a saved dynamic filter opens with the server's rules, unless the user has 
   const { server } = await openGrid("Grids", "Stores (Regular)", DATA_SET.strict);
   const rules = (filterId: number) => ({ filterTreeFilter: { filterId, categoryId: 1 } });
   const { filters, opened, close } = open([]);
-  await filters.open(rules(1));
+  await filters.openFilterDialog(rules(1));
   expect(opened).toMatchObject([
     {
       type: "dynamicfilterbuilderdialog",
@@ -114,10 +114,10 @@ test("a saved dynamic filter opens with the server's rules, unless the user has 
       existingDynamicFilter: { filterId: "1", criteria: { nodeType: "or" } },
     },
   ]);
-  await filters.open(rules(99));
+  await filters.openFilterDialog(rules(99));
   expect(filters.exchange.message).toBe("This filter no longer exists.");
   server.delay("viewer/api/filters/get/dynamic", 20);
-  const late = filters.open(rules(2));
+  const late = filters.openFilterDialog(rules(2));
   close();
   await late;
   expect(opened).toHaveLength(1);
@@ -126,7 +126,7 @@ test("a saved dynamic filter opens with the server's rules, unless the user has 
 test("a dynamic filter that was never saved opens with its own rules", async () => {
   const { filters, opened } = open([]);
   const criteriaFormula = { nodeType: "Or", operands: [] };
-  await filters.open({ dateSetupId: 5, filterTreeFilter: { criteriaFormula } });
+  await filters.openFilterDialog({ dateSetupId: 5, filterTreeFilter: { criteriaFormula } });
   expect(opened[0]?.existingDynamicFilter).toMatchObject({
     dateSetupId: 5,
     criteria: criteriaFormula,

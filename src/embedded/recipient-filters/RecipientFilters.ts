@@ -1,13 +1,13 @@
 import { compareStructural } from "mobx";
 import { observeFields } from "../../shared/core/observeFields.ts";
+import { createFilterUpdateProxy } from "../dynamic-filters/createFilterUpdateProxy.ts";
 import type { FilterUpdateProxy } from "../dynamic-filters/FilterHost.ts";
 import { type FilterItem, isSameFilter } from "../dynamic-filters/filterItems.ts";
-import { makeFilterUpdateProxy } from "../dynamic-filters/makeFilterUpdateProxy.ts";
 import { openChildDialog } from "../host/dialogs.ts";
 import type { WidgetId } from "../host/HostApi.ts";
 import type { HostWindow } from "../host/hostPage.ts";
-import { isInMode, mainPanel } from "../host/page.ts";
-import { addressOf, requestObject } from "../host/request.ts";
+import { getMainPanel, isPageInMode } from "../host/page.ts";
+import { buildServerAddress, requestObject } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import { removeEmphasisTags } from "../text/removeEmphasisTags.ts";
 import { Exchange } from "../window/Exchange.ts";
@@ -33,7 +33,7 @@ export class RecipientFilters {
   readonly exchange = new Exchange();
   items: readonly FilterItem[];
   /** The filters that the user has just added or changed in a dialog of the page. */
-  lastChanged: readonly FilterItem[] = [];
+  lastChangedItems: readonly FilterItem[] = [];
 
   constructor(host: RecipientFiltersHost) {
     this.host = host;
@@ -42,18 +42,18 @@ export class RecipientFilters {
   }
 
   /** Sorted by dimension, and then by name. */
-  get sorted(): readonly FilterItem[] {
+  get sortedItems(): readonly FilterItem[] {
     const compare = (one: unknown, other: unknown) =>
       String(one ?? "").localeCompare(String(other ?? ""));
     return this.items.toSorted(
       (one, other) =>
         compare(one.keyDimensionGroupText, other.keyDimensionGroupText) ||
-        compare(nameOf(one), nameOf(other)),
+        compare(filterNameOf(one), filterNameOf(other)),
     );
   }
 
   /** Keeps the filter, but lets all members pass. */
-  clear(item: FilterItem): void {
+  clearMembers(item: FilterItem): void {
     this.#replace(item, { ...item, members: [], memberHostCodes: [], isExclude: false });
   }
 
@@ -66,22 +66,22 @@ export class RecipientFilters {
   }
 
   /** Opens a dynamic filter in its builder, and any other filter in the dialog for members. */
-  async open(item: FilterItem): Promise<void> {
+  async openFilterDialog(item: FilterItem): Promise<void> {
     const { filterTreeFilter: rules, dateSetupId } = item;
-    if (!rules) return this.#openMembers(item);
+    if (!rules) return this.#openMembersDialog(item);
     if (!rules.filterId) {
       const unsaved = { ...rules, dateSetupId, criteria: rules.criteriaFormula };
-      return this.#openBuilder(unsaved);
+      return this.#openFilterBuilder(unsaved);
     }
-    const stored = await this.exchange.readWhenReady((signal) => fetchRules(rules, signal));
-    if (stored) this.#openBuilder(stored);
+    const stored = await this.exchange.readWhenReady((signal) => fetchDynamicFilter(rules, signal));
+    if (stored) this.#openFilterBuilder(stored);
   }
 
-  createFilter(): void {
-    this.#openMembers();
+  openNewFilterDialog(): void {
+    this.#openMembersDialog();
   }
 
-  loadCollection(): void {
+  openCollectionsDialog(): void {
     const { widgetId, hideApplyAfterSave, hidePrivatesInCollectionTree } = this.host;
     this.#openChildDialog({
       type: "collectionsdialog",
@@ -90,7 +90,7 @@ export class RecipientFilters {
       hideApplyAfterSave,
       hidePrivatesInCollectionTree,
       giveMeSimple: true,
-      setIncludeInDynamicFilters: this.#makeUpdateProxy().setFilters,
+      setIncludeInDynamicFilters: this.#createUpdateProxy().setFilters,
       disableServerDynamicFilters: false,
       selectedNodes: [...this.items],
       useSelectedBys: false,
@@ -100,7 +100,7 @@ export class RecipientFilters {
     });
   }
 
-  #openMembers(item?: FilterItem): void {
+  #openMembersDialog(item?: FilterItem): void {
     this.#openChildDialog({
       type: "membersdialog",
       filterItem: item ?? null,
@@ -111,7 +111,7 @@ export class RecipientFilters {
       isNewCollection: true,
       readOnly: false,
       useFilterItemSelections: true,
-      disableSave: !isInMode("isBuilder") && !isInMode("isAdvancedViewer"),
+      disableSave: !isPageInMode("isBuilder") && !isPageInMode("isAdvancedViewer"),
       includeEquivOption: false,
       includeDateOption: false,
       widgetId: null,
@@ -123,7 +123,7 @@ export class RecipientFilters {
       applyNewCollectionOnCreation: false,
       isCollectionSelected: false,
       isPortalWidget: false,
-      filterUpdateProxy: this.#makeUpdateProxy(item),
+      filterUpdateProxy: this.#createUpdateProxy(item),
     });
   }
 
@@ -132,31 +132,32 @@ export class RecipientFilters {
     openChildDialog(hostContainer, configuration, hostContainer.getEl?.(), null, "body");
   }
 
-  #openBuilder(existingDynamicFilter: object): void {
+  #openFilterBuilder(existingDynamicFilter: object): void {
     const { widgetId, dashboardId } = this.host;
     const type = "dynamicfilterbuilderdialog";
     const about = { hideApplyAfterSave: true, widgetId, dashboardId, existingDynamicFilter };
-    openChildDialog(mainPanel(), { type, ...about }, null, "tl-tr?");
+    openChildDialog(getMainPanel(), { type, ...about }, null, "tl-tr?");
   }
 
   /**
    * Creates the object to which the page's dialogs pass the user's choices. A dialog that was opened for one
    * filter always changes this filter.
    */
-  #makeUpdateProxy(opened?: FilterItem): FilterUpdateProxy {
+  #createUpdateProxy(opened?: FilterItem): FilterUpdateProxy {
     let edited = opened;
-    return makeFilterUpdateProxy({
-      setFilters: (given) => {
+    return createFilterUpdateProxy({
+      setFilters: (returnedItems) => {
         const others = this.items.filter((item) => item !== edited);
         const isKnown = (item: FilterItem) =>
           others.some((other) => compareStructural(other, item));
         // Some pages pass all filters, including unchanged ones. The strict sample viewer does so, too.
-        const changes = given.length > 1 ? given.filter((item) => !isKnown(item)) : given;
+        const changes =
+          returnedItems.length > 1 ? returnedItems.filter((item) => !isKnown(item)) : returnedItems;
         const isNew = (item: FilterItem) => !others.some((other) => isSameFilter(other, item));
         const changed = changes.find(isNew) ?? changes[0];
-        for (const item of changes) this.#applyFilter(item, item === changed ? edited : undefined);
+        for (const item of changes) this.#updateFilter(item, item === changed ? edited : undefined);
         if (edited) edited = changed ?? edited;
-        this.lastChanged = changes.filter((item) => this.items.includes(item));
+        this.lastChangedItems = changes.filter((item) => this.items.includes(item));
       },
       setDynamicDateSetup: () => undefined,
     });
@@ -165,30 +166,30 @@ export class RecipientFilters {
   /**
    * Adds a filter, or replaces its previous version. If the user has deselected the filter, it is removed.
    */
-  #applyFilter(given: FilterItem, edited?: FilterItem): void {
-    const before =
+  #updateFilter(changed: FilterItem, edited?: FilterItem): void {
+    const previous =
       this.items.find((item) => item === edited) ??
-      this.items.find((item) => isSameFilter(item, given));
-    const taken = given.selected === false ? [] : [given];
-    if (before) this.#replace(before, ...taken);
-    else this.items = [...this.items, ...taken];
+      this.items.find((item) => isSameFilter(item, changed));
+    const replacement = changed.selected === false ? [] : [changed];
+    if (previous) this.#replace(previous, ...replacement);
+    else this.items = [...this.items, ...replacement];
   }
 
   #replace(item: FilterItem, ...others: readonly FilterItem[]): void {
     this.items = this.items.flatMap((each) => (each === item ? others : each));
-    this.lastChanged = [];
+    this.lastChangedItems = [];
   }
 }
 
 /** Returns the name for the user, without markup. */
-export function nameOf({ name, collection }: FilterItem): string {
+export function filterNameOf({ name, collection }: FilterItem): string {
   return removeEmphasisTags(String(name || collection?.name || ""));
 }
 
-function fetchRules(
+function fetchDynamicFilter(
   { categoryId, filterId }: { categoryId?: unknown; filterId?: unknown },
   signal: AbortSignal,
 ) {
   const path = ["api", "filters", "get", "dynamic", String(categoryId), String(filterId)];
-  return requestObject(`${addressOf(...path)}/`, { signal });
+  return requestObject(`${buildServerAddress(...path)}/`, { signal });
 }

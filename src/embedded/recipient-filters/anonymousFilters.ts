@@ -1,9 +1,9 @@
 import { isObject, type JsonObject, toList, toObject, toObjects } from "../../shared/core/json.ts";
-import { type FilterItem, isOfSameDimension } from "../dynamic-filters/filterItems.ts";
+import { type FilterItem, hasSameDimension } from "../dynamic-filters/filterItems.ts";
 import { buildApiHeaders, parseAnswer } from "../host/request.ts";
 
 /** The host page's own filters, and the address for requests about them. */
-interface Injected {
+interface PageFilters {
   readonly sid: string;
   readonly requestUrl: string;
   readonly instanceId: string;
@@ -11,37 +11,37 @@ interface Injected {
   readonly setFilterItems: (items: readonly FilterItem[]) => void;
 }
 
-type Inject = () => Injected;
+type GetPageFilters = () => PageFilters;
 /**
  * Called before and after a response is handled. If the first call returns false, a successful response is
  * not applied.
  */
-type Hook = (response: Response, answer?: unknown) => unknown;
+type ResponseHook = (response: Response, answer?: unknown) => unknown;
 
 interface MembersRequest {
   readonly appliedFilterItem: FilterItem;
   readonly appliedFilterItems?: unknown;
   readonly selectedHostCodes: readonly { readonly hostCode: string }[];
   readonly isExclude: boolean;
-  readonly inject: Inject;
+  readonly inject: GetPageFilters;
 }
 
-type Handler = (
+type ResponseHandler = (
   response: Response,
-  onStart: Hook | undefined,
-  onEnd: Hook | undefined,
-  inject: Inject,
+  onStart: ResponseHook | undefined,
+  onEnd: ResponseHook | undefined,
+  inject: GetPageFilters,
 ) => unknown;
 
 interface Options extends MembersRequest {
   readonly request?: (question: MembersRequest) => Promise<Response>;
-  readonly successCallback?: Handler;
-  readonly failureCallback?: Handler;
+  readonly successCallback?: ResponseHandler;
+  readonly failureCallback?: ResponseHandler;
   readonly hooks: {
-    readonly onSuccessStart?: Hook;
-    readonly onSuccessEnd?: Hook;
-    readonly onFailureStart?: Hook;
-    readonly onFailureEnd?: Hook;
+    readonly onSuccessStart?: ResponseHook;
+    readonly onSuccessEnd?: ResponseHook;
+    readonly onFailureStart?: ResponseHook;
+    readonly onFailureEnd?: ResponseHook;
   };
 }
 
@@ -50,9 +50,9 @@ interface Options extends MembersRequest {
  * whether this was successful.
  */
 export async function applyAnonymousFilter(options: Options): Promise<boolean> {
-  const { request = requestKeyDimMembers, hooks, inject, ...question } = options;
-  const { successCallback = onAnonymousFilterApplied, failureCallback = onFailure } = options;
-  const response = await request({ ...question, inject });
+  const { request = requestKeyDimMembers, hooks, inject, ...membersRequest } = options;
+  const { successCallback = addFilterFromResponse, failureCallback = callFailureHooks } = options;
+  const response = await request({ ...membersRequest, inject });
   if (response.ok) {
     const { onSuccessStart, onSuccessEnd } = hooks;
     return (await successCallback(response, onSuccessStart, onSuccessEnd, inject)) === true;
@@ -65,18 +65,18 @@ export async function applyAnonymousFilter(options: Options): Promise<boolean> {
  * Requests the names of the selected members. Never rejects: if the connection is lost, even in the middle of
  * the answer, this returns an error response.
  */
-function requestKeyDimMembers(question: MembersRequest): Promise<Response> {
-  const { appliedFilterItem, appliedFilterItems, selectedHostCodes, isExclude } = question;
-  const { sid, requestUrl, instanceId } = question.inject();
+function requestKeyDimMembers(membersRequest: MembersRequest): Promise<Response> {
+  const { appliedFilterItem, appliedFilterItems, selectedHostCodes, isExclude } = membersRequest;
+  const { sid, requestUrl, instanceId } = membersRequest.inject();
   const memberHostCodes = selectedHostCodes.map(({ hostCode }) => hostCode);
-  const chosen = { ...appliedFilterItem, memberHostCodes, isExclude };
+  const changedFilter = { ...appliedFilterItem, memberHostCodes, isExclude };
   // Also replace the members in this list, because the server reads them there as well.
   const filterItems = Array.isArray(appliedFilterItems)
-    ? appliedFilterItems.map((item) => (item === appliedFilterItem ? chosen : item))
+    ? appliedFilterItems.map((item) => (item === appliedFilterItem ? changedFilter : item))
     : null;
   const body = new URLSearchParams({
     action: "getKeyDimMembers",
-    filterItem: JSON.stringify(chosen),
+    filterItem: JSON.stringify(changedFilter),
     excludeChecked: String(isExclude),
     filterItems: JSON.stringify(filterItems),
     useFilterItemSelections: "true",
@@ -97,21 +97,21 @@ function requestKeyDimMembers(question: MembersRequest): Promise<Response> {
     .catch(() => Response.error());
 }
 
-const onAnonymousFilterApplied: Handler = async (response, onStart, onEnd, inject) => {
+const addFilterFromResponse: ResponseHandler = async (response, onStart, onEnd, inject) => {
   const answer = toObject(parseAnswer(await response.text()));
   if (onStart?.(response, answer) === false || !isObject(answer.keyDim)) return false;
-  const made = readFilter(answer);
+  const newFilter = readFilter(answer);
   const { filterItems, setFilterItems } = inject();
   const isReplaced = (item: FilterItem) =>
-    (item.collectionSubType ?? "anonymous") === "anonymous" && isOfSameDimension(item, made);
-  const place = filterItems.findIndex(isReplaced);
-  const { group: _, ...changed } = made;
+    (item.collectionSubType ?? "anonymous") === "anonymous" && hasSameDimension(item, newFilter);
+  const index = filterItems.findIndex(isReplaced);
+  const { group: _, ...changed } = newFilter;
   // If a filter contains both codes and members, only the codes count.
-  const memberHostCodes = toObjects(made.members).map(({ value }) => value);
+  const memberHostCodes = toObjects(newFilter.members).map(({ value }) => value);
   setFilterItems(
-    place < 0
-      ? [...filterItems, made]
-      : filterItems.with(place, { ...filterItems[place], ...changed, memberHostCodes }),
+    index < 0
+      ? [...filterItems, newFilter]
+      : filterItems.with(index, { ...filterItems[index], ...changed, memberHostCodes }),
   );
   onEnd?.(response, answer);
   return true;
@@ -134,7 +134,7 @@ function readFilter(answer: JsonObject): FilterItem {
   };
 }
 
-const onFailure: Handler = (response, onStart, onEnd) => {
+const callFailureHooks: ResponseHandler = (response, onStart, onEnd) => {
   onStart?.(response);
   onEnd?.(response);
 };

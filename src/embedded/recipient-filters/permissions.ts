@@ -1,11 +1,11 @@
 import { type JsonObject, toList, toObject, withoutNulls } from "../../shared/core/json.ts";
 import type { FilterItem } from "../dynamic-filters/filterItems.ts";
-import { isCategoryShown, isInMode } from "../host/page.ts";
+import { isCollectionCategoryShown, isPageInMode } from "../host/page.ts";
 
 /** If the server doesn't say whether the filter can be removed, everything is allowed. */
 function permissionsOf({ permissions }: FilterItem): JsonObject {
-  const given = withoutNulls(toObject(permissions));
-  return "remove" in given ? given : { remove: true, edit: true };
+  const stated = withoutNulls(toObject(permissions));
+  return "remove" in stated ? stated : { remove: true, edit: true };
 }
 
 /** A filter with members must be cleared before it can be removed. */
@@ -21,8 +21,10 @@ export function canRemoveFilterItem(item: FilterItem): boolean {
   // Some servers send null for an empty list. The strict sample server does so, too.
   const hasList = Array.isArray(members) || collectionSubType === "anonymous";
   const isEmpty = hasList && toList(members).length === 0;
-  const isWhole = groupByCollection || collectionSubType === "localCollection" || collection;
-  const isClearedFirst = !isEmpty && !isWhole && edit;
+  const isCollection = groupByCollection || collectionSubType === "localCollection" || collection;
+  const isClearedFirst = !isEmpty && !isCollection && edit;
   if (!remove || isClearedFirst) return false;
-  return !collection || isInMode("isEditing") || isCategoryShown(collection.categoryId);
+  return (
+    !collection || isPageInMode("isEditing") || isCollectionCategoryShown(collection.categoryId)
+  );
 }

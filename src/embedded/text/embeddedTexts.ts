@@ -1,4 +1,9 @@
-import { type Language, languageOf, loadTexts, type Texts } from "../../shared/text/texts.ts";
+import {
+  type Language,
+  loadTexts,
+  type Texts,
+  toSupportedLanguage,
+} from "../../shared/text/texts.ts";
 import { english, type TextKey } from "./english.ts";
 
 /** All texts of the embedded views in one language: their own ones, and those that both products share. */
@@ -16,6 +21,9 @@ const loaders: Readonly<Record<Language, () => Promise<Record<TextKey, string>>>
 
 /** Only loads the texts of this language, or the English ones if it is unknown. */
 export async function loadEmbeddedTexts(language: string): Promise<EmbeddedTexts> {
-  const [shared, own] = await Promise.all([loadTexts(language), loaders[languageOf(language)]()]);
+  const [shared, own] = await Promise.all([
+    loadTexts(language),
+    loaders[toSupportedLanguage(language)](),
+  ]);
   return { ...shared, ...own };
 }

@@ -44,7 +44,7 @@ export function getResourceText(key: string): string {
   return globalThis.RESOURCES?.[key] ?? "";
 }
 
-export function getDecimalSign(): string {
+export function getDecimalSeparator(): string {
   return getResourceText("NUMBER_DECIMAL_SEPARATOR") || ".";
 }
 
@@ -52,6 +52,6 @@ export function getDecimalSign(): string {
  * Writes a number with the decimal separator of this page. With another one, users could read 1.234 as more
  * than a thousand.
  */
-export function formatNumber(value: number, decimalSign = getDecimalSign()): string {
+export function formatNumber(value: number, decimalSign = getDecimalSeparator()): string {
   return toDecimalString(value).replace(".", decimalSign);
 }

@@ -6,7 +6,7 @@ import type { TaskQueue } from "./TaskQueue.ts";
 interface CellSettings extends Omit<ChartViewSettings, "height" | "chartData" | "className"> {
   readonly type: string;
   /** Returns the height that is available for the chart, in pixels. */
-  readonly findHeight: () => number;
+  readonly measureHeight: () => number;
 }
 
 /**
@@ -19,17 +19,17 @@ export class CellChart {
   #view: ChartView | undefined;
   #height = 0;
   /** Whether the page's chart can draw new data itself. For its first new data, it must be created again. */
-  #isSettled = false;
+  #canDrawNewData = false;
   #config: JsonObject | undefined;
-  #drawn: JsonObject | undefined;
-  #cancel = () => {};
+  #drawnConfig: JsonObject | undefined;
+  #cancelDraw = () => {};
 
   constructor(settings: CellSettings, taskQueue: TaskQueue) {
     this.#settings = settings;
     this.#taskQueue = taskQueue;
   }
 
-  show(config: JsonObject): void {
+  showData(config: JsonObject): void {
     if (config === this.#config) return;
     this.#config = config;
     this.scheduleDraw();
@@ -37,33 +37,33 @@ export class CellChart {
 
   /** Adapts the chart to its data and to the size of the cell, when the task queue reaches it. */
   scheduleDraw(): void {
-    this.#cancel();
-    this.#cancel = this.#taskQueue.add(() => this.#draw());
+    this.#cancelDraw();
+    this.#cancelDraw = this.#taskQueue.add(() => this.#draw());
   }
 
   destroy(): void {
-    this.#cancel();
+    this.#cancelDraw();
     this.#view?.destroy();
     this.#view = undefined;
   }
 
   #draw(): void {
     const config = this.#config;
-    const height = this.#settings.findHeight();
+    const height = this.#settings.measureHeight();
     // The cell is hidden. `scheduleDraw` is called again when it becomes visible.
     if (!config || height <= 0) return;
-    const isNew = config !== this.#drawn;
-    const isKept = this.#view && height === this.#height && (!isNew || this.#isSettled);
-    this.#isSettled ||= isNew && this.#view !== undefined;
+    const isNew = config !== this.#drawnConfig;
+    const isKept = this.#view && height === this.#height && (!isNew || this.#canDrawNewData);
+    this.#canDrawNewData ||= isNew && this.#view !== undefined;
     this.#height = height;
-    this.#drawn = config;
-    if (!isKept) this.#build(withHeight(config, height));
+    this.#drawnConfig = config;
+    if (!isKept) this.#createView(withHeight(config, height));
     else if (isNew) this.#view?.drawChart(withHeight(config, height));
     else this.#view?.updateLayout();
   }
 
-  #build(config: JsonObject): void {
-    const { type, findHeight: _, ...settings } = this.#settings;
+  #createView(config: JsonObject): void {
+    const { type, measureHeight: _, ...settings } = this.#settings;
     this.#view?.destroy();
     this.#view = createChartView(type, {
       ...settings,

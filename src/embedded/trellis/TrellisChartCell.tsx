@@ -22,20 +22,20 @@ export function TrellisChartCell(props: Props) {
   const { cell, settings, chartType, widgetRecord, widgetContainer, gridRef, taskQueue } = props;
   const { gridRow, gridCol, title, chartConfig } = cell;
   const { spacing, hasBorder, headerStyle, hasMatchingCategories } = settings;
-  const place = useRef<HTMLDivElement>(null);
+  const container = useRef<HTMLDivElement>(null);
   const chart = useRef<CellChart>(undefined);
   useEffect(() => {
-    const { current: element } = place;
+    const { current: element } = container;
     if (!element) return;
-    const findHeight = () => {
+    const measureHeight = () => {
       const titleHeight = element.previousElementSibling?.scrollHeight ?? 0;
       return Math.floor(element.clientHeight - titleHeight / 2 - spacing);
     };
-    const made = new CellChart(
+    const newChart = new CellChart(
       {
         type: chartType,
         element,
-        findHeight,
+        measureHeight,
         widgetRecord,
         widgetContainer,
         trellisGridContainerRef: gridRef,
@@ -43,12 +43,12 @@ export function TrellisChartCell(props: Props) {
       },
       taskQueue,
     );
-    chart.current = made;
-    const observer = new ResizeObserver(() => made.scheduleDraw());
+    chart.current = newChart;
+    const observer = new ResizeObserver(() => newChart.scheduleDraw());
     observer.observe(element);
     return () => {
       observer.disconnect();
-      made.destroy();
+      newChart.destroy();
     };
   }, [
     chartType,
@@ -60,7 +60,7 @@ export function TrellisChartCell(props: Props) {
     hasMatchingCategories,
   ]);
   // Must run after the effect above, which may have created a new chart.
-  useEffect(() => chart.current?.show(chartConfig));
+  useEffect(() => chart.current?.showData(chartConfig));
 
   return (
     <div className="trellis-grid-item" style={{ gridRow, gridColumn: gridCol }}>
@@ -76,7 +76,7 @@ export function TrellisChartCell(props: Props) {
             {title}
           </div>
         )}
-        <div ref={place} className="trellis-chart-cell embedded-hosted" />
+        <div ref={container} className="trellis-chart-cell embedded-hosted" />
       </div>
     </div>
   );

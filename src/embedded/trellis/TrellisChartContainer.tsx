@@ -5,12 +5,12 @@ import { useAppState } from "../host/AppState.tsx";
 import type { WidgetRecord } from "../host/hostPage.ts";
 import { onAnswerApplied } from "../host/widgets.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import { createGridTemplate } from "./createGridTemplate.ts";
 import { readTrellisSettings } from "./readTrellisSettings.ts";
 import { TaskQueue } from "./TaskQueue.ts";
 import { TrellisChartCell } from "./TrellisChartCell.tsx";
 import { TrellisLegend } from "./TrellisLegend.tsx";
-import { makeTrellisCells } from "./trellisCells.ts";
-import { trellisTemplate } from "./trellisTemplate.ts";
+import { createTrellisCells } from "./trellisCells.ts";
 import "./trellis.css";
 
 type Props = {
@@ -25,14 +25,14 @@ type Props = {
 export function TrellisChartContainer({ widgetRecord, ...others }: Props) {
   const texts = useEmbeddedTexts();
   const { dashboardRecord } = useAppState();
-  const [answers, setAnswers] = useState(0);
+  const [answerCount, setAnswerCount] = useState(0);
   useLayoutEffect(
-    () => onAnswerApplied(widgetRecord, () => setAnswers((count) => count + 1)),
+    () => onAnswerApplied(widgetRecord, () => setAnswerCount((count) => count + 1)),
     [widgetRecord],
   );
   // Deferred, because many charts change at once, and the rest of the page needn't wait for them.
   const { trellisChart, properties } = useDeferredValue(
-    useMemo(() => readRecord(widgetRecord, answers), [widgetRecord, answers]),
+    useMemo(() => readTrellisData(widgetRecord, answerCount), [widgetRecord, answerCount]),
   );
   if (!isObject(trellisChart)) return <p>{texts.TRELLIS_DATA_MISSING}</p>;
   const id = String(widgetRecord.get("id"));
@@ -51,7 +51,7 @@ export function TrellisChartContainer({ widgetRecord, ...others }: Props) {
 }
 
 /** `_answerCount` is only there so that `useMemo` reads the record again after each answer. */
-function readRecord(record: WidgetRecord, _answers: number) {
+function readTrellisData(record: WidgetRecord, _answerCount: number) {
   return {
     trellisChart: record.get("trellisChart"),
     properties: record.getProperties?.() ?? record.get("properties"),
@@ -69,11 +69,11 @@ type TrellisProps = Props & {
 const Trellis = memo(function Trellis(props: TrellisProps) {
   const { widgetRecord, trellisChart, properties, chartType, widgetContainer, isDynamic } = props;
   const gridRef = useRef<HTMLDivElement>(null);
-  const [turns] = useState(() => new TaskQueue());
+  const [taskQueue] = useState(() => new TaskQueue());
   const { settings, template, cells, labels } = useMemo(() => {
     const settings = readTrellisSettings(trellisChart, toObject(properties));
-    const template = trellisTemplate(settings);
-    return { settings, template, ...makeTrellisCells(trellisChart, settings, chartType) };
+    const template = createGridTemplate(settings);
+    return { settings, template, ...createTrellisCells(trellisChart, settings, chartType) };
   }, [trellisChart, properties, chartType]);
   const { style, hasSharedLegend } = settings;
   return (
@@ -86,7 +86,7 @@ const Trellis = memo(function Trellis(props: TrellisProps) {
       style={{
         gridTemplateColumns: template.columns,
         gridTemplateRows: template.rows,
-        blockSize: `calc(100% - ${template.excess}px)`,
+        blockSize: `calc(100% - ${template.excessHeight}px)`,
       }}
     >
       {labels.map(({ gridRow, gridCol, side, text }) => (
@@ -112,7 +112,7 @@ const Trellis = memo(function Trellis(props: TrellisProps) {
           widgetRecord={widgetRecord}
           widgetContainer={widgetContainer}
           gridRef={gridRef}
-          taskQueue={turns}
+          taskQueue={taskQueue}
         />
       ))}
       {hasSharedLegend && (

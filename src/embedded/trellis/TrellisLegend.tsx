@@ -12,11 +12,11 @@ type Props = {
 /** One legend for all charts. */
 export function TrellisLegend({ trellisLegend, trellisMatrix }: Props) {
   const texts = useEmbeddedTexts();
-  const entries = readEntries(trellisLegend);
-  const own = entries.length > 0 ? entries : seriesOf(trellisMatrix);
+  const entries = readLegendEntries(trellisLegend);
+  const shownEntries = entries.length > 0 ? entries : readSeriesOfCharts(trellisMatrix);
   return (
     <ul className="trellis-shared-legend legend-list" aria-label={texts.LEGEND}>
-      {own.map(({ name, color }) => (
+      {shownEntries.map(({ name, color }) => (
         <li key={`${name} ${color}`} className="legend-menu-context-item">
           <span className="legendSymbolTrellis" style={{ background: color }} />
           {name}
@@ -35,7 +35,7 @@ interface Entry {
  * Leaves out duplicates. Two series may have the same name if they show one measure for two dates, but then
  * their colours differ.
  */
-function readEntries(series: unknown): readonly Entry[] {
+function readLegendEntries(series: unknown): readonly Entry[] {
   const entries = toList(series)
     .map(toObject)
     .flatMap((one) => {
@@ -46,7 +46,7 @@ function readEntries(series: unknown): readonly Entry[] {
   return [...new Map(entries).values()];
 }
 
-function seriesOf(matrix: unknown): readonly Entry[] {
+function readSeriesOfCharts(matrix: unknown): readonly Entry[] {
   const charts = toList(matrix).flat().filter(isObject);
-  return readEntries(charts.flatMap(({ series }) => series));
+  return readLegendEntries(charts.flatMap(({ series }) => series));
 }

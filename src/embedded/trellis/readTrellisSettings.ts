@@ -20,7 +20,7 @@ export interface TrellisSettings {
   readonly style: string | undefined;
 }
 
-const NARROW = 10;
+const MIN_OWN_SPACING = 10;
 const MIN_SPACING = 7;
 
 export function readTrellisSettings(
@@ -32,7 +32,7 @@ export function readTrellisSettings(
   const { trellisStyle, headerCSS, spacing, showBorder } = toObject(config.trellisStyling);
   const { hasTooManyYAxis } = toObject(trellisChart.trellisAxisManagement);
   const { hideLegend, hideYAxis, isChartInverted, enableSharedTooltips } = properties;
-  const given = readNumber(spacing) ?? 0;
+  const ownSpacing = readNumber(spacing) ?? 0;
   return {
     rows: readCount(rows),
     columns: readCount(columns),
@@ -44,7 +44,7 @@ export function readTrellisSettings(
     hasMatchingCategories: config.enableMatchingCategoriesDisabled !== true,
     isInverted: Boolean(isChartInverted),
     hasBorder: Boolean(showBorder),
-    spacing: given < NARROW && !config.enableSharedLegend ? MIN_SPACING : given,
+    spacing: ownSpacing < MIN_OWN_SPACING && !config.enableSharedLegend ? MIN_SPACING : ownSpacing,
     headerStyle: readText(headerCSS) ?? "",
     style: config.trellisStyling ? (readText(trellisStyle) ?? "") : undefined,
   };

@@ -2,10 +2,10 @@ import { afterEach, expect, test, vi } from "vitest";
 import type { JsonObject } from "../../shared/core/json.ts";
 import type { ChartView } from "../host/hostPage.ts";
 import { CellChart } from "./CellChart.ts";
+import { createGridTemplate } from "./createGridTemplate.ts";
 import { readTrellisSettings } from "./readTrellisSettings.ts";
 import { TaskQueue } from "./TaskQueue.ts";
-import { makeTrellisCells } from "./trellisCells.ts";
-import { trellisTemplate } from "./trellisTemplate.ts";
+import { createTrellisCells } from "./trellisCells.ts";
 
 afterEach(() => {
   vi.useRealTimers();
@@ -40,8 +40,8 @@ const trellisChart = {
 const layOut = (given: JsonObject, properties: JsonObject = {}) => {
   const settings = readTrellisSettings(given, properties);
   return {
-    ...makeTrellisCells(given, settings, "trendchart"),
-    ...trellisTemplate(settings),
+    ...createTrellisCells(given, settings, "trendchart"),
+    ...createGridTemplate(settings),
     settings,
   };
 };
@@ -114,23 +114,23 @@ test("a chart is created again for its first new data and for another height, an
   });
   vi.stubGlobal("WebViewer", { createChartView });
   const settings = { type: "trendchart", element: {} as Element, widgetRecord: {} as never };
-  const cell = new CellChart({ ...settings, findHeight: () => height }, new TaskQueue());
+  const cell = new CellChart({ ...settings, measureHeight: () => height }, new TaskQueue());
   const after = (change: () => void) => {
     log.length = 0;
     change();
     vi.runAllTimers();
     return [...log];
   };
-  expect(after(() => cell.show(chart("a")))).toEqual(["draw a 100"]);
-  expect(after(() => cell.show(chart("b")))).toEqual(["destroy", "draw b 100"]);
-  expect(after(() => cell.show(chart("c")))).toEqual(["draw c 100"]);
+  expect(after(() => cell.showData(chart("a")))).toEqual(["draw a 100"]);
+  expect(after(() => cell.showData(chart("b")))).toEqual(["destroy", "draw b 100"]);
+  expect(after(() => cell.showData(chart("c")))).toEqual(["draw c 100"]);
   expect(after(() => cell.scheduleDraw())).toEqual(["fit"]);
   height = 0;
-  expect(after(() => cell.show(chart("d")))).toEqual([]);
+  expect(after(() => cell.showData(chart("d")))).toEqual([]);
   height = 80;
   expect(after(() => cell.scheduleDraw())).toEqual(["destroy", "draw d 80"]);
   const leave = () => {
-    cell.show(chart("e"));
+    cell.showData(chart("e"));
     cell.destroy();
   };
   expect(after(leave)).toEqual(["destroy"]);

@@ -19,26 +19,26 @@ export interface TrellisLabel {
 }
 
 /** Returns the charts, and the labels beside them. The server's data is not modified. */
-export function makeTrellisCells(
+export function createTrellisCells(
   trellisChart: JsonObject,
   settings: TrellisSettings,
   chartType: string,
 ): { readonly cells: readonly TrellisCell[]; readonly labels: readonly TrellisLabel[] } {
   const axes = toObject(trellisChart.trellisAxisManagement);
-  const first = settings.hasSharedLabels ? 2 : 1;
-  const rows = listRows(trellisChart.trellisMatrix, settings);
+  const firstColumn = settings.hasSharedLabels ? 2 : 1;
+  const rows = listChartsByRow(trellisChart.trellisMatrix, settings);
   const titles = toObject(trellisChart.trellisMetadataMatrix);
   const cells = rows.flatMap((charts, row) =>
     charts.map(({ chart, column }, position) => {
       const { title } = toObject(toObject(titles[row])[column]);
       // The first and the last chart in a row show the axis labels, even if there are empty cells beside
       // them.
-      const place = { isFirst: position === 0, isLast: position === charts.length - 1 };
+      const positionInRow = { isFirst: position === 0, isLast: position === charts.length - 1 };
       const gridRow = row + 1;
-      const gridCol = column + first;
+      const gridCol = column + firstColumn;
       const text = (readTextOrNumber(title) ?? "").trim();
       const chartConfig = {
-        ...adjustChart(chart, axes, settings, place),
+        ...adjustChart(chart, axes, settings, positionInRow),
         chartType,
         gridRow,
         gridCol,
@@ -49,17 +49,17 @@ export function makeTrellisCells(
     }),
   );
   const labels = rows.flatMap((charts, row) =>
-    charts.length > 0 && settings.hasSharedLabels ? labelRow(axes, row + 1, settings) : [],
+    charts.length > 0 && settings.hasSharedLabels ? createRowLabels(axes, row + 1, settings) : [],
   );
   return { cells, labels };
 }
 
-interface Placed {
+interface ChartInColumn {
   readonly chart: JsonObject;
   readonly column: number;
 }
 
-function listRows(matrix: unknown, { rows, columns }: TrellisSettings): Placed[][] {
+function listChartsByRow(matrix: unknown, { rows, columns }: TrellisSettings): ChartInColumn[][] {
   return toList(matrix)
     .slice(0, rows)
     .map((row) =>
@@ -71,7 +71,7 @@ function listRows(matrix: unknown, { rows, columns }: TrellisSettings): Placed[]
     );
 }
 
-function labelRow(
+function createRowLabels(
   { hasLeftAxis, leftYAxisLabel, rightYAxisLabel }: JsonObject,
   gridRow: number,
   { columns }: TrellisSettings,
@@ -85,7 +85,7 @@ function labelRow(
   return labels.filter(({ text }) => text !== "");
 }
 
-interface PlaceInRow {
+interface PositionInRow {
   readonly isFirst: boolean;
   readonly isLast: boolean;
 }
@@ -94,12 +94,12 @@ function adjustChart(
   chart: JsonObject,
   axes: JsonObject,
   settings: TrellisSettings,
-  place: PlaceInRow,
+  positionInRow: PositionInRow,
 ): JsonObject {
   const { hasMatchingCategories, hasSharedTooltips } = settings;
-  const [memberAxis, ...others] = listOf(chart.xAxis);
-  const valueAxes = listOf(chart.yAxis).map((axis, index) =>
-    adjustAxis(axis, index, axes, settings, place),
+  const [memberAxis, ...others] = toObjectList(chart.xAxis);
+  const valueAxes = toObjectList(chart.yAxis).map((axis, index) =>
+    adjustValueAxis(axis, index, axes, settings, positionInRow),
   );
   return {
     ...chart,
@@ -117,7 +117,7 @@ function adjustChart(
   };
 }
 
-function listOf(value: unknown): readonly JsonObject[] {
+function toObjectList(value: unknown): readonly JsonObject[] {
   return toList(value).map(toObject);
 }
 
@@ -125,12 +125,12 @@ function listOf(value: unknown): readonly JsonObject[] {
  * Shows the labels of the axis only at the edge of the row. The title is removed, because it is beside the
  * row.
  */
-function adjustAxis(
+function adjustValueAxis(
   axis: JsonObject,
   index: number,
   { hasLeftAxis, hasRightAxis, leftYAxisIndex, rightYAxisIndex }: JsonObject,
   { isInverted, hasSharedLabels }: TrellisSettings,
-  { isFirst, isLast }: PlaceInRow,
+  { isFirst, isLast }: PositionInRow,
 ): JsonObject {
   const isLeft = index === readNumber(leftYAxisIndex);
   const isRight = index === readNumber(rightYAxisIndex);

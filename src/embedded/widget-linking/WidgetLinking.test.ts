@@ -31,9 +31,9 @@ const items = [
 ];
 const data = { items, sourceMap: new Map([[1, new Set([2, 3])]]) };
 
-const look = ({ mode, entries, checked }: WidgetLinking) => ({
+const look = ({ mode, linkableWidgets, checked }: WidgetLinking) => ({
   mode,
-  offered: entries.map(({ id }) => id),
+  offered: linkableWidgets.map(({ id }) => id),
   checked: checked.map(({ id }) => id),
 });
 
@@ -52,7 +52,7 @@ test.each([
 test("without links from the page, no widget is checked", () => {
   const bare = [1, 2].map((id) => ({ id, widgetId: id, canBeSource: true, subscriptions: null }));
   const linking = new WidgetLinking({ items: bare, sourceMap: null }, 1);
-  linking.chooseMode(LINKING_MODE.source);
+  linking.changeMode(LINKING_MODE.source);
   expect(look(linking)).toEqual({ mode: LINKING_MODE.source, offered: [2], checked: [] });
 });
 
@@ -68,16 +68,16 @@ test("ids match whether they are numbers or texts", () => {
 test("a filtered widget can be linked to possible sources, and tab groups without any are hidden", () => {
   const linking = new WidgetLinking(data, 2);
   expect(look(linking)).toEqual({ mode: LINKING_MODE.filtered, offered: [1, 5], checked: [1] });
-  linking.setChecked(linking.entries);
+  linking.setChecked(linking.linkableWidgets);
   expect(linking.isAllChecked).toBe(true);
-  linking.chooseMode(LINKING_MODE.source);
+  linking.changeMode(LINKING_MODE.source);
   expect(linking.checked).toEqual([]);
 });
 
 test("selecting the current mode again keeps the checked widgets", () => {
   const linking = new WidgetLinking(data, 1);
-  linking.setChecked(linking.entries);
-  linking.chooseMode(LINKING_MODE.source);
+  linking.setChecked(linking.linkableWidgets);
+  linking.changeMode(LINKING_MODE.source);
   expect(linking.isAllChecked).toBe(true);
 });
 
@@ -116,9 +116,9 @@ test.each([
   const both = [item(1), item(2, { isSource: true, subscriptions: [1] }), item(3)];
   const linking = new WidgetLinking({ items: both, sourceMap: { 2: [3] } }, 2);
   const before = server.requests.length;
-  linking.chooseMode(LINKING_MODE.filtered);
+  linking.changeMode(LINKING_MODE.filtered);
   expect(await linking.save(sid)).toBe(!isLost);
-  linking.chooseMode(LINKING_MODE.source);
+  linking.changeMode(LINKING_MODE.source);
   expect(await linking.save(sid)).toBe(true);
   const sent = server.requests.slice(before).map(({ json }) => json);
   expect(sent).toMatchObject([{ widgetIds: [1] }, { widgetIds: [3] }]);

@@ -3,8 +3,8 @@ import { observeFields } from "../../shared/core/observeFields.ts";
 import type { CheckItem } from "../controls/choices/CheckList.tsx";
 import { isSameId, type WidgetId } from "../host/HostApi.ts";
 import { answerIfDashboardOpen } from "../host/page.ts";
-import { addressOf, isTemporary, request } from "../host/request.ts";
-import { showWidgetResponse } from "../host/widgets.ts";
+import { buildServerAddress, isTemporaryFailure, request } from "../host/request.ts";
+import { applyWidgetResponse } from "../host/widgets.ts";
 import { Exchange } from "../window/Exchange.ts";
 
 /** A widget or a tab group. */
@@ -60,7 +60,7 @@ export interface LinkingEntry extends CheckItem {
 export class WidgetLinking {
   readonly #items: readonly LinkingItem[];
   /** The widgets that the dialog's widget filters. */
-  readonly #followers: readonly WidgetId[];
+  readonly #filteredWidgetIds: readonly WidgetId[];
   readonly #widgetId: WidgetId;
   /** The links as the page has described them. Undefined as soon as the server may have others. */
   #saved: Pick<WidgetLinking, "mode" | "checked"> | undefined;
@@ -74,14 +74,16 @@ export class WidgetLinking {
     );
     const sourceMap = data.sourceMap ?? {};
     const sources = sourceMap instanceof Map ? [...sourceMap] : Object.entries(sourceMap);
-    this.#followers = sources.flatMap(([id, ids]) => (isSameId(id, widgetId) ? [...ids] : []));
+    this.#filteredWidgetIds = sources.flatMap(([id, ids]) =>
+      isSameId(id, widgetId) ? [...ids] : [],
+    );
     this.#widgetId = widgetId;
     const { isSource = false, subscriptions = [] } = this.#ownItem ?? {};
     const follows = subscriptions.length > 0 ? LINKING_MODE.filtered : LINKING_MODE.none;
     this.mode = isSource ? LINKING_MODE.source : follows;
     this.checked = [];
     observeFields(this);
-    this.checked = this.entries.filter(({ checked }) => checked);
+    this.checked = this.linkableWidgets.filter(({ checked }) => checked);
     this.#saved = { mode: this.mode, checked: this.checked };
   }
 
@@ -90,30 +92,30 @@ export class WidgetLinking {
   }
 
   /** The widgets that can be linked in the current mode, each below its tab group. */
-  get entries(): readonly LinkingEntry[] {
+  get linkableWidgets(): readonly LinkingEntry[] {
     const entries = this.#items
-      .filter((item) => !isSameId(item.widgetId, this.#widgetId) && this.#isOffered(item))
+      .filter((item) => !isSameId(item.widgetId, this.#widgetId) && this.#canBeLinked(item))
       .map(({ id, widgetId, title, isTab, parentId }) => ({
         id,
         widgetId,
         text: title,
         isTab,
         parentId: this.#items.find((item) => isSameId(item.id, parentId))?.id,
-        checked: includesId(this.#linked, widgetId),
+        checked: includesId(this.#linkedIds, widgetId),
       }));
     // Called twice, because a tab group may have contained only another tab group that was empty.
     return withoutEmptyTabs(withoutEmptyTabs(entries));
   }
 
   get isAllChecked(): boolean {
-    return this.entries.length > 0 && this.checked.length === this.entries.length;
+    return this.linkableWidgets.length > 0 && this.checked.length === this.linkableWidgets.length;
   }
 
   /** Changes the mode, and drops the selection that was made in the previous one. */
-  chooseMode(mode: LinkingMode): void {
+  changeMode(mode: LinkingMode): void {
     if (mode === this.mode) return;
     this.mode = mode;
-    this.checked = this.entries.filter(({ checked }) => checked);
+    this.checked = this.linkableWidgets.filter(({ checked }) => checked);
   }
 
   setChecked(checked: readonly LinkingEntry[]): void {
@@ -127,17 +129,19 @@ export class WidgetLinking {
     const path = ["api", "dashboards", dashboardSid, "widgets", this.#widgetId, "widget-linking"];
     const body = {
       isSource: this.mode === LINKING_MODE.source,
-      widgetIds: [...this.checked.map(({ widgetId }) => widgetId), ...this.#linkedUnseen],
+      widgetIds: [...this.checked.map(({ widgetId }) => widgetId), ...this.#hiddenLinkedIds],
     };
     return this.exchange.save(async () => {
-      const asked = request(addressOf(...path), { method: "POST", body }).catch((failure) => {
-        // The server may have saved the new links without answering.
-        if (isTemporary(failure)) this.#saved = undefined;
-        throw failure;
-      });
-      const { widgets } = toObject(await answerIfDashboardOpen(asked, dashboardSid));
+      const pendingAnswer = request(buildServerAddress(...path), { method: "POST", body }).catch(
+        (failure) => {
+          // The server may have saved the new links without answering.
+          if (isTemporaryFailure(failure)) this.#saved = undefined;
+          throw failure;
+        },
+      );
+      const { widgets } = toObject(await answerIfDashboardOpen(pendingAnswer, dashboardSid));
       this.#saved = undefined;
-      for (const widget of toList(widgets)) showWidgetResponse(widget);
+      for (const widget of toList(widgets)) applyWidgetResponse(widget);
     });
   }
 
@@ -159,23 +163,23 @@ export class WidgetLinking {
   }
 
   /** The widgets that are already linked in the current mode. */
-  get #linked(): readonly WidgetId[] {
+  get #linkedIds(): readonly WidgetId[] {
     if (this.mode === LINKING_MODE.none) return [];
     if (this.mode === LINKING_MODE.filtered) return this.#ownItem?.subscriptions ?? [];
-    return this.#followers;
+    return this.#filteredWidgetIds;
   }
 
   /**
    * Linked widgets that the dialog doesn't show. Their links are kept, because the user can't have deselected
    * them.
    */
-  get #linkedUnseen(): readonly WidgetId[] {
-    const seen = this.entries.map(({ widgetId }) => widgetId);
-    return this.#linked.filter((widgetId) => !includesId(seen, widgetId));
+  get #hiddenLinkedIds(): readonly WidgetId[] {
+    const seen = this.linkableWidgets.map(({ widgetId }) => widgetId);
+    return this.#linkedIds.filter((widgetId) => !includesId(seen, widgetId));
   }
 
-  #isOffered({ widgetId, isSource, canBeSource, isTab, subscriptions }: LinkingItem): boolean {
-    if (includesId(this.#linked, widgetId)) return true;
+  #canBeLinked({ widgetId, isSource, canBeSource, isTab, subscriptions }: LinkingItem): boolean {
+    if (includesId(this.#linkedIds, widgetId)) return true;
     if (this.mode === LINKING_MODE.source) return !isSource;
     const isFree = subscriptions.length === 0;
     return this.mode === LINKING_MODE.filtered && isFree && (canBeSource || isTab);

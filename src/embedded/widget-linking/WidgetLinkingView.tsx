@@ -27,15 +27,15 @@ export const WidgetLinkingView = observer(function WidgetLinkingView(props: Prop
   const { hostContainer, dashboardSid, widgetId, widgetLinkingData } = props;
   const texts = useEmbeddedTexts();
   const [linking] = useState(() => new WidgetLinking(widgetLinkingData, widgetId));
-  const modes = modesOf(texts, linking.canBeSource);
+  const modes = listModes(texts, linking.canBeSource);
   return (
     <EditDialog
       exchange={linking.exchange}
       className="widget-linking-dialog"
-      part="widget-linking"
+      classPrefix="widget-linking"
       title={texts.WIDGET_LINKING}
-      confirmClass="ok-btn"
-      cancelClass="cancel-btn"
+      saveClassName="ok-btn"
+      cancelClassName="cancel-btn"
       draft={[linking.mode, linking.checked]}
       onSave={() => linking.save(dashboardSid)}
       onClose={() => hostContainer.onCalloutCancel()}
@@ -45,9 +45,9 @@ export const WidgetLinkingView = observer(function WidgetLinkingView(props: Prop
         label={texts.WIDGET_LINKING_MODE}
         options={modes}
         value={modes.find(({ value }) => value === linking.mode)}
-        onSelectionChange={({ value }) => linking.chooseMode(value)}
+        onSelectionChange={({ value }) => linking.changeMode(value)}
       />
-      <p className="widget-linking-description">{descriptionOf(texts, linking.mode)}</p>
+      <p className="widget-linking-description">{describeMode(texts, linking.mode)}</p>
       {linking.mode === LINKING_MODE.none ? (
         <h3>{texts.WIDGET_LINKING_SELECT_MODE_FULL}</h3>
       ) : (
@@ -65,7 +65,7 @@ const LinkedWidgets = observer(function LinkedWidgets({ linking }: { linking: Wi
       ? texts.WIDGET_LINKING_TARGETS
       : texts.WIDGET_LINKING_SOURCES;
   // Keep the first entries. If their ids changed, the list would lose the user's selection.
-  const [entries] = useState(linking.entries);
+  const [entries] = useState(linking.linkableWidgets);
   return (
     <>
       <h3>{title}</h3>
@@ -88,7 +88,7 @@ const LinkedWidgets = observer(function LinkedWidgets({ linking }: { linking: Wi
   );
 });
 
-function modesOf(texts: EmbeddedTexts, canBeSource: boolean): readonly Option<LinkingMode>[] {
+function listModes(texts: EmbeddedTexts, canBeSource: boolean): readonly Option<LinkingMode>[] {
   const source = { value: LINKING_MODE.source, label: texts.WIDGET_LINKING_SOURCE_WIDGET };
   return [
     { value: LINKING_MODE.none, label: texts.WIDGET_LINKING_NO_MODE, isDisabled: true },
@@ -97,7 +97,7 @@ function modesOf(texts: EmbeddedTexts, canBeSource: boolean): readonly Option<Li
   ];
 }
 
-function descriptionOf(texts: EmbeddedTexts, mode: LinkingMode): string {
+function describeMode(texts: EmbeddedTexts, mode: LinkingMode): string {
   return {
     [LINKING_MODE.none]: texts.WIDGET_LINKING_SELECT_MODE,
     [LINKING_MODE.source]: texts.WIDGET_LINKING_SOURCE_DESCRIPTION,

@@ -1,7 +1,7 @@
 import { isObject, type JsonObject, toObject } from "../../shared/core/json.ts";
 import { firePageEvent } from "../host/events.ts";
 import { redirectToLoginOnAuthError } from "../host/failures.ts";
-import { dashboardOpenCheck, getSid } from "../host/page.ts";
+import { getSid, makeDashboardOpenCheck } from "../host/page.ts";
 import { findRefusalReason, parseAnswer, REQUEST_TIMEOUT_MS } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
@@ -22,7 +22,7 @@ interface Entry extends RequestOptions {
   readonly request: HandlerRequest;
   /** Whether the dashboard in which the request was made is still open. */
   readonly isOpen: () => boolean;
-  settle(answer: JsonObject | undefined): void;
+  resolve(answer: JsonObject | undefined): void;
 }
 
 /**
@@ -48,12 +48,12 @@ export class WidgetRequestQueue {
     options?: RequestOptions,
   ): Promise<JsonObject | undefined> {
     if (this.#entries.some(({ isOpen }) => !isOpen())) this.#cancelAll();
-    return new Promise((settle) => {
+    return new Promise((resolve) => {
       this.#setEntries([
         ...this.#entries,
-        { ...options, request, isOpen: dashboardOpenCheck(), settle },
+        { ...options, request, isOpen: makeDashboardOpenCheck(), resolve },
       ]);
-      if (this.#entries.length === 1) void this.#sendHead();
+      if (this.#entries.length === 1) void this.#sendNext();
     });
   }
 
@@ -61,7 +61,7 @@ export class WidgetRequestQueue {
   #cancelAll(): void {
     const entries = this.#entries;
     this.#setEntries([]);
-    for (const { settle } of entries) settle(undefined);
+    for (const { resolve } of entries) resolve(undefined);
   }
 
   #setEntries(entries: readonly Entry[]): void {
@@ -72,15 +72,15 @@ export class WidgetRequestQueue {
     this.#setBusy(isBusy);
   }
 
-  async #sendHead(): Promise<void> {
+  async #sendNext(): Promise<void> {
     const [head] = this.#entries;
     if (!head) return;
     const answer = head.isOpen() ? await send(this.#address, head) : undefined;
     if (head !== this.#entries[0]) return;
     this.#setEntries(this.#entries.slice(1));
     // Send the next request first, before the caller uses this answer and adds more.
-    void this.#sendHead();
-    head.settle(head.isOpen() ? answer : undefined);
+    void this.#sendNext();
+    head.resolve(head.isOpen() ? answer : undefined);
   }
 }
 
@@ -97,16 +97,16 @@ async function send(address: string, entry: Entry): Promise<JsonObject | undefin
     const data = parseAnswer(await response.text());
     const refusal = findRefusalReason(data);
     if (response.status === 200) {
-      if (isLayoutRequest(request)) return toObject(data);
+      if (isDisplaySettingRequest(request)) return toObject(data);
       if (isObject(data) && !refusal) return data;
     }
     if (!isOpen()) return undefined;
     const isLeaving = redirectToLoginOnAuthError({ response: { status: response.status } });
     // The browser is opening the sign-in page, but the user may stay. Therefore, a window that shows its
     // failures itself still gets the reason.
-    if (!isLeaving || entry.explain) explainFailure(entry, refusal);
+    if (!isLeaving || entry.explain) showRequestFailure(entry, refusal);
   } catch {
-    explainFailure(entry, getResourceText("SERVER_UNABLE_TO_RESPOND"));
+    showRequestFailure(entry, getResourceText("SERVER_UNABLE_TO_RESPOND"));
   }
   return undefined;
 }
@@ -115,13 +115,13 @@ async function send(address: string, entry: Entry): Promise<JsonObject | undefin
  * Whether the request only stores a display setting: a column's width, or which rows are expanded. Servers
  * may answer such a request with anything.
  */
-function isLayoutRequest({ action, pathsToUpdateTrackingOn }: HandlerRequest): boolean {
+function isDisplaySettingRequest({ action, pathsToUpdateTrackingOn }: HandlerRequest): boolean {
   const isWidth = action === "userColumnResized" || action === "resetUserColumnSize";
   return isWidth || pathsToUpdateTrackingOn !== undefined;
 }
 
 /** Shows the user why a request has failed, unless another dashboard has been opened since. */
-function explainFailure(
+function showRequestFailure(
   { isOpen, explain }: Entry,
   message = getResourceText("UNEXPECTED_UNKNOWN_ERROR"),
 ): void {

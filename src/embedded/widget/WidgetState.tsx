@@ -4,7 +4,7 @@ import { useAppState } from "../host/AppState.tsx";
 import type { WidgetId } from "../host/HostApi.ts";
 import type { WidgetRecord } from "../host/hostPage.ts";
 import { useRequiredContext } from "../host/useRequiredContext.ts";
-import { updateWidgetContext, widgetIdOf } from "../host/widgets.ts";
+import { getWidgetId, sendWidgetContextChange } from "../host/widgets.ts";
 import {
   type HandlerRequest,
   type RequestOptions,
@@ -22,13 +22,13 @@ interface WidgetApi {
    * Sends a request after the widget's earlier ones. If the answer is undefined, the user has seen a message
    * or opened another dashboard.
    */
-  getDataHandlerData(
+  sendToDataHandler(
     request: HandlerRequest,
     options?: RequestOptions,
   ): Promise<JsonObject | undefined>;
   drillIntoCheckedMembers(): void;
   drillIntoSelectedMember(): void;
-  uplevel(): void;
+  goUpOneLevel(): void;
 }
 
 const WidgetContext = createContext<WidgetContextValue | undefined>(undefined);
@@ -40,7 +40,7 @@ type Props = { widgetRecord: WidgetRecord; children?: ReactNode };
 /** Surrounds the views of one widget, and sends their requests to the server. */
 export function WidgetState({ widgetRecord, children }: Props) {
   const { invokeApi } = useAppState();
-  const widgetId = widgetIdOf(widgetRecord);
+  const widgetId = getWidgetId(widgetRecord);
   const [queue] = useState(
     () =>
       new WidgetRequestQueue("./DataHandler.ashx", (isBusy) =>
@@ -60,23 +60,23 @@ function makeApi(record: WidgetRecord, queue: WidgetRequestQueue): WidgetApi {
     widgetType: record.get("widgetType"),
   });
   return {
-    getDataHandlerData: (...given) => queue.addRequestToQueue(...given),
+    sendToDataHandler: (...given) => queue.addRequestToQueue(...given),
     drillIntoCheckedMembers() {
-      const { updatePathByType: _, ...path } = pathFieldsOf(record);
-      updateWidgetContext({ ...path, hostCodes: true, ...widgetFields() });
+      const { updatePathByType: _, ...path } = getPathFields(record);
+      sendWidgetContextChange({ ...path, hostCodes: true, ...widgetFields() });
     },
     drillIntoSelectedMember: () =>
-      updateWidgetContext({
-        ...pathFieldsOf(record),
-        ...selectedMemberOf(record),
+      sendWidgetContextChange({
+        ...getPathFields(record),
+        ...getSelectedMemberFields(record),
         ...widgetFields(),
       }),
-    uplevel: () => updateWidgetContext({ uplevel: true, widgetId: record.get("id") }),
+    goUpOneLevel: () => sendWidgetContextChange({ uplevel: true, widgetId: record.get("id") }),
   };
 }
 
 /** Returns the key and dimension of the members that the widget shows, as fields of a request. */
-function pathFieldsOf(record: WidgetRecord) {
+function getPathFields(record: WidgetRecord) {
   const { keyId, dimId, byType, sbtCollectionId } = toObject(
     record.getPath("context.selectedFirstBy"),
   );
@@ -88,7 +88,7 @@ function pathFieldsOf(record: WidgetRecord) {
   };
 }
 
-function selectedMemberOf(record: WidgetRecord): JsonObject {
+function getSelectedMemberFields(record: WidgetRecord): JsonObject {
   const path = record.get("selectedPath");
   return {
     hostCode: record.getPath("selectedMember.hostCode"),

@@ -11,8 +11,8 @@ import {
   useState,
 } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
-import { isFocusLost, keepFocusVisibility } from "../../shared/ui/focus.ts";
-import { LOOK_UP_MS } from "../../shared/ui/input/keys.ts";
+import { isFocusLost, preserveFocusVisibility } from "../../shared/ui/focus.ts";
+import { MIN_TIME_TO_NOTICE_MS } from "../../shared/ui/input/keys.ts";
 import { Messages } from "../../shared/ui/Messages.ts";
 import { useFocusRecovery } from "../../shared/ui/useFocusRecovery.ts";
 import { useUnloadWarning } from "../../shared/ui/useUnloadWarning.ts";
@@ -22,7 +22,7 @@ import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { Exchange } from "./Exchange.ts";
 import { FailureMessage } from "./FailureMessage.tsx";
 import { MessageBox } from "./MessageBox.tsx";
-import { WorkContext } from "./subject.ts";
+import { WindowStateContext } from "./useViewKey.ts";
 import "./dialog-frame.css";
 
 type Props = {
@@ -31,7 +31,7 @@ type Props = {
    * The start of the class names of the dialog's parts. For example, "diagnostics-dialog" leads to
    * "diagnostics-dialog-body".
    */
-  part: string;
+  classPrefix: string;
   title: string;
   /** False for small dialogs with a single field that explains itself. */
   hasHeader?: boolean;
@@ -61,7 +61,7 @@ type Props = {
 };
 
 const DialogContext = createContext({
-  leave: () => {},
+  requestClose: () => {},
   confirm: () => {},
   /** Asks the user a question, which may contain simple markup. Returns true only for "Yes". */
   ask: async (_question: string) => false,
@@ -78,35 +78,35 @@ export const useDialog = () => useContext(DialogContext);
  * The keyboard focus stays in the dialog, and the user is asked before unsaved work is lost.
  */
 export const DialogFrame = observer(function DialogFrame(props: Props) {
-  const { className, part, title, hasHeader = true, footer, children, draft } = props;
+  const { className, classPrefix, title, hasHeader = true, footer, children, draft } = props;
   const { onConfirm, onClose } = props;
-  const [none] = useState(() => new Exchange());
-  const { exchange = none } = props;
+  const [emptyExchange] = useState(() => new Exchange());
+  const { exchange = emptyExchange } = props;
   const { isLoading = exchange.isLoading, message = exchange.message } = props;
   const { onRetry = exchange.canRetry ? exchange.load : undefined } = props;
   const texts = useEmbeddedTexts();
   const dialog = useRef<HTMLElement>(null);
   const body = useRef<HTMLFormElement>(null);
   const [messages] = useState(() => new Messages(() => texts));
-  const { work } = exchange;
-  const around = useContext(WorkContext);
+  const { unsavedInput } = exchange;
+  const windowState = useContext(WindowStateContext);
   useLayoutEffect(() => {
-    work.draft = draft;
+    unsavedInput.draft = draft;
   });
-  useUnloadWarning(() => work.hasChanges);
+  useUnloadWarning(() => unsavedInput.hasChanges);
   useFocusRecovery(dialog);
   useEffect(() => {
-    const before = document.activeElement;
-    const focusVisible = before?.matches(":focus-visible") ?? false;
+    const previousFocus = document.activeElement;
+    const focusVisible = previousFocus?.matches(":focus-visible") ?? false;
     const { current } = dialog;
-    keepFocusVisibility(() => current?.focus());
+    preserveFocusVisibility(() => current?.focus());
     return () => {
       // Don't take the focus from another dialog that has opened meanwhile.
-      const { activeElement, body: nowhere } = document;
-      const isFree = activeElement === nowhere || current?.contains(activeElement);
+      const { activeElement, body: pageBody } = document;
+      const mayMoveFocus = activeElement === pageBody || current?.contains(activeElement);
       // Otherwise, Safari would show the focus ring even after a tap.
-      if (isFree && before instanceof HTMLElement) {
-        before.focus({ focusVisible, preventScroll: true });
+      if (mayMoveFocus && previousFocus instanceof HTMLElement) {
+        previousFocus.focus({ focusVisible, preventScroll: true });
       }
     };
   }, []);
@@ -114,45 +114,45 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
     // Loading may have added the first field, so focus it now, unless the user is already working in the
     // dialog or elsewhere.
     const isHere = isFocusLost() || dialog.current?.contains(document.activeElement);
-    if (!isLoading && !work.hasBegun && isHere) focusFirst(body.current);
-  }, [isLoading, work]);
+    if (!isLoading && !unsavedInput.isTracking && isHere) focusFirstField(body.current);
+  }, [isLoading, unsavedInput]);
   useEffect(() => {
-    if (around) around.exchange = exchange;
+    if (windowState) windowState.exchange = exchange;
     return exchange.open();
-  }, [exchange, around]);
+  }, [exchange, windowState]);
 
   const confirm = () => {
     if (!isLoading) onConfirm?.();
   };
-  const leave = async () => {
+  const requestClose = async () => {
     // A running save continues after the dialog is closed, so its changes aren't lost.
-    if (!exchange.isSaving && work.hasChanges) {
-      if (!(await messages.askToDiscard())) return;
+    if (!exchange.isSaving && unsavedInput.hasChanges) {
+      if (!(await messages.confirmDiscard())) return;
       // The host page may only hide its window, so the changes must be dropped here.
-      work.reset();
+      unsavedInput.reset();
     }
-    exchange.leave(onClose);
+    exchange.closeDialog(onClose);
   };
   const ask = (question: string) => messages.confirm("", question);
   const retry = () => {
-    work.reset();
+    unsavedInput.reset();
     dialog.current?.focus();
     void onRetry?.();
   };
-  const missedAt = useRef(Number.NEGATIVE_INFINITY);
+  const lastIgnoredKeyTime = useRef(Number.NEGATIVE_INFINITY);
   /**
    * Whether the key must not confirm the dialog. Keys that are typed while the dialog is loading have no
    * effect, so an Enter right after them is ignored, too. This applies even if the last letters have reached
    * a field.
    */
-  const isMissed = ({ key, timeStamp }: KeyboardEvent) => {
-    const goesOn = timeStamp - missedAt.current < LOOK_UP_MS;
-    const isForNothing = goesOn || (isLoading && key.length === 1);
-    if (isForNothing) missedAt.current = timeStamp;
-    return isForNothing;
+  const isKeyIgnored = ({ key, timeStamp }: KeyboardEvent) => {
+    const isStillTyping = timeStamp - lastIgnoredKeyTime.current < MIN_TIME_TO_NOTICE_MS;
+    const isIgnored = isStillTyping || (isLoading && key.length === 1);
+    if (isIgnored) lastIgnoredKeyTime.current = timeStamp;
+    return isIgnored;
   };
   const onKeyDown = (event: KeyboardEvent) => {
-    const isForNothing = isMissed(event);
+    const isForNothing = isKeyIgnored(event);
     // While a question is open, its message box handles the keys. The page's window must not get them either.
     if (messages.box) return event.stopPropagation();
     if (isHandled(event)) return;
@@ -160,13 +160,13 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
       event.stopPropagation();
       // Otherwise, the same key press would close the question at once.
       event.preventDefault();
-      void leave();
+      void requestClose();
     }
-    if (event.key === "Enter" && !needsEnter(event) && !isForNothing) confirm();
+    if (event.key === "Enter" && !handlesEnterItself(event) && !isForNothing) confirm();
   };
 
   return (
-    <DialogContext value={{ leave, confirm, ask }}>
+    <DialogContext value={{ requestClose, confirm, ask }}>
       <section
         ref={dialog}
         className={classNames("embedded-dialog", className)}
@@ -175,24 +175,26 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
         onKeyDown={onKeyDown}
       >
         {hasHeader && (
-          <header className={classNames(`${part}-header`, "drag-delegate")}>{title}</header>
+          <header className={classNames(`${classPrefix}-header`, "drag-delegate")}>{title}</header>
         )}
         {/* In a form of its own, radio buttons are separate from those of the page with the same name. The
             page may also have a form around the dialog, which Enter would submit. */}
         <form
           ref={body}
           noValidate
-          className={classNames("embedded-body", `${part}-body`)}
+          className={classNames("embedded-body", `${classPrefix}-body`)}
           inert={isLoading}
-          onKeyDownCapture={work.begin}
-          onPointerDownCapture={work.begin}
+          onKeyDownCapture={unsavedInput.startTracking}
+          onPointerDownCapture={unsavedInput.startTracking}
           onSubmit={preventDefault}
         >
           {children}
         </form>
         <FailureMessage message={message} onRetry={onRetry && retry} />
         {footer && (
-          <footer className={classNames("embedded-footer", `${part}-footer`)}>{footer}</footer>
+          <footer className={classNames("embedded-footer", `${classPrefix}-footer`)}>
+            {footer}
+          </footer>
         )}
         <LoadingMask isShown={isLoading} />
         <MessageBox messages={messages} />
@@ -205,14 +207,19 @@ function preventDefault(event: SyntheticEvent): void {
   event.preventDefault();
 }
 
-type LeaveProps = { className?: string | undefined; text?: string };
+type CancelButtonProps = { className?: string | undefined; text?: string };
 
 /** Closes the dialog, as Escape does. Its text is "Cancel" by default. */
-export function LeaveButton({ className, text }: LeaveProps) {
+export function CancelButton({ className, text }: CancelButtonProps) {
   const texts = useEmbeddedTexts();
-  const { leave } = useDialog();
+  const { requestClose } = useDialog();
   return (
-    <Button ui="grey" className={className} text={text ?? texts.IDS_BTN_CANCEL_C} handler={leave} />
+    <Button
+      ui="grey"
+      className={className}
+      text={text ?? texts.IDS_BTN_CANCEL_C}
+      handler={requestClose}
+    />
   );
 }
 
@@ -223,10 +230,10 @@ const FIELDS =
  * Focuses the first field or, without fields, the first button. Otherwise, it focuses the dialog, so that it
  * gets the keys.
  */
-function focusFirst(body: HTMLElement | null): void {
+function focusFirstField(body: HTMLElement | null): void {
   const first = body?.querySelector<HTMLElement>(FIELDS) ?? body?.querySelector("button:enabled");
   const target = first ?? body?.parentElement;
-  if (target instanceof HTMLElement) keepFocusVisibility(() => target.focus());
+  if (target instanceof HTMLElement) preserveFocusVisibility(() => target.focus());
 }
 
 /**
@@ -242,7 +249,7 @@ function isHandled({ defaultPrevented, key, target }: KeyboardEvent): boolean {
  * Whether Enter has its own meaning in this element. It presses a button, and starts a new line in a long
  * text.
  */
-function needsEnter({ target }: KeyboardEvent): boolean {
+function handlesEnterItself({ target }: KeyboardEvent): boolean {
   // In an open list, Enter selects an option, even if no option was found.
   if (target instanceof Element && target.ariaExpanded === "true") return true;
   if (target instanceof HTMLButtonElement || target instanceof HTMLTextAreaElement) return true;

@@ -27,7 +27,7 @@ async function openDialog(
       <EditDialog
         exchange={exchange}
         className="a-dialog"
-        part="a"
+        classPrefix="a"
         title="Regions"
         draft={undefined}
         onSave={() => exchange.save(write)}
@@ -212,7 +212,7 @@ function NameDialog({ onClose, write }: { onClose: () => void; write?: () => Pro
     <EditDialog
       exchange={exchange}
       className="a-dialog"
-      part="a"
+      classPrefix="a"
       title="Name"
       draft={name}
       onSave={async () => (write ? exchange.save(write) : false)}

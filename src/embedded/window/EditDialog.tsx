@@ -2,26 +2,26 @@ import { observer } from "mobx-react-lite";
 import type { MouseEvent, ReactNode } from "react";
 import { Button } from "../controls/Button.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
-import { DialogFrame, LeaveButton } from "./DialogFrame.tsx";
+import { CancelButton, DialogFrame } from "./DialogFrame.tsx";
 import type { Exchange } from "./Exchange.ts";
 
 type Props = {
   exchange: Exchange;
   className: string;
-  part: string;
+  classPrefix: string;
   title: string;
   hasHeader?: boolean;
   /** The text of the blue button. "OK" by default. */
-  confirm?: string;
-  confirmClass?: string;
-  cancelClass?: string;
+  saveText?: string;
+  saveClassName?: string;
+  cancelClassName?: string;
   /** Whether the user's input is valid. */
   canSave?: boolean;
   /**
    * Whether the user can save even if the dialog's data could not be loaded. True if the data only offers
    * more choices.
    */
-  canSaveUnread?: boolean;
+  canSaveWithoutData?: boolean;
   /**
    * Everything that the user can enter, as one value. After a change, the user is asked before the dialog
    * closes. Undefined if only a single choice could be lost.
@@ -45,11 +45,18 @@ type Props = {
  * button.
  */
 export const EditDialog = observer(function EditDialog(props: Props) {
-  const { exchange, confirm, confirmClass, cancelClass, canSave = true, ...others } = props;
-  const { canSaveUnread = false, onSave, onClose, onDone = onClose, children, ...frame } = others;
+  const { exchange, saveText, saveClassName, cancelClassName, canSave = true, ...others } = props;
+  const {
+    canSaveWithoutData = false,
+    onSave,
+    onClose,
+    onDone = onClose,
+    children,
+    ...frame
+  } = others;
   const texts = useEmbeddedTexts();
-  const isSaveable = canSave && (exchange.isReady || canSaveUnread);
-  const save = (click?: MouseEvent) => exchange.runAndClose(onSave, onDone, click);
+  const isSaveable = canSave && (exchange.isReady || canSaveWithoutData);
+  const save = (click?: MouseEvent) => exchange.saveAndClose(onSave, onDone, click);
   return (
     <DialogFrame
       {...frame}
@@ -60,12 +67,12 @@ export const EditDialog = observer(function EditDialog(props: Props) {
         <>
           <Button
             ui="blue"
-            className={confirmClass}
-            text={confirm ?? texts.IDS_BTN_OK_O}
+            className={saveClassName}
+            text={saveText ?? texts.IDS_BTN_OK_O}
             disabled={!isSaveable}
             handler={save}
           />
-          <LeaveButton className={cancelClass} />
+          <CancelButton className={cancelClassName} />
         </>
       }
     >

@@ -1,20 +1,20 @@
 import { toObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
-import { redirectOrDescribe, reportFailure } from "../host/failures.ts";
-import { UnfinishedWork } from "./UnfinishedWork.ts";
+import { describeFailureOrRedirect, reportFailure } from "../host/failures.ts";
+import { UnsavedInput } from "./UnsavedInput.ts";
 
-type Work = () => Promise<unknown>;
+type SaveRequest = () => Promise<unknown>;
 /**
  * Loads the data of a dialog. The signal aborts when the data is no longer needed. May return a message from
  * the server that doesn't prevent the user from continuing.
  */
-type Read = (signal: AbortSignal) => Promise<void> | Promise<string | undefined>;
+type LoadRequest = (signal: AbortSignal) => Promise<void> | Promise<string | undefined>;
 
 /**
  * The page's window may fade out. Clicks during this time are ignored, because the user made them before the
  * window closed.
  */
-const FADING_MS = 300;
+const FADE_OUT_MS = 300;
 
 /** Loads and saves the data of a dialog, with the loading state and the error messages. */
 export class Exchange {
@@ -31,17 +31,17 @@ export class Exchange {
    * it.
    */
   isFinishing = false;
-  readonly work = new UnfinishedWork();
-  readonly #read: Read | undefined;
+  readonly unsavedInput = new UnsavedInput();
+  readonly #read: LoadRequest | undefined;
   #isFinal = false;
   #finishedAt = Number.NEGATIVE_INFINITY;
   #reading = new AbortController();
   #lastRead: Promise<unknown> = Promise.resolve();
   #lastSave: Promise<unknown> = Promise.resolve();
-  #lastTurn: Promise<unknown> = Promise.resolve();
+  #lastQueued: Promise<unknown> = Promise.resolve();
 
   /** Without `read`, the dialog has nothing to load. */
-  constructor(read?: Read) {
+  constructor(read?: LoadRequest) {
     this.#read = read;
     this.isReady = !read;
     observeFields(this, { isFinishing: false });
@@ -58,7 +58,7 @@ export class Exchange {
 
   /** The user has unsaved input in the open dialog. */
   get isBeingEdited(): boolean {
-    return this.work.hasChanges && !this.isClosed;
+    return this.unsavedInput.hasChanges && !this.isClosed;
   }
 
   /**
@@ -66,7 +66,7 @@ export class Exchange {
    * disappears.
    */
   open(): () => void {
-    this.markOpen();
+    this.reopen();
     void this.load();
     return this.close;
   }
@@ -78,13 +78,13 @@ export class Exchange {
   }
 
   /** Closes the dialog at the user's request. The page may still keep its window open. */
-  leave(close: () => void): void {
+  closeDialog(close: () => void): void {
     this.isClosed = true;
     close();
   }
 
   /** Call when the user continues in a dialog that the page has kept open. */
-  markOpen(): void {
+  reopen(): void {
     this.isClosed = false;
   }
 
@@ -92,24 +92,24 @@ export class Exchange {
    * Saves, and then closes the dialog, unless the user has already left it. Ignores further calls until this
    * is done. Returns whether it was saved.
    */
-  async runAndClose(
-    act: () => Promise<boolean>,
+  async saveAndClose(
+    save: () => Promise<boolean>,
     close: () => void,
     click?: Pick<Event, "timeStamp">,
   ): Promise<boolean> {
-    const { work } = this;
+    const { unsavedInput } = this;
     // On a busy page, the click may be handled long after it was made.
     const now = click?.timeStamp ?? performance.now();
-    const isFading = !work.hasChanges && now - this.#finishedAt < FADING_MS;
+    const isFading = !unsavedInput.hasChanges && now - this.#finishedAt < FADE_OUT_MS;
     if (this.isFinishing || isFading) return false;
-    const { draft } = work;
+    const { draft } = unsavedInput;
     this.isFinishing = true;
-    this.markOpen();
+    this.reopen();
     try {
-      if (!(await act())) return false;
+      if (!(await save())) return false;
       if (!this.isClosed) close();
       // The page may keep the dialog open. This content then counts as saved.
-      work.markSaved(draft);
+      unsavedInput.markSaved(draft);
       this.#finishedAt = performance.now();
       return true;
     } finally {
@@ -138,7 +138,7 @@ export class Exchange {
   }
 
   /** Returns whether the data was saved. If not, the dialog stays open and shows the reason. */
-  async save(write: Work): Promise<boolean> {
+  async save(write: SaveRequest): Promise<boolean> {
     if (!this.isReady || this.isLoading) return false;
     const saving = this.#save(write);
     this.#lastSave = saving;
@@ -148,7 +148,7 @@ export class Exchange {
   /**
    * Like `save`, but waits for running requests instead of returning false, so that the change isn't lost.
    */
-  saveWhenReady(write: Work): Promise<boolean> {
+  saveWhenReady(write: SaveRequest): Promise<boolean> {
     return this.#runWhenReady(() => this.save(write));
   }
 
@@ -159,36 +159,36 @@ export class Exchange {
     read: (signal: AbortSignal) => Promise<Answer>,
   ): Promise<Answer | undefined> {
     const { signal } = this.#reading;
-    const take = () => {
+    const clearMessage = () => {
       this.message = undefined;
     };
     return this.#runWhenReady(async () =>
-      this.isReady && !signal.aborted ? this.#runRead(read, take) : undefined,
+      this.isReady && !signal.aborted ? this.#runRead(read, clearMessage) : undefined,
     );
   }
 
   /** Waits until all other work has finished, and repeats the initial loading if it had failed. */
   #runWhenReady<Result>(act: () => Promise<Result>): Promise<Result> {
-    const turn = this.#lastTurn.then(async () => {
+    const turn = this.#lastQueued.then(async () => {
       while (this.isLoading) await Promise.all([this.#lastRead, this.#lastSave]);
       await this.load();
       return act();
     });
-    this.#lastTurn = turn;
+    this.#lastQueued = turn;
     return turn;
   }
 
   /** Runs a request, and shows its failure. After an abort, its result is ignored. */
   async #runRead<Answer>(
     read: (signal: AbortSignal) => Promise<Answer>,
-    take: (answer: Answer) => void,
+    applyAnswer: (answer: Answer) => void,
   ): Promise<Answer | undefined> {
     const { signal } = this.#reading;
     this.isReading = true;
     try {
       const answer = await read(signal);
       if (signal.aborted) return undefined;
-      take(answer);
+      applyAnswer(answer);
       return answer;
     } catch (failure) {
       if (!signal.aborted) this.#showFailure(failure);
@@ -204,7 +204,7 @@ export class Exchange {
     this.isReading = false;
   }
 
-  async #save(write: Work): Promise<boolean> {
+  async #save(write: SaveRequest): Promise<boolean> {
     this.isSaving = true;
     try {
       await write();
@@ -220,7 +220,7 @@ export class Exchange {
   }
 
   #showFailure(failure: unknown): void {
-    this.message = redirectOrDescribe(failure);
+    this.message = describeFailureOrRedirect(failure);
     this.#isFinal = toObject(failure).isFinal === true;
   }
 }

@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useId } from "react";
 import { Modal } from "../../shared/ui/floating/Modal.tsx";
-import { ignoreFurtherTaps } from "../../shared/ui/input/taps.ts";
+import { ignoreRepeatedTaps } from "../../shared/ui/input/taps.ts";
 import { Markup } from "../../shared/ui/Markup.tsx";
 import type { Messages } from "../../shared/ui/Messages.ts";
 import { Button } from "../controls/Button.tsx";
@@ -31,7 +31,7 @@ export const MessageBox = observer(function MessageBox({ messages }: { messages:
               key={button.id}
               ui={button.className === "applyBtn" ? "blue" : "grey"}
               text={button.text}
-              handler={ignoreFurtherTaps(() => closeBox(button.id))}
+              handler={ignoreRepeatedTaps(() => closeBox(button.id))}
             />
           ))}
         </div>

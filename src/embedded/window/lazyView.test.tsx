@@ -103,7 +103,7 @@ function NoteDialog({ note, onSave, onClose }: NoteProps) {
     <EditDialog
       exchange={exchange}
       className="a-dialog"
-      part="a"
+      classPrefix="a"
       title="Note"
       draft={text}
       onSave={() => exchange.save(async () => onSave(text))}

@@ -6,10 +6,10 @@ import { withTimeout } from "../../shared/core/withTimeout.ts";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { PageTexts } from "../text/PageTexts.tsx";
-import { CloseContext, findCloseHandler } from "./closing.ts";
-import { DialogFrame, LeaveButton } from "./DialogFrame.tsx";
+import { CancelButton, DialogFrame } from "./DialogFrame.tsx";
 import { FailureMessage } from "./FailureMessage.tsx";
-import { useViewKey, WorkContext } from "./subject.ts";
+import { CloseContext, findCloseHandler } from "./findCloseHandler.ts";
+import { useViewKey, WindowStateContext } from "./useViewKey.ts";
 import "./lazy-view.css";
 
 type PropsOf<View> = View extends ComponentType<infer Props extends object> ? Props : never;
@@ -22,13 +22,13 @@ type PropsOf<View> = View extends ComponentType<infer Props extends object> ? Pr
 export function lazyView<Module, Name extends keyof Module>(
   load: () => Promise<Module>,
   name: Name,
-  startsOf: (properties: PropsOf<Module[Name]>) => readonly unknown[] = () => [],
+  getInitialValues: (properties: PropsOf<Module[Name]>) => readonly unknown[] = () => [],
 ): FunctionComponent<PropsOf<Module[Name]>> {
   type Props = PropsOf<Module[Name]>;
-  const part = new ViewLoader(async () => (await load())[name] as ComponentType<Props>);
+  const loader = new ViewLoader(async () => (await load())[name] as ComponentType<Props>);
   return (props) => (
     <PageTexts>
-      <PartView part={part} properties={props} starts={startsOf(props)} />
+      <LazyViewContent loader={loader} properties={props} initialValues={getInitialValues(props)} />
     </PageTexts>
   );
 }
@@ -62,37 +62,39 @@ class ViewLoader<Props> {
   }
 }
 
-type PartViewProps<Props> = {
-  part: ViewLoader<Props>;
+type LazyViewContentProps<Props> = {
+  loader: ViewLoader<Props>;
   properties: Props;
-  starts: readonly unknown[];
+  initialValues: readonly unknown[];
 };
 
-const PartView = observer(function PartView<Props extends object>(given: PartViewProps<Props>) {
-  const { part, properties, starts } = given;
-  const { View, load } = part;
-  const closeAround = useContext(CloseContext);
-  const workAround = useContext(WorkContext);
-  const [ownWork] = useState(() => ({}));
-  const work = workAround ?? ownWork;
-  const subject = useViewKey(properties, starts, work);
-  const onClose = findCloseHandler(properties) ?? closeAround;
+const LazyViewContent = observer(function PartView<Props extends object>(
+  given: LazyViewContentProps<Props>,
+) {
+  const { loader, properties, initialValues } = given;
+  const { View, load } = loader;
+  const outerClose = useContext(CloseContext);
+  const outerWindow = useContext(WindowStateContext);
+  const [ownWindow] = useState(() => ({}));
+  const work = outerWindow ?? ownWindow;
+  const viewKey = useViewKey(properties, initialValues, work);
+  const onClose = findCloseHandler(properties) ?? outerClose;
   useEffect(() => void load(), [load]);
   if (View) {
     // Only the views inside a state (`views.ts`) may close its window. All other nested views are just parts
     // of the window.
     return (
       <CloseContext value={toObject(properties).children ? onClose : undefined}>
-        <WorkContext value={work}>
-          <View key={subject} {...properties} />
-        </WorkContext>
+        <WindowStateContext value={work}>
+          <View key={viewKey} {...properties} />
+        </WindowStateContext>
       </CloseContext>
     );
   }
-  return <Missing part={part} onClose={onClose} />;
+  return <ViewPlaceholder loader={loader} onClose={onClose} />;
 });
 
-function Waiting() {
+function LoadingPlaceholder() {
   return (
     <div className="embedded-part">
       <LoadingMask isShown />
@@ -100,15 +102,15 @@ function Waiting() {
   );
 }
 
-type MissingProps = {
-  part: Pick<ViewLoader<never>, "failures" | "isLoading" | "load">;
+type PlaceholderProps = {
+  loader: Pick<ViewLoader<never>, "failures" | "isLoading" | "load">;
   /** Undefined if the view is a part of the page, not a window. */
   onClose: (() => void) | undefined;
 };
 
 /** Shown while the code of a view is loading, or if that has failed. */
-const Missing = observer(function Missing({ part, onClose }: MissingProps) {
-  const { failures, isLoading, load } = part;
+const ViewPlaceholder = observer(function Missing({ loader, onClose }: PlaceholderProps) {
+  const { failures, isLoading, load } = loader;
   const texts = useEmbeddedTexts();
   // After a second failure, only a reload helps: the server may have newer files by now, and some browsers
   // don't repeat a failed import.
@@ -116,19 +118,19 @@ const Missing = observer(function Missing({ part, onClose }: MissingProps) {
   const isWaiting = isLoading || failures === 0;
   const message = isWaiting ? undefined : reason;
   if (!onClose) {
-    return isWaiting ? <Waiting /> : <FailureMessage message={message} onRetry={load} />;
+    return isWaiting ? <LoadingPlaceholder /> : <FailureMessage message={message} onRetry={load} />;
   }
   return (
     <DialogFrame
       className="embedded-part"
-      part="embedded-part"
+      classPrefix="embedded-part"
       title={failures > 0 ? texts.ERROR : texts.LOADING}
       hasHeader={failures > 0}
       isLoading={isWaiting}
       message={message}
       onRetry={load}
       onClose={onClose}
-      footer={<LeaveButton text={texts.IDS_ST_CLOSE_C} />}
+      footer={<CancelButton text={texts.IDS_ST_CLOSE_C} />}
     >
       {null}
     </DialogFrame>

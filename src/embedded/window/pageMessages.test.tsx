@@ -1,11 +1,11 @@
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { makeMessageBox } from "./pageMessages.tsx";
+import { createPageMessages } from "./pageMessages.tsx";
 
 test("a message that replaces another one gets the focus, and Enter closes it", async () => {
   const field = document.body.appendChild(document.createElement("input"));
   field.focus();
-  const messages = makeMessageBox();
+  const messages = createPageMessages();
   const button = page.getByRole("button", { name: "OK" });
   messages.error("Not saved");
   await expect.element(button).toHaveFocus();

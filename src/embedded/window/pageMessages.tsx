@@ -1,13 +1,13 @@
 import { escapeMarkup, Messages } from "../../shared/ui/Messages.ts";
 import type { PageMessages } from "../host/failures.ts";
-import { makeRoot, makeViewElement } from "../host/mount.tsx";
+import { createViewElement, createViewRoot } from "../host/mount.tsx";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../text/embeddedTexts.ts";
 import { loadPageTexts } from "../text/pageTexts.ts";
 import { MessageBox } from "./MessageBox.tsx";
 
 /** Shows messages above the whole page, for the views and for the page's own scripts. */
-export function makeMessageBox(): PageMessages {
+export function createPageMessages(): PageMessages {
   let messages: Promise<Messages> | undefined;
   return {
     error(text) {
@@ -19,11 +19,11 @@ export function makeMessageBox(): PageMessages {
 
 function mountMessages(texts: EmbeddedTexts): Messages {
   const messages = new Messages(() => texts);
-  const place = makeViewElement();
+  const place = createViewElement();
   // Prevents the element from affecting the layout of the page.
   place.style.display = "contents";
   document.body.append(place);
-  makeRoot(place).render(
+  createViewRoot(place).render(
     <EmbeddedTextsProvider texts={texts}>
       <MessageBox messages={messages} />
     </EmbeddedTextsProvider>,

@@ -1,5 +1,5 @@
-import { measureOnCanvas } from "./canvasMeasure.ts";
 import { composeChart } from "./composeChart.ts";
+import { createTextMeasurer } from "./createTextMeasurer.ts";
 import {
   type Drag,
   GestureRecognizer,
@@ -7,9 +7,9 @@ import {
   type PointerInput,
   type Position,
 } from "./gestures.ts";
-import { Painter } from "./paint.ts";
+import { Painter } from "./Painter.ts";
 import type { Range } from "./range.ts";
-import type { ChartInput, Scene, SceneDrag, Target } from "./scene.ts";
+import type { ChartInput, Scene, SceneDrag, TapTarget } from "./scene.ts";
 import type { Box } from "./shapes.ts";
 import { WheelDrag } from "./WheelDrag.ts";
 
@@ -17,12 +17,12 @@ import { WheelDrag } from "./WheelDrag.ts";
 let sharedMeasure: ChartInput["measure"] | undefined;
 
 export interface ChartHandlers {
-  tap?(target: Target): void;
+  tap?(target: TapTarget): void;
   /** Called when the user has selected a range of the main axis with a drag. */
   select?(range: Range): void;
 }
 
-export type Drawing = Omit<ChartInput, "measure">;
+export type DrawingInput = Omit<ChartInput, "measure">;
 
 /** Draws a chart in an element of the page, and reports what the user taps or selects. */
 export class Chart {
@@ -33,7 +33,7 @@ export class Chart {
   readonly #painter = new Painter(this.#svg);
   readonly #gestures = new GestureRecognizer({
     tap: (at) => {
-      this.#tapped = at;
+      this.#tapPosition = at;
     },
     startDrag: (from, to) => this.#toDrag(this.#scene?.startDrag?.(from, to)),
   });
@@ -41,17 +41,17 @@ export class Chart {
   readonly #handlers: ChartHandlers;
   readonly #measure: ChartInput["measure"];
   readonly #destroyed = new AbortController();
-  #drawing: Drawing | undefined;
+  #drawing: DrawingInput | undefined;
   #scene: Scene | undefined;
   #isListening = false;
   /** Set when the user taps the chart, until the browser fires the `click` event of this tap. */
-  #tapped: Position | undefined;
+  #tapPosition: Position | undefined;
 
   /** If this chart replaces another one, pass the scene of the other one to keep its scroll position. */
-  constructor(container: Element, handlers: ChartHandlers = {}, before?: Scene) {
+  constructor(container: Element, handlers: ChartHandlers = {}, previousScene?: Scene) {
     this.#handlers = handlers;
-    this.#scene = before;
-    sharedMeasure ??= measureOnCanvas();
+    this.#scene = previousScene;
+    sharedMeasure ??= createTextMeasurer();
     this.#measure = sharedMeasure;
     // `position:absolute` lets the container shrink. By default, one finger acts on the chart, and two
     // fingers zoom the page. The positions of texts are calculated for `direction:ltr`.
@@ -64,7 +64,7 @@ export class Chart {
     document.fonts.addEventListener("loadingdone", () => this.#redraw(), { signal });
   }
 
-  draw(drawing: Drawing): void {
+  draw(drawing: DrawingInput): void {
     // End all drags, because the shapes that they move are about to be replaced.
     this.#gestures.abandonDrag();
     this.#wheelDrag.end();
@@ -87,7 +87,7 @@ export class Chart {
     this.element.remove();
   }
 
-  #resize({ width, height }: Drawing): void {
+  #resize({ width, height }: DrawingInput): void {
     // Setting the same size again would make the browser lay out all texts.
     if (width === this.#drawing?.width && height === this.#drawing.height) return;
     this.#svg.setAttribute("width", String(width));
@@ -126,7 +126,7 @@ export class Chart {
   #onPointerDown(event: PointerEvent): void {
     if (event.button !== 0) return;
     if (!this.#isListening) this.#addListeners();
-    this.#tapped = undefined;
+    this.#tapPosition = undefined;
     this.#wheelDrag.end();
     this.element.setPointerCapture(event.pointerId);
     this.#gestures.press(this.#toPointerInput(event));
@@ -156,8 +156,8 @@ export class Chart {
     const { left, top, width } = this.element.getBoundingClientRect();
     // If a style enlarges the chart, convert the position to the original size.
     const scale = width / this.element.offsetWidth || 1;
-    const place = { x: (clientX - left) / scale, y: (clientY - top) / scale };
-    return { id, time, isMouse: pointerType === "mouse", ...place };
+    const position = { x: (clientX - left) / scale, y: (clientY - top) / scale };
+    return { id, time, isMouse: pointerType === "mouse", ...position };
   }
 
   /**
@@ -165,8 +165,8 @@ export class Chart {
    * click.
    */
   #reportTap(): void {
-    const target = this.#tapped && this.#scene?.find(this.#tapped);
-    this.#tapped = undefined;
+    const target = this.#tapPosition && this.#scene?.findTarget(this.#tapPosition);
+    this.#tapPosition = undefined;
     if (target) this.#handlers.tap?.(target);
   }
 
@@ -178,7 +178,7 @@ export class Chart {
     // scroll the page.
     if (ctrlKey || touchAction === "manipulation") return;
     if (isMostlyVertical(by) && touchAction.includes("pan-y")) return;
-    if (this.#wheelDrag.move(by)) event.preventDefault();
+    if (this.#wheelDrag.tryMove(by)) event.preventDefault();
   };
 
   #toDrag(drag: SceneDrag | undefined): Drag | undefined {

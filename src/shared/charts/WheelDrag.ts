@@ -5,34 +5,35 @@ import { type Drag, isMostlyVertical, type Position } from "./gestures.ts";
  * trackpad.
  */
 const WHEEL_END_MS = 150;
-const START: Position = { x: 0, y: 0 };
+const ORIGIN: Position = { x: 0, y: 0 };
 
 /** Turns the events of a wheel or trackpad into a drag, as if a finger moved on the screen. */
 export class WheelDrag {
-  readonly #start: (by: Position) => Drag | undefined;
+  readonly #startDrag: (by: Position) => Drag | undefined;
   #drag: Drag | undefined;
-  #at = START;
-  #last = START;
+  #distance = ORIGIN;
+  #lastMovement = ORIGIN;
   #timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(start: (by: Position) => Drag | undefined) {
-    this.#start = start;
+    this.#startDrag = start;
   }
 
   /** Returns false if the chart can't scroll in this direction. The page should then scroll. */
-  move(by: Position): boolean {
+  tryMove(by: Position): boolean {
     // Start a new drag when the user turns back. Otherwise, after scrolling past the end of the members, the
     // user would first have to scroll back by the same distance.
-    const turnsBack = by.x * this.#last.x + by.y * this.#last.y < 0;
+    const isReversed = by.x * this.#lastMovement.x + by.y * this.#lastMovement.y < 0;
     // The first movements are often not straight. If the main direction changes, end the drag, so that the
     // page can scroll instead.
-    const turnsAcross = isMostlyVertical(sum(this.#at, by)) !== isMostlyVertical(this.#at);
-    if (turnsBack || turnsAcross) this.end();
-    this.#drag ??= this.#start(by);
+    const hasOtherDirection =
+      isMostlyVertical(addPositions(this.#distance, by)) !== isMostlyVertical(this.#distance);
+    if (isReversed || hasOtherDirection) this.end();
+    this.#drag ??= this.#startDrag(by);
     if (!this.#drag) return false;
-    this.#last = by;
-    this.#at = sum(this.#at, by);
-    this.#drag.move(this.#at);
+    this.#lastMovement = by;
+    this.#distance = addPositions(this.#distance, by);
+    this.#drag.move(this.#distance);
     clearTimeout(this.#timer);
     this.#timer = setTimeout(this.end, WHEEL_END_MS);
     return true;
@@ -40,14 +41,14 @@ export class WheelDrag {
 
   readonly end = (): void => {
     clearTimeout(this.#timer);
-    const [drag, at] = [this.#drag, this.#at];
+    const [drag, at] = [this.#drag, this.#distance];
     this.#drag = undefined;
-    this.#at = START;
-    this.#last = START;
+    this.#distance = ORIGIN;
+    this.#lastMovement = ORIGIN;
     drag?.end(at);
   };
 }
 
-function sum(one: Position, other: Position): Position {
+function addPositions(one: Position, other: Position): Position {
   return { x: one.x + other.x, y: one.y + other.y };
 }

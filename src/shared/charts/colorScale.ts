@@ -1,17 +1,17 @@
 import { parseColor, type Rgb } from "./colors.ts";
+import { hideOverlappingLabels } from "./hideOverlappingLabels.ts";
 import type { ChartOptions, ColorAxisOptions, GradientStops, PointOptions } from "./options.ts";
 import { isPointRecord } from "./options.ts";
-import { hideOverlappingLabels } from "./overlap.ts";
 import { type Range, rangeOf } from "./range.ts";
 import type { ChartInput } from "./scene.ts";
 import { boxPath, type PlacedText, type Shape } from "./shapes.ts";
-import { formatValues } from "./template.ts";
-import { fontFor, shorten } from "./text.ts";
+import { formatAxisValues } from "./template.ts";
+import { getChartFont, shortenText } from "./text.ts";
 import { theme } from "./theme.ts";
 import { roundUpStep } from "./ticks.ts";
 
 /** The number of colours in a scale. More would look the same, and each colour needs its own shape. */
-const SHADES = 64;
+const COLOR_COUNT = 64;
 
 const BAR = { height: 8, widest: 240, share: 0.6 } as const;
 /** In pixels, between the chart, the colour bar, its labels and the edge. */
@@ -36,13 +36,13 @@ function mixColors(one: Rgb, other: Rgb, share: number): string {
 }
 
 /** Returns the colour at a position from 0 to 1. */
-function colorAt(stops: GradientStops, place: number): string {
-  const next = stops.findIndex(([at]) => at >= place);
+function colorAt(stops: GradientStops, position: number): string {
+  const next = stops.findIndex(([at]) => at >= position);
   const [to, last = ""] = stops.at(next) ?? [1];
   const [from, first = last] = stops[next - 1] ?? [to];
   const [one, other] = [parseColor(first), parseColor(last)];
   if (!one || !other) return last;
-  return mixColors(one, other, to > from ? (place - from) / (to - from) : 1);
+  return mixColors(one, other, to > from ? (position - from) / (to - from) : 1);
 }
 
 function colorValueRange({ series = [] }: ChartOptions): Range | undefined {
@@ -53,7 +53,7 @@ function colorValueRange({ series = [] }: ChartOptions): Range | undefined {
 }
 
 /** Returns `min` and `max` of the options. If one is missing, it is a round number beyond all data. */
-function endsOf({ min, max }: ColorAxisOptions, data: Range): Range {
+function findScaleRange({ min, max }: ColorAxisOptions, data: Range): Range {
   const step = roundUpStep((data.max - data.min) / 4);
   const ends = {
     min: min ?? Math.floor(data.min / step) * step,
@@ -63,17 +63,19 @@ function endsOf({ min, max }: ColorAxisOptions, data: Range): Range {
   if (ends.min < ends.max && !(isOpen && data.min === data.max)) return ends;
   // Extend the range of a single value on both sides, so that this value has the middle colour. If all data
   // are outside of the range from the options, ignore the options.
-  return isOpen ? { min: data.min - 1, max: data.min + 1 } : endsOf({}, data);
+  return isOpen ? { min: data.min - 1, max: data.min + 1 } : findScaleRange({}, data);
 }
 
 /** Returns undefined if there is no colour axis, or if no point has a `colorValue`. */
-export function colorScaleOf(options: ChartOptions): ColorScale | undefined {
+export function createColorScale(options: ChartOptions): ColorScale | undefined {
   const { colorAxis } = options;
   const stops = colorAxis?.stops ?? [];
   const data = colorAxis && colorValueRange(options);
   if (!data || stops.length === 0) return undefined;
-  const { min, max } = endsOf(colorAxis, data);
-  const shades = Array.from({ length: SHADES + 1 }, (_, shade) => colorAt(stops, shade / SHADES));
+  const { min, max } = findScaleRange(colorAxis, data);
+  const shades = Array.from({ length: COLOR_COUNT + 1 }, (_, shade) =>
+    colorAt(stops, shade / COLOR_COUNT),
+  );
   return {
     min,
     max,
@@ -83,7 +85,7 @@ export function colorScaleOf(options: ChartOptions): ColorScale | undefined {
       const value = isPointRecord(point) ? point.colorValue : undefined;
       if (typeof value !== "number" || Number.isNaN(value)) return undefined;
       const share = Math.min(Math.max((value - min) / (max - min), 0), 1);
-      return shades[Math.round(share * SHADES)];
+      return shades[Math.round(share * COLOR_COUNT)];
     },
   };
 }
@@ -93,23 +95,25 @@ function hasColorBar({ options, height }: ChartInput): boolean {
 }
 
 /** Returns 0 if the chart has no colour bar. */
-export function colorBarHeight(input: ChartInput, scale: ColorScale | undefined): number {
+export function getColorBarHeight(input: ChartInput, scale: ColorScale | undefined): number {
   return scale && hasColorBar(input) ? BAR.height + theme.textSize + GAP * 3 : 0;
 }
 
 export function drawColorBar(input: ChartInput, scale: ColorScale | undefined): Shape[] {
   const { options, width, height, measure, locale = "en" } = input;
   if (!scale || !hasColorBar(input)) return [];
-  const font = fontFor(input, theme.textSize);
+  const font = getChartFont(input, theme.textSize);
   const { title, labels } = options.colorAxis ?? {};
   const length = Math.min(BAR.widest, width * BAR.share);
-  const room = width - length - GAP * 4;
-  const name =
-    title?.text && room >= MIN_TITLE_WIDTH ? shorten(title.text, room, font, measure) : "";
-  const before = name ? measure(name, font) + GAP * 2 : 0;
-  const left = Math.round((width - before - length) / 2 + before);
-  const top = height - colorBarHeight(input, scale) + GAP;
-  const texts = formatValues(scale.ticks, locale, labels?.format);
+  const maxTitleWidth = width - length - GAP * 4;
+  const titleText =
+    title?.text && maxTitleWidth >= MIN_TITLE_WIDTH
+      ? shortenText(title.text, maxTitleWidth, font, measure)
+      : "";
+  const titleSpace = titleText ? measure(titleText, font) + GAP * 2 : 0;
+  const left = Math.round((width - titleSpace - length) / 2 + titleSpace);
+  const top = height - getColorBarHeight(input, scale) + GAP;
+  const texts = formatAxisValues(scale.ticks, locale, labels?.format);
   const ticks = scale.ticks.map((value, index) => {
     const text = texts[index] ?? "";
     const half = measure(text, font) / 2;
@@ -120,21 +124,21 @@ export function drawColorBar(input: ChartInput, scale: ColorScale | undefined): 
     return { text, x, y: top + BAR.height + GAP / 2 + font.size, box, rank: isEnd ? 1 : 0 };
   });
   const shown = hideOverlappingLabels(ticks).map(({ text, x, y }): PlacedText => ({ text, x, y }));
-  const lettering = { font, color: theme.softInk } as const;
+  const appearance = { font, color: theme.softTextColor } as const;
   return [
     {
       kind: "path",
       d: boxPath({ left, top, width: length, height: BAR.height }),
       fill: { linearGradient: { x1: 0, y1: 0, x2: 1, y2: 0 }, stops: scale.stops },
     },
-    { kind: "texts", ...lettering, anchor: "middle", texts: shown },
-    ...(name
+    { kind: "texts", ...appearance, anchor: "middle", texts: shown },
+    ...(titleText
       ? [
           {
             kind: "texts",
-            ...lettering,
+            ...appearance,
             anchor: "end",
-            texts: [{ text: name, x: left - GAP * 2, y: top + BAR.height }],
+            texts: [{ text: titleText, x: left - GAP * 2, y: top + BAR.height }],
           } as const,
         ]
       : []),

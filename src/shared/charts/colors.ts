@@ -33,7 +33,7 @@ export interface Rgb {
   readonly blue: number;
 }
 
-const PAPER: Rgb = { red: 255, green: 255, blue: 255 };
+const WHITE_RGB: Rgb = { red: 255, green: 255, blue: 255 };
 
 /** The basic colour names of CSS. */
 const namedColors = new Map([
@@ -58,8 +58,8 @@ const namedColors = new Map([
 ]);
 
 /** Supports `#rgb` and `#rrggbb` (also without `#`), `rgb()`, `rgba()` and the basic names of CSS. */
-export function parseColor(given: string): Rgb | undefined {
-  const color = namedColors.get(given.toLowerCase()) ?? given;
+export function parseColor(text: string): Rgb | undefined {
+  const color = namedColors.get(text.toLowerCase()) ?? text;
   const hex = /^#?([\da-f]{3}|[\da-f]{6})$/i.exec(color)?.[1];
   if (hex) {
     const full = hex.length === 3 ? hex.replace(/./g, "$&$&") : hex;
@@ -99,21 +99,21 @@ function luminanceOf({ red, green, blue }: Rgb): number {
 /**
  * Returns the contrast ratio of the accessibility guidelines, from 1 (same colour) to 21 (black on white).
  */
-export function contrastOf(one: Rgb, other: Rgb): number {
+export function contrastRatio(one: Rgb, other: Rgb): number {
   const [first, second] = [luminanceOf(one), luminanceOf(other)];
   return (Math.max(first, second) + 0.05) / (Math.min(first, second) + 0.05);
 }
 
 /** Returns white if it is readable on this background, otherwise black. */
-export function getTextColorOn(color: string): string {
-  const rgb = parseColor(color);
-  return rgb && contrastOf(rgb, PAPER) >= MIN_TEXT_CONTRAST ? WHITE : BLACK;
+export function getTextColorOn(background: string): string {
+  const rgb = parseColor(background);
+  return rgb && contrastRatio(rgb, WHITE_RGB) >= MIN_TEXT_CONTRAST ? WHITE : BLACK;
 }
 
 /** Whether a shape in this colour is hard to see on white. */
 export function isPale(color: string): boolean {
   const rgb = parseColor(color);
-  return rgb !== undefined && contrastOf(rgb, PAPER) < MIN_SHAPE_CONTRAST;
+  return rgb !== undefined && contrastRatio(rgb, WHITE_RGB) < MIN_SHAPE_CONTRAST;
 }
 
 /**
@@ -122,10 +122,10 @@ export function isPale(color: string): boolean {
 export function getReadableColor(wanted: string, background: string): string {
   const [text, behind] = [parseColor(wanted), parseColor(background)];
   if (!text || !behind) return wanted;
-  return contrastOf(text, behind) < MIN_TEXT_CONTRAST ? getTextColorOn(background) : wanted;
+  return contrastRatio(text, behind) < MIN_TEXT_CONTRAST ? getTextColorOn(background) : wanted;
 }
 
 /** Returns a half-transparent background on which text in this colour is readable. */
-export function getHarmonizingColor(color: string): string {
-  return getTextColorOn(color) === BLACK ? "rgba(0, 0, 0, .5)" : "rgba(255, 255, 255, .5)";
+export function getBackgroundForText(textColor: string): string {
+  return getTextColorOn(textColor) === BLACK ? "rgba(0, 0, 0, .5)" : "rgba(255, 255, 255, .5)";
 }

@@ -1,8 +1,8 @@
-import { composePlot } from "./plot/compose.ts";
-import { plotTypeNames } from "./plot/read.ts";
-import { composeRound, roundTypes } from "./round/compose.ts";
+import { composePlot } from "./plot/PlotScene.ts";
+import { plotTypeNames } from "./plot/readSeries.ts";
+import { composeRoundChart, roundChartTypes } from "./round/composeRoundChart.ts";
 import type { ComposeChart } from "./scene.ts";
-import { composeTreemap } from "./tiles/compose.ts";
+import { composeTreemap } from "./tiles/composeTreemap.ts";
 
 const DEFAULT_TYPE = "line";
 
@@ -10,15 +10,15 @@ const DEFAULT_TYPE = "line";
 const composers = new Map<string, ComposeChart>([
   ...plotTypeNames.map((type) => [type, composePlot] as const),
   ["treemap", composeTreemap],
-  ...roundTypes.map((type) => [type, composeRound] as const),
+  ...roundChartTypes.map((type) => [type, composeRoundChart] as const),
 ]);
 
 /** All types that the first series of a chart can have. */
 export const seriesTypes: readonly string[] = [...composers.keys()];
 
-export const composeChart: ComposeChart = (input, before) => {
+export const composeChart: ComposeChart = (input, previousScene) => {
   const type = input.options.series?.[0]?.type ?? DEFAULT_TYPE;
   const composer = composers.get(type);
   if (!composer) throw new Error(`There are no charts of the type "${type}".`);
-  return composer(input, before);
+  return composer(input, previousScene);
 };

@@ -1,4 +1,4 @@
-import { TAP_TOLERANCE_PX } from "../core/tremble.ts";
+import { TAP_TOLERANCE_PX } from "../core/tapTolerance.ts";
 
 /** A longer touch is not a tap. */
 const MAX_TAP_MS = 250;
@@ -48,7 +48,7 @@ function isNear(one: Position, other: Position): boolean {
 /** Distinguishes taps from drags, for all kinds of pointers. */
 export class GestureRecognizer {
   readonly #handlers: GestureHandlers;
-  readonly #fingers = new Set<number>();
+  readonly #pointerIds = new Set<number>();
   #state: State = { name: "idle" };
   #lastTap: PointerInput | undefined;
 
@@ -57,8 +57,8 @@ export class GestureRecognizer {
   }
 
   press(input: PointerInput): void {
-    this.#fingers.add(input.id);
-    if (this.#fingers.size > 1) {
+    this.#pointerIds.add(input.id);
+    if (this.#pointerIds.size > 1) {
       this.#cancelDrag();
       this.#state = { name: "several" };
       return;
@@ -76,19 +76,19 @@ export class GestureRecognizer {
   }
 
   release(input: PointerInput): void {
-    this.#fingers.delete(input.id);
+    this.#pointerIds.delete(input.id);
     const state = this.#state;
-    if (this.#fingers.size > 0) return;
+    if (this.#pointerIds.size > 0) return;
     this.#state = { name: "idle" };
     if (state.name === "dragging") state.drag?.end(input);
     if (state.name !== "pressed") return;
-    if (input.isMouse || input.time - state.since < MAX_TAP_MS) this.#tap(input);
+    if (input.isMouse || input.time - state.since < MAX_TAP_MS) this.#reportTap(input);
   }
 
-  cancel(id: number): void {
-    this.#fingers.delete(id);
+  cancel(pointerId: number): void {
+    this.#pointerIds.delete(pointerId);
     this.#cancelDrag();
-    if (this.#fingers.size === 0) this.#state = { name: "idle" };
+    if (this.#pointerIds.size === 0) this.#state = { name: "idle" };
   }
 
   /** Call when the dragged shapes no longer exist. Further movements of the finger then have no effect. */
@@ -103,7 +103,7 @@ export class GestureRecognizer {
     this.#state = { name: "several" };
   }
 
-  #tap(input: PointerInput): void {
+  #reportTap(input: PointerInput): void {
     const last = this.#lastTap;
     const pause = last ? input.time - last.time : Number.POSITIVE_INFINITY;
     if (last && isNear(last, input) && pause > DOUBLE_TAP_MS.min && pause < DOUBLE_TAP_MS.max) {

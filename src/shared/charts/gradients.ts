@@ -4,7 +4,7 @@ import type { GradientColor } from "./options.ts";
 const SVG = "http://www.w3.org/2000/svg";
 
 /** Numbers the gradients of all drawings, because ids must be unique in the whole page. */
-let count = 0;
+let gradientCount = 0;
 
 function createSvgElement(
   tag: string,
@@ -43,23 +43,23 @@ function makeGradient(id: string, color: GradientColor): Element {
 
 /** Adds gradients to a drawing, each of them only once. */
 export class Gradients {
-  readonly #drawing: Element;
+  readonly #svg: Element;
   readonly #ids = new Map<string, string>();
 
   constructor(drawing: Element) {
-    this.#drawing = drawing;
+    this.#svg = drawing;
   }
 
   /**
    * Returns a value for `fill` or `stroke`: the colour itself, or "url(#chart-gradient-1)" for a gradient.
    */
-  toPaint(color: Color): string {
+  toSvgPaint(color: Color): string {
     if (typeof color === "string") return color;
     const key = JSON.stringify(color);
     let id = this.#ids.get(key);
     if (!id) {
-      id = `chart-gradient-${++count}`;
-      this.#drawing.append(makeGradient(id, color));
+      id = `chart-gradient-${++gradientCount}`;
+      this.#svg.append(makeGradient(id, color));
       this.#ids.set(key, id);
     }
     return `url(#${id})`;

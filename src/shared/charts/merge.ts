@@ -6,17 +6,17 @@ function isPlainObject(value: unknown): value is Tree {
   return prototype === Object.prototype || prototype === null;
 }
 
-function assemble(entries: Iterable<readonly [string, unknown]>): Tree {
+function toObject(entries: Iterable<readonly [string, unknown]>): Tree {
   // Keys come from outside, and one of them may be "__proto__". `fromEntries` creates a plain field for it.
   return Object.fromEntries(entries);
 }
 
-function mergeValue(base: unknown, over: unknown): unknown {
-  if (!isPlainObject(base) || !isPlainObject(over)) return over;
+function mergeValue(base: unknown, overrides: unknown): unknown {
+  if (!isPlainObject(base) || !isPlainObject(overrides)) return overrides;
   const merged = new Map(Object.entries(base));
-  for (const [key, value] of Object.entries(over))
+  for (const [key, value] of Object.entries(overrides))
     merged.set(key, mergeValue(merged.get(key), value));
-  return assemble(merged);
+  return toObject(merged);
 }
 
 /**
@@ -25,9 +25,9 @@ function mergeValue(base: unknown, over: unknown): unknown {
  */
 export function mergeDeep<Base extends object, Over extends object>(
   base: Base,
-  over: Over,
+  overrides: Over,
 ): Base & Over {
-  return mergeValue(base, over) as Base & Over;
+  return mergeValue(base, overrides) as Base & Over;
 }
 
 function addMissing(value: unknown, defaults: unknown): unknown {
@@ -41,7 +41,7 @@ function addMissing(value: unknown, defaults: unknown): unknown {
   if (entries.length === 0) return value;
   const filled = new Map(Object.entries(value));
   for (const [key, missing] of entries) filled.set(key, addMissing(filled.get(key), missing));
-  return assemble(filled);
+  return toObject(filled);
 }
 
 /**
@@ -49,8 +49,8 @@ function addMissing(value: unknown, defaults: unknown): unknown {
  * missing.
  */
 export function addDefaults<Given extends object>(
-  given: Given,
+  values: Given,
   ...defaults: readonly object[]
 ): Given {
-  return defaults.reduce<unknown>(addMissing, given) as Given;
+  return defaults.reduce<unknown>(addMissing, values) as Given;
 }

@@ -1,11 +1,11 @@
 /** All options that the chart engine reads. Each of them may be missing. */
 export interface ChartOptions {
-  readonly chart?: FrameOptions;
+  readonly chart?: GeneralOptions;
   readonly title?: TitleOptions;
   readonly colors?: readonly string[];
   readonly plotOptions?: { readonly [type: string]: SeriesDefaults };
   readonly series?: readonly SeriesOptions[];
-  readonly xAxis?: readonly MemberAxisOptions[];
+  readonly xAxis?: readonly MainAxisOptions[];
   readonly yAxis?: readonly ValueAxisOptions[];
   readonly colorAxis?: ColorAxisOptions;
   readonly legend?: LegendOptions;
@@ -32,7 +32,7 @@ export interface LegendOptions {
   readonly enabled?: boolean;
 }
 
-export interface FrameOptions {
+export interface GeneralOptions {
   readonly type?: string;
   readonly inverted?: boolean;
   readonly backgroundColor?: string;
@@ -112,7 +112,7 @@ export interface AxisOptions {
 }
 
 /** The main axis shows members, dates or numbers. In an inverted chart, it is vertical. */
-export interface MemberAxisOptions extends AxisOptions {
+export interface MainAxisOptions extends AxisOptions {
   readonly type?: string;
   readonly categories?: readonly string[];
   readonly groupedCategories?: CategoryGroup;
@@ -235,7 +235,7 @@ export interface DataLabelOptions {
   readonly style?: TextStyle;
 }
 
-interface PartsDefaults {
+interface PieAndFunnelDefaults {
   /** Where the first slice starts, in degrees clockwise from the top. */
   readonly startAngle?: number;
   /** The diameter of the hole in a doughnut, in percent of the pie: "30%". */
@@ -260,7 +260,7 @@ export interface MarkerOptions {
 }
 
 /** Options that can be set for a single series, or in `plotOptions` for all series of a type. */
-export interface SeriesDefaults extends PartsDefaults, GaugeDefaults {
+export interface SeriesDefaults extends PieAndFunnelDefaults, GaugeDefaults {
   readonly stacking?: string | null;
   readonly lineWidth?: number;
   readonly lineColor?: string;

@@ -18,6 +18,6 @@ export function rangeOf(values: readonly number[]): Range | undefined {
   return min <= max ? { min, max } : undefined;
 }
 
-export function union(...ranges: readonly (Range | undefined)[]): Range | undefined {
+export function mergeRanges(...ranges: readonly (Range | undefined)[]): Range | undefined {
   return rangeOf(ranges.flatMap((range) => (range ? [range.min, range.max] : [])));
 }

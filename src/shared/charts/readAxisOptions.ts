@@ -16,7 +16,7 @@ import type {
   AxisLabelOptions,
   AxisOptions,
   CategoryGroup,
-  MemberAxisOptions,
+  MainAxisOptions,
   MemberPathStep,
   Period,
   PlotBand,
@@ -45,13 +45,13 @@ export const plotLabelReaders: ReadersOf<PlotLabelOptions> = {
   isChartInvertedOnLabelSave: readBoolean,
 };
 
-function markingReaders(readLabel: Reader<PlotLabelOptions>) {
+function createMarkingReaders(readLabel: Reader<PlotLabelOptions>) {
   return { id: readTextOrNumber, color: readPlainColor, zIndex: readNumber, label: readLabel };
 }
 
 /** An interval of 0 counts as missing. */
-const readInterval: Reader<number> = (given) => {
-  const interval = readNumber(given) ?? 0;
+const readInterval: Reader<number> = (data) => {
+  const interval = readNumber(data) ?? 0;
   return interval > 0 ? interval : undefined;
 };
 
@@ -59,8 +59,8 @@ const readInterval: Reader<number> = (given) => {
  * `readLabel` reads the labels of plot lines and bands. Callers provide it, because some need more fields
  * than the engine.
  */
-function axisReaders(readLabel: Reader<PlotLabelOptions>): ReadersOf<AxisOptions> {
-  const marking = markingReaders(readLabel);
+function createAxisReaders(readLabel: Reader<PlotLabelOptions>): ReadersOf<AxisOptions> {
+  const marking = createMarkingReaders(readLabel);
   return {
     visible: readEither(readBoolean, readOneOf("partial")),
     opposite: readBoolean,
@@ -113,14 +113,13 @@ function axisReaders(readLabel: Reader<PlotLabelOptions>): ReadersOf<AxisOptions
 /** An unreadable name becomes "". If it were left out, all following names would be at the wrong points. */
 const readNames = readPositionalList(readTextOrNumber, "");
 
-const readGroup: Reader<CategoryGroup> = readLooseObject<CategoryGroup>({
+const readCategoryGroup: Reader<CategoryGroup> = readLooseObject<CategoryGroup>({
   name: readTextOrNumber,
-  categories: (given) =>
-    readPositionalList<string | CategoryGroup, string>(readCategory, "")(given),
+  categories: (data) => readPositionalList<string | CategoryGroup, string>(readCategory, "")(data),
 });
-const readCategory = readEither(readTextOrNumber, readGroup);
+const readCategory = readEither(readTextOrNumber, readCategoryGroup);
 
-const readSteps = readList(
+const readMemberPath = readList(
   readEither(
     readText,
     readLooseObject<Exclude<MemberPathStep, string>>({
@@ -130,24 +129,24 @@ const readSteps = readList(
   ),
 );
 
-export function memberAxisReaders(
+export function createMainAxisReaders(
   readLabel: Reader<PlotLabelOptions>,
-): ReadersOf<MemberAxisOptions> {
+): ReadersOf<MainAxisOptions> {
   return {
-    ...axisReaders(readLabel),
+    ...createAxisReaders(readLabel),
     type: readText,
     categories: readNames,
-    groupedCategories: readGroup,
-    selectedMember: readLooseObject<NonNullable<MemberAxisOptions["selectedMember"]>>({
+    groupedCategories: readCategoryGroup,
+    selectedMember: readLooseObject<NonNullable<MainAxisOptions["selectedMember"]>>({
       index: readNumber,
       encodedHostCode: readText,
       name: readTextOrNumber,
     }),
     pinnedMembers: readNumbers,
-    selectedPath: readSteps,
+    selectedPath: readMemberPath,
     categoryEncodedHostCodes: readPositionalList(readText, null),
-    categoryMemberPaths: readPositionalList(readSteps, []),
-    scrollbar: readLooseObject<NonNullable<MemberAxisOptions["scrollbar"]>>({
+    categoryMemberPaths: readPositionalList(readMemberPath, []),
+    scrollbar: readLooseObject<NonNullable<MainAxisOptions["scrollbar"]>>({
       enabled: readBoolean,
     }),
     forceAxisLabelWidthCapPercentage: readNumber,
@@ -164,9 +163,11 @@ export function memberAxisReaders(
   };
 }
 
-export function valueAxisReaders(readLabel: Reader<PlotLabelOptions>): ReadersOf<ValueAxisOptions> {
+export function createValueAxisReaders(
+  readLabel: Reader<PlotLabelOptions>,
+): ReadersOf<ValueAxisOptions> {
   return {
-    ...axisReaders(readLabel),
+    ...createAxisReaders(readLabel),
     autoMin: readBoolean,
     autoMax: readBoolean,
     autoTickInterval: readBoolean,

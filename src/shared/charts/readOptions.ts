@@ -16,7 +16,7 @@ import {
 import type {
   DataLabelFilter,
   DataLabelOptions,
-  FrameOptions,
+  GeneralOptions,
   GradientColor,
   GradientStops,
   MarkerOptions,
@@ -40,15 +40,15 @@ export const readNumbers = readList(readNumber);
 /** Larger font sizes, line widths and distances are ignored. */
 const MAX_PX = 200;
 
-export const readPixels: Reader<number> = (given) => {
-  const length = readNumber(given);
+export const readPixels: Reader<number> = (data) => {
+  const length = readNumber(data);
   return length !== undefined && Math.abs(length) <= MAX_PX ? length : undefined;
 };
 
 /** Accepts 12, "12" and "12px". Other units are refused, because their values would be used as pixels. */
-const readFontSize: Reader<string | number> = (given) => {
-  const length = typeof given === "string" ? given.replace(/px$/, "") : given;
-  return readPixels(length) === undefined ? undefined : readId(given);
+const readFontSize: Reader<string | number> = (data) => {
+  const length = typeof data === "string" ? data.replace(/px$/, "") : data;
+  return readPixels(length) === undefined ? undefined : readId(data);
 };
 
 /** Matches hexadecimal colours, with or without "#". */
@@ -57,26 +57,26 @@ const HEX_COLOR = /^#?([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i;
 /**
  * These words are accepted as well. "none" means no colour, the others depend on the background of the label.
  */
-const COLOR_WORDS: readonly string[] = ["none", "contrast", "harmonize"];
+const LABEL_COLOR_KEYWORDS: readonly string[] = ["none", "contrast", "harmonize"];
 
 /** Refuses unknown colours, because browsers would draw them black. */
-export const readPlainColor: Reader<string> = (given) => {
-  const text = readText(given);
+export const readPlainColor: Reader<string> = (data) => {
+  const text = readText(data);
   if (!text) return undefined;
   if (HEX_COLOR.test(text)) return text.startsWith("#") ? text : `#${text}`;
   const isKnown = globalThis.CSS?.supports("color", text) ?? true;
-  return isKnown || COLOR_WORDS.includes(text) ? text : undefined;
+  return isKnown || LABEL_COLOR_KEYWORDS.includes(text) ? text : undefined;
 };
 
-export const readStop: Reader<GradientStops[number]> = (given) => {
-  const [place, name] = Array.isArray(given) ? given : [];
+export const readGradientStop: Reader<GradientStops[number]> = (data) => {
+  const [position, name] = Array.isArray(data) ? data : [];
   const color = readPlainColor(name);
-  return typeof place === "number" && color !== undefined ? [place, color] : undefined;
+  return typeof position === "number" && color !== undefined ? [position, color] : undefined;
 };
-const readStops = readList(readStop);
+const readGradientStops = readList(readGradientStop);
 
-type Ends = { x1: number; y1: number; x2: number; y2: number };
-const readEnds = readObject<Ends>(
+type LinearCoordinates = { x1: number; y1: number; x2: number; y2: number };
+const readLinearCoordinates = readObject<LinearCoordinates>(
   { x1: readNumber, y1: readNumber, x2: readNumber, y2: readNumber },
   "x1",
   "y1",
@@ -84,18 +84,19 @@ const readEnds = readObject<Ends>(
   "y2",
 );
 
-const readCircle = readObject<RadialGradient["radialGradient"]>(
+const readRadialCoordinates = readObject<RadialGradient["radialGradient"]>(
   { cx: readNumber, cy: readNumber, r: readNumber },
   "cx",
   "cy",
   "r",
 );
 
-const readColor: Reader<string | GradientColor> = (given) => {
-  if (!isObject(given)) return readPlainColor(given);
-  const stops = readStops(given.stops) ?? [];
-  const linearGradient = readNumbers(given.linearGradient) ?? readEnds(given.linearGradient);
-  const radialGradient = readCircle(given.radialGradient);
+const readColor: Reader<string | GradientColor> = (data) => {
+  if (!isObject(data)) return readPlainColor(data);
+  const stops = readGradientStops(data.stops) ?? [];
+  const linearGradient =
+    readNumbers(data.linearGradient) ?? readLinearCoordinates(data.linearGradient);
+  const radialGradient = readRadialCoordinates(data.radialGradient);
   if (stops.length === 0) return undefined;
   if (linearGradient) return { linearGradient, stops };
   return radialGradient && { radialGradient, stops };
@@ -114,7 +115,7 @@ export const readTitle = readLooseObject<TitleOptions>({
   style: readStyle,
 });
 
-export const readFrame = readLooseObject<FrameOptions>({
+export const readGeneralOptions = readLooseObject<GeneralOptions>({
   type: readText,
   inverted: readBoolean,
   backgroundColor: readPlainColor,

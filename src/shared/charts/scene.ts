@@ -22,7 +22,7 @@ export interface ChartInput {
 }
 
 /** What a tap can select. */
-export type Target =
+export type TapTarget =
   | {
       readonly kind: "point";
       readonly series: number;
@@ -38,7 +38,7 @@ export type Target =
 export interface Scene {
   readonly shapes: readonly Shape[];
   /** Returns what a tap at this position selects. */
-  find(at: Position): Target | undefined;
+  findTarget(at: Position): TapTarget | undefined;
   /**
    * Called when a finger has moved from one position to another. Returns undefined if a drag has no effect
    * there.
@@ -59,14 +59,14 @@ export interface SceneDrag {
 
 interface DragResult {
   readonly scene: Scene;
-  readonly selected?: Selection;
+  readonly selected?: ChartSelection;
 }
 
 /**
  * The selected range of the main axis. If the user has selected a box, `across` is its range on the value
  * axis.
  */
-export interface Selection extends Range {
+export interface ChartSelection extends Range {
   readonly across?: Range;
 }
 

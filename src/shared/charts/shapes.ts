@@ -31,7 +31,7 @@ export interface PlacedText {
   readonly rotation?: number;
 }
 
-export interface TextLook {
+export interface TextAppearance {
   readonly font: Font;
   readonly color: string;
   readonly anchor: "start" | "middle" | "end";
@@ -40,12 +40,16 @@ export interface TextLook {
 }
 
 /** Returns no shape if the width is 0. `getPath` is then not called. */
-export function strokePath(write: () => string, stroke: string, strokeWidth: number): Shape[] {
-  return strokeWidth > 0 ? [{ kind: "path", d: write(), stroke, strokeWidth }] : [];
+export function createStrokedPath(
+  getPath: () => string,
+  stroke: string,
+  strokeWidth: number,
+): Shape[] {
+  return strokeWidth > 0 ? [{ kind: "path", d: getPath(), stroke, strokeWidth }] : [];
 }
 
 /** Texts with the same font and colour. */
-interface TextsShape extends TextLook {
+interface TextsShape extends TextAppearance {
   readonly kind: "texts";
   readonly texts: readonly PlacedText[];
 }
@@ -66,21 +70,21 @@ export function snapToPixel(position: number): number {
 }
 
 /** Returns the baseline of a text whose middle is at `y`. */
-export function centredBaseline(y: number, font: Font): number {
+export function baselineForCenter(y: number, font: Font): number {
   return Math.round((y + font.size * 0.36) * 10) / 10;
 }
 
 /**
  * Caches the results of `formatPixel`, by tenths of a pixel, because charts need the same numbers very often.
  */
-const writtenPixels = new Array<string | undefined>(20_000);
+const formattedPixels = new Array<string | undefined>(20_000);
 
 /** Returns a text with at most one decimal, such as "12.5". */
 export function formatPixel(pixel: number): string {
   const tenths = Math.round(pixel * 10);
-  if (!(tenths >= 0 && tenths < writtenPixels.length)) return String(tenths / 10);
-  writtenPixels[tenths] ??= String(tenths / 10);
-  return writtenPixels[tenths];
+  if (!(tenths >= 0 && tenths < formattedPixels.length)) return String(tenths / 10);
+  formattedPixels[tenths] ??= String(tenths / 10);
+  return formattedPixels[tenths];
 }
 
 export function toRadians(degrees: number): number {
@@ -109,7 +113,7 @@ export function boxPath({ left, top, width, height }: Box): string {
 }
 
 /** Boxes that only touch don't overlap. */
-export function overlap(one: Box, other: Box): boolean {
+export function overlaps(one: Box, other: Box): boolean {
   return (
     one.left < other.left + other.width &&
     other.left < one.left + one.width &&

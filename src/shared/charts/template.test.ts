@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { fillTemplate, formatValues } from "./template.ts";
+import { fillTemplate, formatAxisValues } from "./template.ts";
 
 const point = { name: "North", y: 12345.678, change: -0.04, none: null };
 
@@ -18,11 +18,11 @@ test.each([
 
 test("numbers are formatted for the user's language, and shortened on an axis", () => {
   expect(fillTemplate("{point.y:,.1f}", { point }, { locale: "de" })).toBe("12.345,7");
-  expect(formatValues([-0.00003, 1], "en")).toEqual(["0", "1"]);
-  expect(formatValues([-0], "en")).toEqual(["0"]);
+  expect(formatAxisValues([-0.00003, 1], "en")).toEqual(["0", "1"]);
+  expect(formatAxisValues([-0], "en")).toEqual(["0"]);
   // Without a pattern, the values of an axis are shortened.
-  expect(formatValues([0, 20_000], "en", "{value} €")).toEqual(["0 €", "20K €"]);
-  expect(formatValues([0, 20_000], "en", "{value:,.0f} €")).toEqual(["0 €", "20,000 €"]);
+  expect(formatAxisValues([0, 20_000], "en", "{value} €")).toEqual(["0 €", "20K €"]);
+  expect(formatAxisValues([0, 20_000], "en", "{value:,.0f} €")).toEqual(["0 €", "20,000 €"]);
 });
 
 test.each([
@@ -32,5 +32,5 @@ test.each([
   [[0, 500, 1234.57], "{value:,.0f} €", ["0 €", "500 €", "1,235 €"]],
   [[2.5], "{value:.0f}", ["3"]],
 ])("the values %j with the template %j become %j", (values, format, texts) => {
-  expect(formatValues(values, "en", format)).toEqual(texts);
+  expect(formatAxisValues(values, "en", format)).toEqual(texts);
 });

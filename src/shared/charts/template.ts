@@ -1,7 +1,7 @@
 import {
+  countNeededDecimals,
   formatNumbers,
-  neededDecimals,
-  numberFormat,
+  getNumberFormat,
   removeRoundingError,
 } from "../core/numbers.ts";
 
@@ -12,7 +12,7 @@ export interface TemplateContext {
 export interface TemplateSettings {
   readonly locale: string;
   /** Formats values whose placeholder has no pattern, such as "{value}". */
-  readonly write?: (value: unknown) => string;
+  readonly formatWithoutPattern?: (value: unknown) => string;
 }
 
 const MAX_DECIMALS = 20;
@@ -37,16 +37,17 @@ function formatByPattern(pattern: string, value: number, locale: string): string
     minimumFractionDigits: digits,
     maximumFractionDigits: digits,
   };
-  return numberFormat(locale, format).format(value);
+  return getNumberFormat(locale, format).format(value);
 }
 
 /** Keeps all digits, and adds no separators, because the number may be a year. */
 function formatUngrouped(value: unknown, locale: string): string {
   // Whole numbers need no formatter, which would be slow for thousands of points.
   if (typeof value !== "number" || Number.isSafeInteger(value)) return String(value);
-  return numberFormat(locale, { useGrouping: false, maximumFractionDigits: MAX_DECIMALS }).format(
-    removeRoundingError(value),
-  );
+  return getNumberFormat(locale, {
+    useGrouping: false,
+    maximumFractionDigits: MAX_DECIMALS,
+  }).format(removeRoundingError(value));
 }
 
 /**
@@ -56,14 +57,16 @@ function formatUngrouped(value: unknown, locale: string): string {
 export function fillTemplate(
   template: string,
   context: TemplateContext,
-  { locale, write = (value) => formatUngrouped(value, locale) }: TemplateSettings,
+  { locale, formatWithoutPattern = (value) => formatUngrouped(value, locale) }: TemplateSettings,
 ): string {
-  return template.replace(/\{([^{}]*)\}/g, (_, place: string) => {
-    const [, path = "", pattern] = /^([\w.]+)(?::(.*))?$/.exec(place) ?? [];
+  return template.replace(/\{([^{}]*)\}/g, (_, placeholder: string) => {
+    const [, path = "", pattern] = /^([\w.]+)(?::(.*))?$/.exec(placeholder) ?? [];
     const value = valueAt(context, path) ?? "";
     if (value === "" || Number.isNaN(value)) return "";
-    if (pattern === undefined) return write(value);
-    return typeof value === "number" ? formatByPattern(pattern, value, locale) : write(value);
+    if (pattern === undefined) return formatWithoutPattern(value);
+    return typeof value === "number"
+      ? formatByPattern(pattern, value, locale)
+      : formatWithoutPattern(value);
   });
 }
 
@@ -72,15 +75,15 @@ export function fillTemplate(
  * value may be rounded.
  */
 function withNeededDecimals(template: string, values: readonly number[]): string {
-  const needed = values.length > 1 ? neededDecimals(values) : 0;
+  const needed = values.length > 1 ? countNeededDecimals(values) : 0;
   return template.replace(
     /\.(\d+)f\}/g,
-    (_, given: string) => `.${Math.max(Number(given), needed)}f}`,
+    (_, decimals: string) => `.${Math.max(Number(decimals), needed)}f}`,
   );
 }
 
 /** Shortens large numbers: "20K". A template such as "{value} €" can add a unit. */
-export function formatValues(
+export function formatAxisValues(
   values: readonly number[],
   locale: string,
   template?: string,
@@ -89,7 +92,7 @@ export function formatValues(
   if (!template) return texts;
   const format = withNeededDecimals(template, values);
   return texts.map((text, index) =>
-    fillTemplate(format, { value: values[index] }, { locale, write: () => text }),
+    fillTemplate(format, { value: values[index] }, { locale, formatWithoutPattern: () => text }),
   );
 }
 
@@ -98,23 +101,23 @@ export function formatValues(
  * undefined, because values have no percent sign.
  */
 export function templateForValueLabels(
-  given: string | undefined,
+  axisTemplate: string | undefined,
   areShares: boolean,
 ): string | undefined {
-  return areShares && given?.includes("%") ? undefined : given;
+  return areShares && axisTemplate?.includes("%") ? undefined : axisTemplate;
 }
 
 /** Never shortens the number: "1,250,000" instead of "1.25M". */
-export function formatInFull(value: number, locale: string, template = "{value}"): string {
-  const { format } = numberFormat(locale, { maximumFractionDigits: MAX_DECIMALS });
+export function formatWithAllDigits(value: number, locale: string, template = "{value}"): string {
+  const { format } = getNumberFormat(locale, { maximumFractionDigits: MAX_DECIMALS });
   return fillTemplate(
     template,
     { value },
-    { locale, write: () => format(removeRoundingError(value)) },
+    { locale, formatWithoutPattern: () => format(removeRoundingError(value)) },
   );
 }
 
 /** Formats a single value like the labels of an axis. */
-export function formatValue(value: number, locale: string, template?: string): string {
-  return formatValues([value], locale, template).join("");
+export function formatAxisValue(value: number, locale: string, template?: string): string {
+  return formatAxisValues([value], locale, template).join("");
 }

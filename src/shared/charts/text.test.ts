@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
-import { formatTime } from "./dates.ts";
+import { formatUtcDate } from "./dates.ts";
 import { addDefaults, mergeDeep } from "./merge.ts";
-import { fontOf, shorten, wrap } from "./text.ts";
+import { createFont, shortenText, wrapText } from "./text.ts";
 
-const font = fontOf("sans-serif", 11);
+const font = createFont("sans-serif", 11);
 const measure = (text: string) => text.length;
 
 test.each([
@@ -12,18 +12,18 @@ test.each([
   ["Germany", 0, "…"],
   ["A 🏠 B", 4, "A…"],
 ])("%j shortened to %d letters becomes %j", (text, width, expected) => {
-  expect(shorten(text, width, font, measure)).toBe(expected);
+  expect(shortenText(text, width, font, measure)).toBe(expected);
 });
 
 test("a long text is broken between words, and shortened on the last line", () => {
-  expect(wrap("one two three four", 8, 2, font, measure)).toEqual(["one two", "three f…"]);
-  expect(wrap("incomprehensible rest", 8, 2, font, measure)).toEqual(["incompr…", "rest"]);
+  expect(wrapText("one two three four", 8, 2, font, measure)).toEqual(["one two", "three f…"]);
+  expect(wrapText("incomprehensible rest", 8, 2, font, measure)).toEqual(["incompr…", "rest"]);
 });
 
 test("a number that is used as a name is shortened like a text", () => {
   const name = 20262027 as unknown as string;
-  expect(wrap(name, 8, 2, font, measure)).toEqual(["20262027"]);
-  expect(wrap(name, 5, 1, font, measure)).toEqual(["2026…"]);
+  expect(wrapText(name, 8, 2, font, measure)).toEqual(["20262027"]);
+  expect(wrapText(name, 5, 1, font, measure)).toEqual(["2026…"]);
 });
 
 test.each([
@@ -31,11 +31,11 @@ test.each([
   ["%e %b %y, 100 %%", "5 Mar 26, 100 %"],
   ["%B %Q", "March %Q"],
 ])("a date with the format %j becomes %j", (format, expected) => {
-  expect(formatTime(Date.UTC(2026, 2, 5, 7, 9), format, "en")).toBe(expected);
+  expect(formatUtcDate(Date.UTC(2026, 2, 5, 7, 9), format, "en")).toBe(expected);
 });
 
 test("Persian dates have the months of the Gregorian calendar", () => {
-  expect(formatTime(Date.UTC(2026, 9, 5), "%e %b %Y", "fa")).toBe("5 اکتبر 2026");
+  expect(formatUtcDate(Date.UTC(2026, 9, 5), "%e %b %Y", "fa")).toBe("5 اکتبر 2026");
 });
 
 test.each([
@@ -45,7 +45,7 @@ test.each([
   ["%B %d, %Y", "2026年3月05日"],
   ["%Y/%m", "2026/03"],
 ])("a Japanese date with the format %j becomes %j", (format, expected) => {
-  expect(formatTime(Date.UTC(2026, 2, 5, 7, 9), format, "ja")).toBe(expected);
+  expect(formatUtcDate(Date.UTC(2026, 2, 5, 7, 9), format, "ja")).toBe(expected);
 });
 
 test("mergeDeep replaces lists, addDefaults completes them, and neither changes its arguments", () => {

@@ -15,11 +15,11 @@ export type MeasureText = (text: string, font: Font) => number;
 const ELLIPSIS = "…";
 const LINE_HEIGHT = 1.3;
 /** A shortened text keeps its ending if the ending needs no more than this share of the width. */
-const LONGEST_ENDING = 0.6;
+const MAX_ENDING_SHARE = 0.6;
 
-export function fontOf(family: string, size: number, style: TextStyle = {}): Font {
-  const given = Number.parseFloat(String(style.fontSize));
-  const ownSize = given > 0 ? given : size;
+export function createFont(family: string, size: number, style: TextStyle = {}): Font {
+  const requestedSize = Number.parseFloat(String(style.fontSize));
+  const ownSize = requestedSize > 0 ? requestedSize : size;
   const weight = String(style.fontWeight ?? "normal");
   const ownFamily = style.fontFamily ?? family;
   return {
@@ -31,12 +31,12 @@ export function fontOf(family: string, size: number, style: TextStyle = {}): Fon
 }
 
 /** Returns the font of the chart in this size. `style` can override both the font and the size. */
-export function fontFor(
+export function getChartFont(
   { options }: { readonly options: ChartOptions },
   size: number,
   style?: TextStyle,
 ): Font {
-  return fontOf(options.chart?.style?.fontFamily ?? theme.family, size, style);
+  return createFont(options.chart?.style?.fontFamily ?? theme.fontFamily, size, style);
 }
 
 export function lineHeight(font: Font): number {
@@ -47,18 +47,18 @@ export function lineHeight(font: Font): number {
  * Shortens a text until it fits. Keeps `ending` if there is room, so that similar texts remain
  * distinguishable.
  */
-export function shorten(
-  given: string,
+export function shortenText(
+  textOrNumber: string,
   width: number,
   font: Font,
   measure: MeasureText,
   ending = "",
 ): string {
   // Pages outside the client may pass numbers as the names of years or stores.
-  const text = String(given);
+  const text = String(textOrNumber);
   if (measure(text, font) <= width) return text;
-  if (ending && measure(ending, font) > width * LONGEST_ENDING) {
-    return shorten(text, width, font, measure);
+  if (ending && measure(ending, font) > width * MAX_ENDING_SHARE) {
+    return shortenText(text, width, font, measure);
   }
   const end = ELLIPSIS + ending;
   let fitting = 0;
@@ -74,24 +74,27 @@ export function shorten(
 }
 
 /** Breaks a text between words into at most `maxLines` lines. The last line is shortened if necessary. */
-export function wrap(
+export function wrapText(
   text: string,
   width: number,
-  lines: number,
+  maxLines: number,
   font: Font,
   measure: MeasureText,
   ending = "",
 ): readonly string[] {
-  if (lines <= 1 || measure(text, font) <= width) {
-    return [shorten(text, width, font, measure, ending)];
+  if (maxLines <= 1 || measure(text, font) <= width) {
+    return [shortenText(text, width, font, measure, ending)];
   }
   const words = String(text).split(" ");
-  let taken = 1;
-  while (taken < words.length && measure(words.slice(0, taken + 1).join(" "), font) <= width)
-    taken++;
-  const line = shorten(words.slice(0, taken).join(" "), width, font, measure);
-  const rest = words.slice(taken).join(" ");
-  return rest ? [line, ...wrap(rest, width, lines - 1, font, measure, ending)] : [line];
+  let wordCount = 1;
+  while (
+    wordCount < words.length &&
+    measure(words.slice(0, wordCount + 1).join(" "), font) <= width
+  )
+    wordCount++;
+  const line = shortenText(words.slice(0, wordCount).join(" "), width, font, measure);
+  const rest = words.slice(wordCount).join(" ");
+  return rest ? [line, ...wrapText(rest, width, maxLines - 1, font, measure, ending)] : [line];
 }
 
 export function toBold(font: Font): Font {

@@ -1,10 +1,10 @@
 /** The default colours and sizes. Pages can change the colour of selections with `--chart-selection`. */
 export const theme = {
-  family: "sans-serif",
+  fontFamily: "sans-serif",
   textSize: 11,
   titleSize: 13,
-  ink: "#3c4a54",
-  softInk: "#5a6771",
+  textColor: "#3c4a54",
+  softTextColor: "#5a6771",
   /** The background of charts, and the lines between neighbouring slices or points. */
   surface: "#ffffff",
   axisLine: "#c3cbd0",
@@ -18,5 +18,5 @@ export const theme = {
   /** Covers the area that the user selects with a drag. */
   selection: "var(--chart-selection, rgba(69,114,167,0.25))",
   /** The background of the member whose details are open. */
-  opened: "var(--chart-selection, rgba(11,97,112,0.16))",
+  openedMember: "var(--chart-selection, rgba(11,97,112,0.16))",
 } as const;

@@ -23,12 +23,12 @@ function countSteps(value: number, step: number): number {
 }
 
 /** Returns the number of steps from zero to the last tick that is not above the value. */
-export function stepsRoundedDown(value: number, step: number): number {
+export function countStepsRoundedDown(value: number, step: number): number {
   return Math.floor(countSteps(value, step));
 }
 
 /** Returns the number of steps from zero to the first tick that is not below the value. */
-export function stepsRoundedUp(value: number, step: number): number {
+export function countStepsRoundedUp(value: number, step: number): number {
   return Math.ceil(countSteps(value, step));
 }
 
@@ -36,10 +36,14 @@ export function stepsRoundedUp(value: number, step: number): number {
  * Returns the multiples of `step` in this range. If there were more than one on each pixel, returns only the
  * ends of the range.
  */
-export function ticksWithin({ min, max }: Range, step: number, length: number): readonly number[] {
-  const first = stepsRoundedUp(min, step);
-  const count = stepsRoundedDown(max, step) - first + 1;
-  if (!(count <= Math.max(length, 2))) return [min, max];
+export function ticksWithin(
+  { min, max }: Range,
+  step: number,
+  lengthPx: number,
+): readonly number[] {
+  const first = countStepsRoundedUp(min, step);
+  const count = countStepsRoundedDown(max, step) - first + 1;
+  if (!(count <= Math.max(lengthPx, 2))) return [min, max];
   return Array.from({ length: Math.max(count, 0) }, (_, index) =>
     removeRoundingError((first + index) * step),
   );

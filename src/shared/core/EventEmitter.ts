@@ -3,7 +3,7 @@ import { log } from "./log.ts";
 /** The names of events, with the arguments that their listeners get. */
 export type EventMap = { [name: string]: unknown[] };
 
-type Listener<Arguments extends unknown[]> = (...given: Arguments) => unknown;
+type Listener<Arguments extends unknown[]> = (...args: Arguments) => unknown;
 
 /**
  * An object of its own for each call of `on`. If the same function was added twice, only one of them is
@@ -17,58 +17,58 @@ interface Entry {
  * Typed events. Listeners run synchronously, in the order in which they were added. If one throws, the others
  * still run.
  */
-export class EventEmitter<Known extends EventMap> {
-  readonly #listeners = new Map<keyof Known, readonly Entry[]>();
+export class EventEmitter<Events extends EventMap> {
+  readonly #listeners = new Map<keyof Events, readonly Entry[]>();
 
   /** Adds a listener. The signal or the returned function removes it. */
-  on<Name extends keyof Known>(
+  on<Name extends keyof Events>(
     name: Name,
-    listener: Listener<Known[Name]>,
+    listener: Listener<Events[Name]>,
     signal?: AbortSignal,
   ): () => void {
     if (signal?.aborted) return () => undefined;
     const entry = { listener };
-    this.#listeners.set(name, [...this.#entries(name), entry]);
+    this.#listeners.set(name, [...this.#getEntries(name), entry]);
     const remove = () => this.#remove(name, entry);
     signal?.addEventListener("abort", remove, { once: true });
     return remove;
   }
 
-  once<Name extends keyof Known>(name: Name, listener: Listener<Known[Name]>): () => void {
-    const remove = this.on(name, (...given) => {
+  once<Name extends keyof Events>(name: Name, listener: Listener<Events[Name]>): () => void {
+    const remove = this.on(name, (...args) => {
       remove();
-      return listener(...given);
+      return listener(...args);
     });
     return remove;
   }
 
   /** Returns false if a listener has vetoed the event by returning false. */
-  fireEvent<Name extends keyof Known>(name: Name, ...given: Known[Name]): boolean {
+  fireEvent<Name extends keyof Events>(name: Name, ...args: Events[Name]): boolean {
     let isVetoed = false;
-    for (const entry of this.#entries(name)) {
+    for (const entry of this.#getEntries(name)) {
       // An earlier listener may have removed this one.
-      if (!this.#entries(name).includes(entry)) continue;
-      const listener = entry.listener as Listener<Known[Name]>;
-      if (callListener(() => listener(...given)) === false) isVetoed = true;
+      if (!this.#getEntries(name).includes(entry)) continue;
+      const listener = entry.listener as Listener<Events[Name]>;
+      if (callListener(() => listener(...args)) === false) isVetoed = true;
     }
     return !isVetoed;
   }
 
-  #entries(name: keyof Known): readonly Entry[] {
+  #getEntries(name: keyof Events): readonly Entry[] {
     return this.#listeners.get(name) ?? [];
   }
 
-  #remove(name: keyof Known, entry: Entry): void {
+  #remove(name: keyof Events, entry: Entry): void {
     this.#listeners.set(
       name,
-      this.#entries(name).filter((other) => other !== entry),
+      this.#getEntries(name).filter((other) => other !== entry),
     );
   }
 }
 
-function callListener(ask: () => unknown): unknown {
+function callListener(call: () => unknown): unknown {
   try {
-    return ask();
+    return call();
   } catch (error) {
     log.error("A listener failed", error);
     return undefined;

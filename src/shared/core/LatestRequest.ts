@@ -5,7 +5,7 @@
 export class LatestRequest {
   #current: AbortController | undefined;
 
-  next(): AbortSignal {
+  nextSignal(): AbortSignal {
     this.#current?.abort();
     this.#current = new AbortController();
     return this.#current.signal;

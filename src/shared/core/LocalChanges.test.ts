@@ -5,12 +5,12 @@ test("each answer gets the changes made since its request, and none of them twic
   const changes = new LocalChanges<readonly string[]>();
   const rename = (from: string, to: string) =>
     changes.add((names) => names.map((name) => (name === from ? to : name)));
-  const first = changes.trackFromNow();
+  const first = changes.createAnswerUpdater();
   rename("stock", "store");
-  const second = changes.trackFromNow();
+  const second = changes.createAnswerUpdater();
   rename("store", "shop");
   changes.add((names) => names.filter((name) => name !== "gone"));
-  const third = changes.trackFromNow();
+  const third = changes.createAnswerUpdater();
 
   // By now, another user has created a new "stock".
   expect(third(["shop", "stock"])).toEqual(["shop", "stock"]);

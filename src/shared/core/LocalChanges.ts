@@ -5,15 +5,15 @@ type Change<Value> = (value: Value) => Value;
  * the old data, so the change is applied to it again. Applying a change twice must have no further effect.
  */
 export class LocalChanges<Value> {
-  #all: readonly Change<Value>[] = [];
+  #changes: readonly Change<Value>[] = [];
 
   add(change: Change<Value>): void {
-    this.#all = [...this.#all, change];
+    this.#changes = [...this.#changes, change];
   }
 
   /** Call before sending a request. The returned function applies all later changes to the answer. */
-  trackFromNow(): Change<Value> {
-    const { length } = this.#all;
-    return (answer) => this.#all.slice(length).reduce((value, change) => change(value), answer);
+  createAnswerUpdater(): Change<Value> {
+    const { length } = this.#changes;
+    return (answer) => this.#changes.slice(length).reduce((value, change) => change(value), answer);
   }
 }

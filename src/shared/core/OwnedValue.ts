@@ -5,19 +5,19 @@ import { observeFields } from "./observeFields.ts";
  * undefined when the next answer replaces it.
  */
 export class OwnedValue<Value> {
-  readonly #owner: () => unknown;
-  held: { readonly by: unknown; readonly value: Value } | undefined = undefined;
+  readonly #getOwner: () => unknown;
+  owned: { readonly owner: unknown; readonly value: Value } | undefined = undefined;
 
-  constructor(owner: () => unknown) {
-    this.#owner = owner;
+  constructor(getOwner: () => unknown) {
+    this.#getOwner = getOwner;
     observeFields(this);
   }
 
   get value(): Value | undefined {
-    return this.held?.by === this.#owner() ? this.held?.value : undefined;
+    return this.owned?.owner === this.#getOwner() ? this.owned?.value : undefined;
   }
 
   set value(value: Value | undefined) {
-    this.held = value === undefined ? undefined : { by: this.#owner(), value };
+    this.owned = value === undefined ? undefined : { owner: this.#getOwner(), value };
   }
 }

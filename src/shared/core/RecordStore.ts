@@ -5,7 +5,7 @@ export type TextStorage = Pick<Storage, "getItem" | "setItem">;
 
 interface StorableRecord {
   readonly recordId: string;
-  toSaved(): object;
+  getSavedFields(): object;
 }
 
 /**
@@ -23,7 +23,7 @@ export class RecordStore {
 
   /** Skips records that can't be parsed. */
   readAll(): { recordId: string; saved: object }[] {
-    return this.#ids().flatMap((recordId) => {
+    return this.#readIds().flatMap((recordId) => {
       const saved = parseJson(this.#storage.getItem(`${this.#name}-${recordId}`) ?? "");
       return isObject(saved) ? [{ recordId, saved }] : [];
     });
@@ -32,19 +32,19 @@ export class RecordStore {
   /** Throws if the storage is full or blocked. */
   write(record: StorableRecord): void {
     const { recordId } = record;
-    this.#storage.setItem(`${this.#name}-${recordId}`, JSON.stringify(record.toSaved()));
-    const ids = this.#ids();
+    this.#storage.setItem(`${this.#name}-${recordId}`, JSON.stringify(record.getSavedFields()));
+    const ids = this.#readIds();
     if (!ids.includes(recordId)) this.#storage.setItem(this.#name, [...ids, recordId].join(","));
   }
 
   /** Removes all records. `TextStorage` can't delete entries, so this empties them. */
   clear(): void {
-    const ids = this.#ids();
+    const ids = this.#readIds();
     this.#storage.setItem(this.#name, "");
     for (const id of ids) this.#storage.setItem(`${this.#name}-${id}`, "");
   }
 
-  #ids(): string[] {
+  #readIds(): string[] {
     return (this.#storage.getItem(this.#name) ?? "").split(",").filter((id) => id !== "");
   }
 }

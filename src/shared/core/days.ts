@@ -27,8 +27,8 @@ export function getFiguresVersion(): string {
 }
 
 /** Reads the day of a server's date, and ignores its time and time zone. Returns "" if there is none. */
-export function readDay(text: unknown): Day {
-  const [, year, month, day] = /^(\d+)\D(\d+)\D(\d+)/.exec(String(text)) ?? [];
+export function readDay(serverDate: unknown): Day {
+  const [, year, month, day] = /^(\d+)\D(\d+)\D(\d+)/.exec(String(serverDate)) ?? [];
   return year && month && day ? toDay(year, month, day) : "";
 }
 
@@ -62,7 +62,7 @@ export function listWeekBoundaries(
   weekEnding: string,
   isEnd: boolean,
 ): readonly Day[] {
-  const last = Math.max(0, WEEKDAYS.indexOf(weekEnding.toLowerCase()));
-  const wanted = isEnd ? last : (last + 1) % 7;
-  return daysOfMonth(year, month).filter((day) => weekdayOf(day) === wanted);
+  const lastWeekday = Math.max(0, WEEKDAYS.indexOf(weekEnding.toLowerCase()));
+  const weekday = isEnd ? lastWeekday : (lastWeekday + 1) % 7;
+  return daysOfMonth(year, month).filter((day) => weekdayOf(day) === weekday);
 }

@@ -25,11 +25,11 @@ export function toList<Item>(value: unknown): readonly Item[] {
  */
 export function renameEntry<Value>(
   entries: { readonly [name: string]: Value },
-  from: string,
-  to: string,
+  oldName: string,
+  newName: string,
 ): { readonly [name: string]: Value } {
-  const { [from]: own, ...others } = entries;
-  return own === undefined ? entries : { ...others, [to]: own };
+  const { [oldName]: value, ...others } = entries;
+  return value === undefined ? entries : { ...others, [newName]: value };
 }
 
 /** Skips items that aren't objects. */
@@ -41,9 +41,9 @@ export function toObjects(value: unknown): readonly JsonObject[] {
  * Removes fields that are null, which is how servers write missing values. Call it once, where the answer is
  * read.
  */
-export function withoutNulls<T extends object>(given: T): T {
-  if (!Object.values(given).includes(null)) return given;
-  const entries = Object.entries(given).filter(([, value]) => value !== null);
+export function withoutNulls<T extends object>(data: T): T {
+  if (!Object.values(data).includes(null)) return data;
+  const entries = Object.entries(data).filter(([, value]) => value !== null);
   return Object.fromEntries(entries) as T;
 }
 
@@ -51,21 +51,21 @@ export function withoutNulls<T extends object>(given: T): T {
  * Removes null fields at all levels. Null items stay in their lists, because the positions of the other items
  * may matter.
  */
-export function withoutNestedNulls<T>(given: T): T {
+export function withoutNestedNulls<T>(data: T): T {
   // Only copy data that contains nulls. Few answers do, and copying thousands of members is slow.
-  return hasNestedNull(given) ? removeNestedNulls(given) : given;
+  return hasNestedNull(data) ? removeNestedNulls(data) : data;
 }
 
-function hasNestedNull(given: unknown): boolean {
-  if (Array.isArray(given)) return given.some(hasNestedNull);
-  if (!isObject(given)) return false;
-  return Object.values(given).some((value) => value === null || hasNestedNull(value));
+function hasNestedNull(data: unknown): boolean {
+  if (Array.isArray(data)) return data.some(hasNestedNull);
+  if (!isObject(data)) return false;
+  return Object.values(data).some((value) => value === null || hasNestedNull(value));
 }
 
-function removeNestedNulls<T>(given: T): T {
-  if (Array.isArray(given)) return given.map(removeNestedNulls) as T;
-  if (!isObject(given)) return given;
-  const entries = Object.entries(given).filter(([, value]) => value !== null);
+function removeNestedNulls<T>(data: T): T {
+  if (Array.isArray(data)) return data.map(removeNestedNulls) as T;
+  if (!isObject(data)) return data;
+  const entries = Object.entries(data).filter(([, value]) => value !== null);
   return Object.fromEntries(entries.map(([name, value]) => [name, removeNestedNulls(value)])) as T;
 }
 
@@ -79,7 +79,7 @@ export function parseJson(text: string): unknown {
 }
 
 /** Parses URI-encoded JSON. Returns undefined if it is invalid. */
-export function decodeJson(encoded: string): unknown {
+export function parseUriEncodedJson(encoded: string): unknown {
   try {
     return JSON.parse(decodeURIComponent(encoded));
   } catch {

@@ -15,8 +15,8 @@ export function decodeUri(encoded: string): string | undefined {
  * Removes spaces, invisible characters and the brackets that mail and chat programs put around a copied
  * address: "<https://…>".
  */
-export function cleanAddress(written: string): string {
-  return removeInvisibleCharacters(written)
+export function cleanAddress(address: string): string {
+  return removeInvisibleCharacters(address)
     .trim()
     .replace(/^<(.*)>$/, "$1");
 }

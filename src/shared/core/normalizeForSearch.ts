@@ -48,8 +48,8 @@ export function toAsciiDigits(text: string): string {
  * Normalises a typed or pasted name or search. macOS separates accents from letters, web pages contain
  * non-breaking spaces, and phones add a space after each suggested word.
  */
-export function normalizeInput(typed: string): string {
-  const text = removeInvisibleCharacters(typed).replace(/\s/g, " ").normalize("NFC");
+export function normalizeInput(input: string): string {
+  const text = removeInvisibleCharacters(input).replace(/\s/g, " ").normalize("NFC");
   return text.trim() || text;
 }
 
@@ -57,16 +57,16 @@ export function normalizeInput(typed: string): string {
  * Normalises a new name. If it equals an existing name, returns it unchanged, because the user wants to
  * replace that entry.
  */
-export function normalizeNewName(names: readonly string[], typed: string): string {
-  return names.includes(typed) ? typed : normalizeInput(typed);
+export function normalizeNewName(existingNames: readonly string[], input: string): string {
+  return existingNames.includes(input) ? input : normalizeInput(input);
 }
 
 /**
  * Normalises a search. Removes a full stop at its end, because dictation adds one, and iPhones add one after
  * two spaces.
  */
-export function normalizeSearchInput(typed: string): string {
-  const text = normalizeInput(typed);
+export function normalizeSearchInput(input: string): string {
+  const text = normalizeInput(input);
   return text.replace(/\s*[.。]$/, "") || text;
 }
 
@@ -102,7 +102,7 @@ export function compareNames(one: string, other: string): number {
 }
 
 /** Returns a function that tells whether a text contains the search. */
-export function makeSearchFilter(typed: string): (text: string) => boolean {
-  const wanted = normalizeForSearch(typed);
-  return (text) => normalizeForSearch(text).includes(wanted);
+export function makeSearchFilter(search: string): (text: string) => boolean {
+  const normalizedSearch = normalizeForSearch(search);
+  return (text) => normalizeForSearch(text).includes(normalizedSearch);
 }

@@ -3,7 +3,7 @@ import { removeInvisibleCharacters, toAsciiDigits } from "./normalizeForSearch.t
 /** The number of digits that are still exact after calculations with fractions. */
 const SAFE_DIGITS = 14;
 /** From this value on, numbers may be abbreviated, as in "12K". */
-const LONG_NUMBER = 10_000;
+const MIN_ABBREVIATED_NUMBER = 10_000;
 /** Numbers beyond these limits are written like "2E-9". */
 const TINY_NUMBER = 1e-6;
 const HUGE_NUMBER = 1e18;
@@ -21,7 +21,7 @@ const formats = new Map<string, Intl.NumberFormat>();
  * Returns a cached format, because creating one is far slower than using it. Values that round to zero are
  * written as "0", not "-0".
  */
-export function numberFormat(
+export function getNumberFormat(
   locale: string | undefined,
   options: Intl.NumberFormatOptions,
 ): Intl.NumberFormat {
@@ -43,7 +43,7 @@ function countDecimals(value: number): number {
 function formatUnabbreviated(values: readonly number[], locale: string): string[] {
   const decimals = Math.max(...values.map(countDecimals), 0);
   const digits = { minimumFractionDigits: decimals, maximumFractionDigits: decimals };
-  return values.map(numberFormat(locale, digits).format);
+  return values.map(getNumberFormat(locale, digits).format);
 }
 
 /**
@@ -51,11 +51,13 @@ function formatUnabbreviated(values: readonly number[], locale: string): string[
  * 1234.57 and 1234.79. A single value is compared with 0.
  */
 function roundToDifferences(values: readonly number[], digits: number): readonly number[] {
-  const from = values.length === 1 ? [0, ...values] : values;
-  const gaps = from.slice(1).map((value, index) => Math.abs(value - (from[index] ?? 0)));
-  const least = Math.min(...gaps.filter((gap) => gap > 0));
-  if (!Number.isFinite(least)) return values;
-  const power = Math.floor(Math.log10(least)) - digits;
+  const compared = values.length === 1 ? [0, ...values] : values;
+  const differences = compared
+    .slice(1)
+    .map((value, index) => Math.abs(value - (compared[index] ?? 0)));
+  const smallestDifference = Math.min(...differences.filter((gap) => gap > 0));
+  if (!Number.isFinite(smallestDifference)) return values;
+  const power = Math.floor(Math.log10(smallestDifference)) - digits;
   // Dividing by a power of ten is exact. Multiplying by a fraction is not.
   const round = (value: number) =>
     power < 0
@@ -65,7 +67,7 @@ function roundToDifferences(values: readonly number[], digits: number): readonly
 }
 
 /** Returns how many decimals numbers need so that they still differ when they are shown side by side. */
-export function neededDecimals(values: readonly number[]): number {
+export function countNeededDecimals(values: readonly number[]): number {
   return Math.max(...roundToDifferences(values, 1).map(countDecimals), 0);
 }
 
@@ -77,11 +79,14 @@ function maxLength(texts: readonly string[]): number {
 function formatAbbreviated(values: readonly number[], locale: string): string[] {
   const rounded = roundToDifferences(values, 2);
   const compact = { notation: "compact", maximumFractionDigits: MAX_DECIMALS } as const;
-  const short = rounded.map(numberFormat(locale, compact).format);
+  const abbreviated = rounded.map(getNumberFormat(locale, compact).format);
   // Round a single number only to an integer. German doesn't abbreviate thousands, and 12,345 written as
   // "12.300" would look exact.
-  const full = formatUnabbreviated(values.length > 1 ? rounded : values.map(Math.round), locale);
-  return maxLength(full) <= maxLength(short) ? full : short;
+  const unabbreviated = formatUnabbreviated(
+    values.length > 1 ? rounded : values.map(Math.round),
+    locale,
+  );
+  return maxLength(unabbreviated) <= maxLength(abbreviated) ? unabbreviated : abbreviated;
 }
 
 /**
@@ -93,24 +98,24 @@ export function formatNumbers(values: readonly number[], locale: string): string
   // Calculated values may have endless decimals, such as 1/3.
   const rounded = roundToDifferences(values, 3);
   const isTiny = largest > 0 && largest < TINY_NUMBER;
-  const isTooFine = rounded.some(
+  const hasTooManyDecimals = rounded.some(
     (value) => removeRoundingError(value) !== Number(value.toFixed(MAX_DECIMALS)),
   );
-  if (largest >= HUGE_NUMBER || isTiny || isTooFine) {
+  if (largest >= HUGE_NUMBER || isTiny || hasTooManyDecimals) {
     const scientific = { notation: "scientific", maximumFractionDigits: MAX_DECIMALS } as const;
     return rounded.map((value) =>
-      numberFormat(locale, value === 0 ? {} : scientific).format(value),
+      getNumberFormat(locale, value === 0 ? {} : scientific).format(value),
     );
   }
-  return largest >= LONG_NUMBER
+  return largest >= MIN_ABBREVIATED_NUMBER
     ? formatAbbreviated(values, locale)
     : formatUnabbreviated(rounded, locale);
 }
 
 /** Converts the full-width digits and signs of Japanese and Chinese keyboards: "１２．５％". */
 export function toHalfWidth(text: string): string {
-  return toAsciiDigits(removeInvisibleCharacters(text)).replace(/[！-～]/g, (sign) =>
-    String.fromCharCode(sign.charCodeAt(0) - 0xfee0),
+  return toAsciiDigits(removeInvisibleCharacters(text)).replace(/[！-～]/g, (character) =>
+    String.fromCharCode(character.charCodeAt(0) - 0xfee0),
   );
 }
 
@@ -142,20 +147,20 @@ const NEGATIVE_SIGN = /^(?:[-−–]_|\(_\))$/;
  * sign is a point.
  */
 export function parseNumber(text: string, decimalSign: string): ParsedNumber | undefined {
-  const narrowed = toHalfWidth(text).trim().replace(ARABIC_DECIMAL_SIGN, decimalSign);
-  const [, before = "", digits = "", after = ""] = NUMBER_WITH_UNIT.exec(narrowed) ?? [];
+  const halfWidth = toHalfWidth(text).trim().replace(ARABIC_DECIMAL_SIGN, decimalSign);
+  const [, before = "", digits = "", after = ""] = NUMBER_WITH_UNIT.exec(halfWidth) ?? [];
   const signs = `${before}_${after}`.replace(/[^-−–+()_]/g, "");
   const isBelowZero = NEGATIVE_SIGN.test(signs);
-  const [whole = "", decimals = "", ...more] = digits.split(decimalSign);
-  const isClear =
+  const [integerPart = "", decimals = "", ...extraParts] = digits.split(decimalSign);
+  const isUnambiguous =
     digits !== "" &&
     (isBelowZero || POSITIVE_SIGN.test(signs)) &&
-    (/^\d*$/.test(whole) || GROUPED_DIGITS.test(whole)) &&
+    (/^\d*$/.test(integerPart) || GROUPED_DIGITS.test(integerPart)) &&
     /^\d*$/.test(decimals) &&
-    more.length === 0;
-  if (!isClear) return undefined;
-  const ones = whole.replace(/\D/g, "").replace(/^0+(?=\d)/, "");
-  const plain = `${isBelowZero ? "-" : ""}${ones || "0"}`;
+    extraParts.length === 0;
+  if (!isUnambiguous) return undefined;
+  const integerDigits = integerPart.replace(/\D/g, "").replace(/^0+(?=\d)/, "");
+  const plain = `${isBelowZero ? "-" : ""}${integerDigits || "0"}`;
   return {
     plain: decimals ? `${plain}.${decimals}` : plain,
     unit: (before + after).replace(/[-−–+()\s]/g, ""),
@@ -164,7 +169,7 @@ export function parseNumber(text: string, decimalSign: string): ParsedNumber | u
 
 /** Writes a number for programs, without separators or an exponent. */
 export function toDecimalString(value: number): string {
-  return numberFormat("en-US", { maximumFractionDigits: 20, useGrouping: false }).format(value);
+  return getNumberFormat("en-US", { maximumFractionDigits: 20, useGrouping: false }).format(value);
 }
 
 export function thousandsSeparatorFor(decimalSign: string): string {
@@ -175,12 +180,12 @@ export function thousandsSeparatorFor(decimalSign: string): string {
  * Adds thousands separators: "-1234.5" becomes "-1,234.5" or, with a comma as the decimal sign, "-1.234,5".
  */
 export function groupThousands(plain: string, decimalSign = "."): string {
-  const [whole = "", ...decimals] = plain.split(".");
+  const [integerPart = "", ...decimals] = plain.split(".");
   // A leading zero means that the user has deleted the first digit and is about to type another. Until then,
   // the number is not grouped.
-  const isPart = /^-?0\d/.test(whole);
-  const grouped = isPart
-    ? whole
-    : whole.replace(/\B(?=(\d{3})+$)/g, thousandsSeparatorFor(decimalSign));
+  const isIncomplete = /^-?0\d/.test(integerPart);
+  const grouped = isIncomplete
+    ? integerPart
+    : integerPart.replace(/\B(?=(\d{3})+$)/g, thousandsSeparatorFor(decimalSign));
   return [grouped, ...decimals].join(decimalSign);
 }

@@ -7,7 +7,7 @@ class Person extends defineRecord({
   name: text("nobody"),
   isTall: flag(),
   key: unsaved(text()),
-  size: field((given) => (given === 1 ? 1 : 0)),
+  size: field((data) => (data === 1 ? 1 : 0)),
   tags: json<readonly string[]>(),
 }) {
   get greeting(): string {
@@ -26,7 +26,12 @@ function textStorage() {
 
 test("merging data converts the values of known fields, and leaves missing fields unchanged", () => {
   const person = new Person({ name: true, isTall: true, size: "1", extra: "ignored" });
-  expect(person.toSaved()).toEqual({ name: "nobody", isTall: true, size: 0, tags: undefined });
+  expect(person.getSavedFields()).toEqual({
+    name: "nobody",
+    isTall: true,
+    size: 0,
+    tags: undefined,
+  });
   person.merge({ name: 42 });
   expect(person.name).toBe("42");
   person.merge({ name: "Ada", size: 1, tags: null });

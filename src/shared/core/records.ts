@@ -5,7 +5,7 @@ import { uuid } from "./uuid.ts";
 
 export interface Field<Value> {
   /** Returns the default value for undefined. */
-  readonly convert: (given: unknown) => Value;
+  readonly convert: (data: unknown) => Value;
   readonly isSaved: boolean;
 }
 
@@ -14,16 +14,16 @@ type ValuesOf<Declared extends Fields> = {
   -readonly [Name in keyof Declared]: Declared[Name] extends Field<infer Value> ? Value : never;
 };
 
-export function field<Value>(convert: (given: unknown) => Value): Field<Value> {
+export function field<Value>(convert: (data: unknown) => Value): Field<Value> {
   return { convert, isSaved: true };
 }
 
 export function text(initial = ""): Field<string> {
-  return field((given) => readTextOrNumber(given) ?? initial);
+  return field((data) => readTextOrNumber(data) ?? initial);
 }
 
 export function flag(initial = false): Field<boolean> {
-  return field((given) => (typeof given === "boolean" ? given : initial));
+  return field((data) => (typeof data === "boolean" ? data : initial));
 }
 
 export function number(): Field<number | undefined> {
@@ -32,22 +32,22 @@ export function number(): Field<number | undefined> {
 
 /** Any JSON value. Its type is not checked. */
 export function json<Value>(): Field<Value | undefined> {
-  return field((given) => (withoutNestedNulls(given) ?? undefined) as Value | undefined);
+  return field((data) => (withoutNestedNulls(data) ?? undefined) as Value | undefined);
 }
 
 /** A JSON object. Any other value is read as undefined. */
 export function object<Value extends object>(): Field<Value | undefined> {
-  return field((given) => (isObject(given) ? (withoutNestedNulls(given) as Value) : undefined));
+  return field((data) => (isObject(data) ? (withoutNestedNulls(data) as Value) : undefined));
 }
 
 /** A JSON object in which nulls are not removed, because the code that reads it expects them. */
 export function rawObject<Value extends object>(): Field<Value | undefined> {
-  return field((given) => (isObject(given) ? (given as Value) : undefined));
+  return field((data) => (isObject(data) ? (data as Value) : undefined));
 }
 
 /** A JSON list. Null items are removed, and so are nulls within the other items. */
 export function list<Item>(): Field<readonly Item[] | undefined> {
-  return field((given) => withoutNestedNulls(readRawList<Item>(given)));
+  return field((data) => withoutNestedNulls(readRawList<Item>(data)));
 }
 
 /**
@@ -58,12 +58,12 @@ export function rawList<Item>(): Field<readonly Item[] | undefined> {
   return field(readRawList<Item>);
 }
 
-function readRawList<Item>(given: unknown): readonly Item[] | undefined {
-  return Array.isArray(given) ? given.filter((item) => item !== null) : undefined;
+function readRawList<Item>(data: unknown): readonly Item[] | undefined {
+  return Array.isArray(data) ? data.filter((item) => item !== null) : undefined;
 }
 
-export function unsaved<Value>(kept: Field<Value>): Field<Value> {
-  return { ...kept, isSaved: false };
+export function unsaved<Value>(declared: Field<Value>): Field<Value> {
+  return { ...declared, isSaved: false };
 }
 
 interface RecordMethods<Values> {
@@ -72,14 +72,14 @@ interface RecordMethods<Values> {
   get<Name extends keyof Values>(name: Name): Values[Name];
   set<Name extends keyof Values>(name: Name, value: Values[Name]): void;
   /** Sets the fields that the data contains. The others stay unchanged. */
-  merge(given: object): void;
-  toSaved(): Partial<Values>;
+  merge(data: object): void;
+  getSavedFields(): Partial<Values>;
 }
 
 type RecordOf<Declared extends Fields> = ValuesOf<Declared> & RecordMethods<ValuesOf<Declared>>;
 
 type RecordClass<Declared extends Fields> = new (
-  given?: object,
+  data?: object,
   recordId?: string,
 ) => RecordOf<Declared>;
 
@@ -95,10 +95,10 @@ export function defineRecord<Declared extends Fields>(fields: Declared): RecordC
     readonly recordId: string;
     readonly #values: Values;
 
-    constructor(given: object = {}, recordId = uuid()) {
+    constructor(data: object = {}, recordId = uuid()) {
       this.recordId = recordId;
       const values = Object.fromEntries(
-        names.map((name) => [name, convert(name, valueIn(given, name))]),
+        names.map((name) => [name, convert(name, getOwnValue(data, name))]),
       );
       this.#values = observable(values, {}, { deep: false }) as Values;
     }
@@ -111,23 +111,23 @@ export function defineRecord<Declared extends Fields>(fields: Declared): RecordC
       this.#values[name] = value;
     }
 
-    merge(given: object): void {
+    merge(data: object): void {
       runInAction(() => {
         for (const name of names) {
-          if (name in given) this.set(name, convert(name, valueIn(given, name)));
+          if (name in data) this.set(name, convert(name, getOwnValue(data, name)));
         }
       });
     }
 
-    toSaved(): Partial<Values> {
+    getSavedFields(): Partial<Values> {
       const saved: Partial<Values> = {};
       for (const name of names) if (fields[name]?.isSaved) saved[name] = this.#values[name];
       return saved;
     }
   }
 
-  function convert<Name extends keyof Values & string>(name: Name, given: unknown): Values[Name] {
-    return fields[name]?.convert(given) as Values[Name];
+  function convert<Name extends keyof Values & string>(name: Name, data: unknown): Values[Name] {
+    return fields[name]?.convert(data) as Values[Name];
   }
 
   for (const name of names) {
@@ -143,6 +143,6 @@ export function defineRecord<Declared extends Fields>(fields: Declared): RecordC
   return Record as unknown as RecordClass<Declared>;
 }
 
-function valueIn(given: object, name: string): unknown {
-  return Object.hasOwn(given, name) ? (given as { [key: string]: unknown })[name] : undefined;
+function getOwnValue(data: object, name: string): unknown {
+  return Object.hasOwn(data, name) ? (data as { [key: string]: unknown })[name] : undefined;
 }

@@ -10,13 +10,13 @@ import {
 import { classNames } from "../ui/classNames.ts";
 import { GridLayoutItem, positionStyle } from "./GridLayoutItem.tsx";
 import { gridHeight, type PixelRect, pixelRectOf } from "./layout/geometry.ts";
-import { type Direction, layoutBottom } from "./layout/layoutItems.ts";
+import { countLayoutRows, type Direction } from "./layout/layoutItems.ts";
 import {
   type CellElement,
   type GridSettings,
+  getGridMetrics,
   isDraggable,
   isResizable,
-  shapeOf,
 } from "./settings.ts";
 import { useBatchedRects } from "./useBatchedRects.ts";
 import { useEditableLayout } from "./useEditableLayout.ts";
@@ -36,72 +36,75 @@ export function DashboardGridLayout(settings: GridSettings) {
   const grid = useRef<HTMLDivElement>(null);
   useImperativeHandle(innerRef, () => grid.current as HTMLDivElement);
   const cells = cellsOf(children);
-  const { layout, gesture, press, push, told, dropping } = useEditableLayout(grid, settings, cells);
-  const shape = shapeOf(settings);
+  const { layout, gesture, handleCellPress, handleCellKey, announcement, externalDrop } =
+    useEditableLayout(grid, settings, cells);
+  const metrics = getGridMetrics(settings);
   const items = new Map(layout.map((item) => [item.i, item]));
   const heldItem = gesture && items.get(gesture.oldItem.i);
-  const [moved, setMoved] = useState<readonly string[]>([]);
-  if (heldItem && moved.at(-1) !== heldItem.i) {
-    setMoved([...moved.filter((key) => key !== heldItem.i), heldItem.i]);
+  const [movedKeys, setMovedKeys] = useState<readonly string[]>([]);
+  if (heldItem && movedKeys.at(-1) !== heldItem.i) {
+    setMovedKeys([...movedKeys.filter((key) => key !== heldItem.i), heldItem.i]);
   }
-  const highest = Math.max(0, ...cells.map(({ props }) => Number(props.style?.zIndex) || 0));
+  const maxZIndex = Math.max(0, ...cells.map(({ props }) => Number(props.style?.zIndex) || 0));
   /** The cell that was moved last is on top. Otherwise, the user could lose it behind a larger one. */
-  const zIndexOf = ({ key }: CellElement) => highest + 1 + moved.indexOf(String(key));
+  const zIndexOf = ({ key }: CellElement) => maxZIndex + 1 + movedKeys.indexOf(String(key));
   const rectOf = ({ key }: CellElement) => {
     const item = items.get(String(key));
     if (item && item === heldItem) return gesture?.rect ?? EMPTY_RECT;
-    return item ? pixelRectOf(item, shape) : EMPTY_RECT;
+    return item ? pixelRectOf(item, metrics) : EMPTY_RECT;
   };
-  const wanted = new Map(cells.map((cell) => [String(cell.key), rectOf(cell)]));
-  const rects = useBatchedRects(grid, wanted);
+  const targetRects = new Map(cells.map((cell) => [String(cell.key), rectOf(cell)]));
+  const drawnRects = useBatchedRects(grid, targetRects);
   return (
     <div
       ref={grid}
       className={classNames("embedded-grid-layout", className)}
       style={{
         ...style,
-        inlineSize: shape.width,
+        inlineSize: metrics.width,
         // Don't let the browser scroll the page along with cells that move during a drag. Scrolling would
         // make them move again.
         ...(gesture && { overflowAnchor: "none" }),
         // Cells that still have their previous width must not make the page scroll sideways.
-        ...(rects !== wanted && { overflowX: "clip" }),
-        ...(autoSize && { blockSize: gridHeight(layoutBottom(layout), shape) }),
+        ...(drawnRects !== targetRects && { overflowX: "clip" }),
+        ...(autoSize && { blockSize: gridHeight(countLayoutRows(layout), metrics) }),
       }}
-      {...(isDroppable && dropping.handlers)}
+      {...(isDroppable && externalDrop.handlers)}
     >
       {cells.map((cell) => {
         const item = items.get(String(cell.key));
         const isHeld = item !== undefined && item === heldItem;
-        const rect = isHeld ? gesture?.rect : rects.get(String(cell.key));
+        const rect = isHeld ? gesture?.rect : drawnRects.get(String(cell.key));
         if (!rect) return null;
         return (
           <GridLayoutItem
             key={cell.key}
             {...rect}
-            hasPlace={item !== undefined}
+            hasPosition={item !== undefined}
             isStatic={item?.static}
             isAbsolute={item?.absoluteLayout}
-            zIndex={moved.includes(String(cell.key)) ? zIndexOf(cell) : undefined}
+            zIndex={movedKeys.includes(String(cell.key)) ? zIndexOf(cell) : undefined}
             isDraggable={item !== undefined && isDraggable(item, settings)}
             isResizable={item !== undefined && isResizable(item, settings)}
-            handle={item?.draggableHandle}
-            cancel={draggableCancel}
+            handleSelector={item?.draggableHandle}
+            cancelSelector={draggableCancel}
             resizeHandles={item?.resizeHandles ?? resizeHandles}
             resizeHandle={resizeHandle}
             gesture={isHeld ? (gesture?.direction ? "resize" : "drag") : undefined}
-            onPress={press}
-            onPush={push}
+            onPress={handleCellPress}
+            onKey={handleCellKey}
           >
             {cell}
           </GridLayoutItem>
         );
       })}
-      {layout.some((item) => isDraggable(item, settings)) && <MoveAnnouncement text={told} />}
+      {layout.some((item) => isDraggable(item, settings)) && (
+        <MoveAnnouncement text={announcement} />
+      )}
       {heldItem && (gesture?.direction || !heldItem.absoluteLayout) && (
         <div
           className="embedded-grid-placeholder"
-          style={positionStyle(pixelRectOf(heldItem, shape))}
+          style={positionStyle(pixelRectOf(heldItem, metrics))}
         />
       )}
     </div>
@@ -113,18 +116,18 @@ const ANNOUNCE_DELAY_MS = 400;
 
 /** Tells screen readers the new position of a cell that the user has moved with keys. */
 function MoveAnnouncement({ text }: { text: string }) {
-  const [settled, settle] = useState(text);
+  const [announced, setAnnounced] = useState(text);
   useEffect(() => {
-    const timer = setTimeout(() => settle(text), ANNOUNCE_DELAY_MS);
+    const timer = setTimeout(() => setAnnounced(text), ANNOUNCE_DELAY_MS);
     return () => clearTimeout(timer);
   }, [text]);
   useEffect(() => {
     // The moved cell has the focus, and may be out of view now.
-    if (settled) document.activeElement?.scrollIntoView({ block: "nearest" });
-  }, [settled]);
+    if (announced) document.activeElement?.scrollIntoView({ block: "nearest" });
+  }, [announced]);
   return (
     <span className="unseen" role="status">
-      {settled}
+      {announced}
     </span>
   );
 }

@@ -1,8 +1,8 @@
 import type { DragEvent } from "react";
-import { HeldCell, type HoldCell, type LiveGrid, pointerPositionIn } from "./HeldCell.ts";
-import { nearestPlace, pixelRectOf } from "./layout/geometry.ts";
+import { HeldCell, type LiveGrid, pointerPositionIn, type StartHolding } from "./HeldCell.ts";
+import { nearestPosition, pixelRectOf } from "./layout/geometry.ts";
 import type { LayoutItem } from "./layout/layoutItems.ts";
-import { shapeOf } from "./settings.ts";
+import { getGridMetrics } from "./settings.ts";
 
 /**
  * Lets the user drop things on the grid that are not cells, such as a link or a file. While such a thing is
@@ -10,68 +10,75 @@ import { shapeOf } from "./settings.ts";
  */
 export class ExternalDrop {
   readonly #getGrid: () => LiveGrid;
-  readonly #hold: HoldCell;
-  #cell: HeldCell | undefined;
+  readonly #startHolding: StartHolding;
+  #heldCell: HeldCell | undefined;
   #item: LayoutItem | undefined;
   /**
    * How many nested elements the pointer has entered. Browsers fire an event for each of them, and the
    * pointer has only left the grid when it has left them all.
    */
-  #depth = 0;
+  #enteredElementCount = 0;
 
-  constructor(look: () => LiveGrid, hold: HoldCell) {
-    this.#getGrid = look;
-    this.#hold = hold;
+  constructor(getGrid: () => LiveGrid, startHolding: StartHolding) {
+    this.#getGrid = getGrid;
+    this.#startHolding = startHolding;
   }
 
   readonly handlers = {
     onDragEnter: (event: DragEvent) => {
       acceptDrop(event);
-      this.#depth += 1;
+      this.#enteredElementCount += 1;
     },
     onDragOver: (event: DragEvent) => {
       acceptDrop(event);
-      this.#follow(event.nativeEvent);
+      this.#moveCell(event.nativeEvent);
     },
     onDragLeave: (event: DragEvent) => {
       acceptDrop(event);
-      this.#depth -= 1;
-      if (this.#depth <= 0) this.#leave();
+      this.#enteredElementCount -= 1;
+      if (this.#enteredElementCount <= 0) this.#removeCell();
     },
     onDrop: (event: DragEvent) => {
       acceptDrop(event);
-      this.#follow(event.nativeEvent);
+      this.#moveCell(event.nativeEvent);
       const { settings } = this.#getGrid();
-      const [cell, item] = [this.#cell, this.#item];
+      const [cell, item] = [this.#heldCell, this.#item];
       if (cell && item && !cell.hasEnded) {
         cell.release(event.nativeEvent);
         const dropped = cell.layout.find(({ i }) => i === item.i) ?? item;
         settings.onDrop?.(cell.layout, dropped, event.nativeEvent);
       }
-      this.#leave();
+      this.#removeCell();
     },
   };
 
-  #follow(event: globalThis.DragEvent): void {
-    if (!this.#cell || this.#cell.hasEnded) this.#cell = this.#begin(event);
-    this.#cell?.follow(event);
+  #moveCell(event: globalThis.DragEvent): void {
+    if (!this.#heldCell || this.#heldCell.hasEnded) this.#heldCell = this.#holdNewCell(event);
+    this.#heldCell?.follow(event);
   }
 
-  #leave(): void {
-    this.#depth = 0;
-    this.#cell?.putBack();
-    this.#cell = undefined;
+  #removeCell(): void {
+    this.#enteredElementCount = 0;
+    this.#heldCell?.putBack();
+    this.#heldCell = undefined;
   }
 
-  #begin(event: globalThis.DragEvent): HeldCell | undefined {
+  #holdNewCell(event: globalThis.DragEvent): HeldCell | undefined {
     const grid = this.#getGrid();
-    const size = { i: "__dropping-elem__", x: 0, y: 0, w: 1, h: 1, ...grid.settings.droppingItem };
-    const shape = shapeOf(grid.settings);
+    const template = {
+      i: "__dropping-elem__",
+      x: 0,
+      y: 0,
+      w: 1,
+      h: 1,
+      ...grid.settings.droppingItem,
+    };
+    const metrics = getGridMetrics(grid.settings);
     const { x: left, y: top } = pointerPositionIn(grid, event);
-    const place = nearestPlace({ left, top, width: 0, height: 0 }, size, shape);
-    const item = { ...size, ...place, static: false, isDraggable: true };
+    const position = nearestPosition({ left, top, width: 0, height: 0 }, template, metrics);
+    const item = { ...template, ...position, static: false, isDraggable: true };
     this.#item = item;
-    const look = () => {
+    const getGridWithItem = () => {
       const { settings, layout, ...rest } = this.#getGrid();
       // `onDragStop` is only for existing cells. For a new one, `onDrop` is called instead.
       return {
@@ -81,8 +88,10 @@ export class ExternalDrop {
       };
     };
     // The pointer holds the new cell at its top left corner, wherever the pointer has entered the grid.
-    const { left: x, top: y } = pixelRectOf(item, shape);
-    return this.#hold(() => new HeldCell(look, item, grid.element, event, { from: { x, y } }));
+    const { left: x, top: y } = pixelRectOf(item, metrics);
+    return this.#startHolding(
+      () => new HeldCell(getGridWithItem, item, grid.element, event, { heldPoint: { x, y } }),
+    );
   }
 }
 

@@ -10,11 +10,11 @@ import { classNames } from "../ui/classNames.ts";
 import type { PixelRect } from "./layout/geometry.ts";
 import type { Direction } from "./layout/layoutItems.ts";
 import type { CellElement } from "./settings.ts";
-import type { HandleCellKey, PressCell } from "./useEditableLayout.ts";
+import type { HandleCellKey, HandleCellPress } from "./useEditableLayout.ts";
 
 type Props = PixelRect & {
   /** Whether the layout contains the cell. If not, the cell is hidden, but its elements stay in the page. */
-  hasPlace: boolean;
+  hasPosition: boolean;
   isStatic: boolean | undefined;
   isAbsolute: boolean | undefined;
   /** Replaces the `zIndex` in the style of the cell. */
@@ -22,51 +22,51 @@ type Props = PixelRect & {
   isDraggable: boolean;
   isResizable: boolean;
   /** A selector for the part by which the user can drag the cell. By default, any part. */
-  handle: string | undefined;
+  handleSelector: string | undefined;
   /** A selector for parts of the cell that can't be dragged, such as buttons. */
-  cancel: string | undefined;
+  cancelSelector: string | undefined;
   resizeHandles: readonly Direction[];
   resizeHandle: ReactNode;
   gesture: "drag" | "resize" | undefined;
-  onPress: PressCell;
-  onPush: HandleCellKey;
+  onPress: HandleCellPress;
+  onKey: HandleCellKey;
   children: CellElement;
 };
 
-const ABOVE_ALL: CSSProperties = { zIndex: 300, border: "3px solid green" };
+const ABSOLUTE_CELL_STYLE: CSSProperties = { zIndex: 300, border: "3px solid green" };
 
 /**
  * Turns an element into a cell of the grid. The props are single values instead of objects, so that the cell
  * is redrawn only when one of them changes.
  */
 export const GridLayoutItem = memo(function GridLayoutItem(props: Props) {
-  const { hasPlace, isStatic, isAbsolute, zIndex, isDraggable, isResizable, gesture } = props;
-  const { resizeHandles, resizeHandle, onPress, onPush, children: cell } = props;
+  const { hasPosition, isStatic, isAbsolute, zIndex, isDraggable, isResizable, gesture } = props;
+  const { resizeHandles, resizeHandle, onPress, onKey, children: cell } = props;
   const { className, style, children, onPointerDown, onPointerOver, onKeyDown } = cell.props;
-  const press = (event: PointerEvent, node: HTMLElement | null, direction?: Direction) => {
+  const startGesture = (event: PointerEvent, node: HTMLElement | null, direction?: Direction) => {
     if (!node || !event.isPrimary || event.button !== 0) return;
     // If this grid is in a cell of another grid, that cell must not be dragged, too.
     event.stopPropagation();
     onPress(event.nativeEvent, node, String(cell.key), direction);
   };
-  const pressContent = (event: PointerEvent<HTMLElement>) => {
+  const handlePointerDown = (event: PointerEvent<HTMLElement>) => {
     onPointerDown?.(event);
-    if (isDraggable && canDragBy(event, props)) press(event, event.currentTarget);
+    if (isDraggable && canDragBy(event, props)) startGesture(event, event.currentTarget);
   };
   /**
    * Shows a move cursor while the pointer is over the part by which the cell can be dragged. Elsewhere, the
    * content of the cell determines the cursor.
    */
-  const pointAt = (event: PointerEvent<HTMLElement>) => {
+  const updateCursor = (event: PointerEvent<HTMLElement>) => {
     onPointerOver?.(event);
     event.currentTarget.toggleAttribute("data-grip", isDraggable && canDragBy(event, props));
   };
-  const pushContent = (event: KeyboardEvent<HTMLElement>) => {
+  const handleKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     onKeyDown?.(event);
     // Arrow keys only move cells with a handle. In others, the content needs these keys.
-    if (event.defaultPrevented || !props.handle || !canDragBy(event, props)) return;
-    if (event.target instanceof Element && event.target.matches(FIELDS)) return;
-    if (!onPush(event.nativeEvent, event.currentTarget, String(cell.key))) return;
+    if (event.defaultPrevented || !props.handleSelector || !canDragBy(event, props)) return;
+    if (event.target instanceof Element && event.target.matches(ARROW_KEY_ELEMENTS)) return;
+    if (!onKey(event.nativeEvent, event.currentTarget, String(cell.key))) return;
     event.preventDefault();
     event.stopPropagation();
   };
@@ -82,18 +82,18 @@ export const GridLayoutItem = memo(function GridLayoutItem(props: Props) {
         gesture === "resize" && "resizing",
         !isResizable && "embedded-resizable-hide",
       ),
-      hidden: !hasPlace,
+      hidden: !hasPosition,
       // A held cell gets no `zIndex` here, because the style sheet puts it above all others.
       style: {
-        ...(isAbsolute && ABOVE_ALL),
+        ...(isAbsolute && ABSOLUTE_CELL_STYLE),
         ...style,
         ...positionStyle(props),
         ...(zIndex !== undefined && { zIndex }),
         ...(gesture && { zIndex: undefined }),
       },
-      onPointerDown: pressContent,
-      onPointerOver: pointAt,
-      onKeyDown: pushContent,
+      onPointerDown: handlePointerDown,
+      onPointerOver: updateCursor,
+      onKeyDown: handleKeyDown,
       "data-grid": undefined,
     },
     children,
@@ -102,7 +102,9 @@ export const GridLayoutItem = memo(function GridLayoutItem(props: Props) {
         <div
           key={direction}
           className={`embedded-resizable-handle embedded-resizable-handle-${direction}`}
-          onPointerDown={(event) => press(event, event.currentTarget.parentElement, direction)}
+          onPointerDown={(event) =>
+            startGesture(event, event.currentTarget.parentElement, direction)
+          }
         >
           {resizeHandle}
         </div>
@@ -111,11 +113,11 @@ export const GridLayoutItem = memo(function GridLayoutItem(props: Props) {
 });
 
 /** Elements that need the arrow keys themselves. */
-const FIELDS = "input, select, textarea, [contenteditable]";
+const ARROW_KEY_ELEMENTS = "input, select, textarea, [contenteditable]";
 
 function canDragBy(
   { target, currentTarget }: Pick<PointerEvent<HTMLElement>, "target" | "currentTarget">,
-  { handle, cancel }: Pick<Props, "handle" | "cancel">,
+  { handleSelector, cancelSelector }: Pick<Props, "handleSelector" | "cancelSelector">,
 ): boolean {
   // React also reports events in dialogs and menus that the cell has opened elsewhere in the page.
   if (!(target instanceof Element) || !currentTarget.contains(target)) return false;
@@ -123,11 +125,11 @@ function canDragBy(
     const part = target.closest(selector);
     return part !== null && currentTarget.contains(part);
   };
-  return !(cancel && isIn(cancel)) && (!handle || isIn(handle));
+  return !(cancelSelector && isIn(cancelSelector)) && (!handleSelector || isIn(handleSelector));
 }
 
 /** More than the width of any grid, so that cells are ordered by row, and then by column. */
-const ROW_PX = 10_000;
+const MAX_GRID_WIDTH_PX = 10_000;
 
 /**
  * Moves a cell with margins, because a widget in a positioned or transformed cell could not be enlarged to
@@ -135,6 +137,6 @@ const ROW_PX = 10_000;
  */
 export function positionStyle({ left, top, width, height }: PixelRect): CSSProperties {
   // A text, because React adds "px" to numbers.
-  const readingOrder = String(Math.round(top) * ROW_PX + Math.round(left));
+  const readingOrder = String(Math.round(top) * MAX_GRID_WIDTH_PX + Math.round(left));
   return { marginLeft: left, marginTop: top, inlineSize: width, blockSize: height, readingOrder };
 }

@@ -1,8 +1,8 @@
-import { getPointerPosition, scaleOf } from "../ui/scaleOf.ts";
+import { getElementScale, getPointerPosition } from "../ui/elementScale.ts";
 import { pixelRectOf } from "./layout/geometry.ts";
-import { followPointer, type Gesture, type GestureLimits, type Point } from "./layout/gestures.ts";
+import { type Gesture, type GestureLimits, type Point, updateGesture } from "./layout/gestures.ts";
 import type { Direction, GridItems, LayoutItem } from "./layout/layoutItems.ts";
-import { type GridSettings, type Placeholder, rulesOf, shapeOf } from "./settings.ts";
+import { type GridSettings, getGridMetrics, getGridRules, type Placeholder } from "./settings.ts";
 
 /**
  * The current state of the grid. Get it again for each event, because the page may change it while the user
@@ -21,13 +21,13 @@ export interface LiveGrid {
  * Calls the function, which returns the cell that the user now holds. Returns undefined if another finger is
  * already holding a cell.
  */
-export type HoldCell = (begin: () => HeldCell | undefined) => HeldCell | undefined;
+export type StartHolding = (createCell: () => HeldCell | undefined) => HeldCell | undefined;
 
-interface Grip {
+interface HoldOptions {
   /** The side or corner that the user drags to resize the cell. Undefined if the user moves the cell. */
   readonly direction?: Direction | undefined;
   /** The point of the grid at which the user holds the cell. By default, the position of the pointer. */
-  readonly from?: Point;
+  readonly heldPoint?: Point;
 }
 
 /** A cell that the user is dragging or resizing. Calls the callbacks of the page at each step. */
@@ -36,28 +36,28 @@ export class HeldCell {
   readonly #node: HTMLElement;
   readonly #origin: Point;
   /** The layout before the gesture. */
-  #layoutBefore: GridItems;
+  #initialLayout: GridItems;
   #gesture: Gesture;
   #event: MouseEvent;
   #hasMoved = false;
   readonly #end = new AbortController();
 
   constructor(
-    look: () => LiveGrid,
+    getGrid: () => LiveGrid,
     item: LayoutItem,
     node: HTMLElement,
     event: MouseEvent,
-    { direction, from }: Grip,
+    { direction, heldPoint }: HoldOptions,
   ) {
-    const grid = look();
-    const rect = pixelRectOf(item, shapeOf(grid.settings));
-    this.#getGrid = look;
+    const grid = getGrid();
+    const rect = pixelRectOf(item, getGridMetrics(grid.settings));
+    this.#getGrid = getGrid;
     this.#node = node;
     this.#event = event;
-    this.#layoutBefore = grid.layout;
+    this.#initialLayout = grid.layout;
     this.#gesture = { oldItem: item, direction, layout: grid.layout, rect };
-    this.#origin = from ?? pointerPositionIn(grid, event);
-    this.#callListener("Start");
+    this.#origin = heldPoint ?? pointerPositionIn(grid, event);
+    this.#callPageCallback("Start");
   }
 
   /**
@@ -85,13 +85,17 @@ export class HeldCell {
   follow(event: MouseEvent): void {
     if (this.hasEnded) return;
     const grid = this.#getGrid();
-    if (!this.#hasMoved) this.#takeCurrentLayout(grid.layout);
+    if (!this.#hasMoved) this.#setInitialLayout(grid.layout);
     this.#hasMoved = true;
     this.#event = event;
     const { x, y } = pointerPositionIn(grid, event);
     const distance = { x: x - this.#origin.x, y: y - this.#origin.y };
-    this.#gesture = followPointer(this.#gesture, distance, limitsOf(grid, this.#gesture.oldItem));
-    this.#callListener("");
+    this.#gesture = updateGesture(
+      this.#gesture,
+      distance,
+      getGestureLimits(grid, this.#gesture.oldItem),
+    );
+    this.#callPageCallback("");
     grid.setGesture(this.#gesture);
   }
 
@@ -103,14 +107,14 @@ export class HeldCell {
 
   /** Ends the gesture, and restores the previous layout. */
   putBack(): void {
-    this.#gesture = { ...this.#gesture, layout: this.#layoutBefore };
+    this.#gesture = { ...this.#gesture, layout: this.#initialLayout };
     this.#finish();
   }
 
   /** Starts from the current layout, because the page may have changed it since the cell was pressed. */
-  #takeCurrentLayout(layout: GridItems): void {
+  #setInitialLayout(layout: GridItems): void {
     const oldItem = layout.find(({ i }) => i === this.#gesture.oldItem.i) ?? this.#gesture.oldItem;
-    this.#layoutBefore = layout;
+    this.#initialLayout = layout;
     this.#gesture = { ...this.#gesture, oldItem, layout };
   }
 
@@ -121,16 +125,16 @@ export class HeldCell {
     if (this.#hasMoved) setLayout(this.#gesture.layout);
     setGesture(undefined);
     // A press without a movement is a tap. On a handle, it still counts as resizing.
-    if (this.#hasMoved || this.#gesture.direction) this.#callListener("Stop");
+    if (this.#hasMoved || this.#gesture.direction) this.#callPageCallback("Stop");
   }
 
-  #callListener(phase: "Start" | "" | "Stop"): void {
+  #callPageCallback(phase: "Start" | "" | "Stop"): void {
     const { layout, oldItem, direction } = this.#gesture;
     // The cell may have been removed during the gesture.
     const item = this.#node.isConnected ? layout.find(({ i }) => i === oldItem.i) : undefined;
     const placeholder = phase === "" && item ? placeholderOf(item, direction) : undefined;
-    const tell = this.#getGrid().settings[`on${direction ? "Resize" : "Drag"}${phase}`];
-    tell?.(layout, oldItem, item, placeholder, this.#event, this.#node);
+    const callback = this.#getGrid().settings[`on${direction ? "Resize" : "Drag"}${phase}`];
+    callback?.(layout, oldItem, item, placeholder, this.#event, this.#node);
   }
 }
 
@@ -140,19 +144,22 @@ export class HeldCell {
  */
 export function pointerPositionIn({ element, settings }: LiveGrid, event: MouseEvent): Point {
   const { left, top } = element.getBoundingClientRect();
-  const { transformScale = scaleOf(element) } = settings;
+  const { transformScale = getElementScale(element) } = settings;
   const [x, y] = getPointerPosition(event, element);
   return { x: (x - left) / transformScale, y: (y - top) / transformScale };
 }
 
-function limitsOf({ element, settings }: LiveGrid, { isBounded }: LayoutItem): GestureLimits {
+function getGestureLimits(
+  { element, settings }: LiveGrid,
+  { isBounded }: LayoutItem,
+): GestureLimits {
   const hasBounds = settings.isBounded && isBounded !== false;
   const area = hasBounds ? { width: settings.width, height: element.clientHeight } : undefined;
-  return { shape: shapeOf(settings), rules: rulesOf(settings), area };
+  return { metrics: getGridMetrics(settings), rules: getGridRules(settings), area };
 }
 
 function placeholderOf(item: LayoutItem, direction: Direction | undefined): Placeholder {
   const { i, x, y, w, h, absoluteLayout } = item;
-  const mark = direction ? { static: true } : { placeholder: !absoluteLayout };
-  return { i, x, y, w, h, ...mark };
+  const flags = direction ? { static: true } : { placeholder: !absoluteLayout };
+  return { i, x, y, w, h, ...flags };
 }

@@ -8,7 +8,7 @@ import {
   getColsFromBreakpoint,
   type ResponsiveLayouts,
 } from "./layout/responsive.ts";
-import { type CommonSettings, type GridSettings, rulesOf } from "./settings.ts";
+import { type CommonSettings, type GridSettings, getGridRules } from "./settings.ts";
 
 type ByBreakpoint<Value> = Readonly<Record<string, Value>>;
 
@@ -31,13 +31,18 @@ export function ResponsiveDashboardGridLayout(props: Props) {
   const { onBreakpointChange, onLayoutChange, ...common } = settings;
   const breakpoint = getBreakpointFromWidth(breakpoints, props.width);
   const columns = getColsFromBreakpoint(breakpoint, cols);
-  const rules = rulesOf({ ...common, cols: columns });
-  const [known, keep] = useLayouts(layouts, breakpoints, breakpoint, rules);
+  const rules = getGridRules({ ...common, cols: columns });
+  const [currentLayouts, setLayout] = useLayoutsByBreakpoint(
+    layouts,
+    breakpoints,
+    breakpoint,
+    rules,
+  );
 
-  const reported = useRef<string>(undefined);
+  const reportedBreakpoint = useRef<string>(undefined);
   useEffect(() => {
-    if (reported.current === breakpoint) return;
-    reported.current = breakpoint;
+    if (reportedBreakpoint.current === breakpoint) return;
+    reportedBreakpoint.current = breakpoint;
     onBreakpointChange?.(breakpoint, columns);
   }, [breakpoint, columns, onBreakpointChange]);
 
@@ -48,8 +53,8 @@ export function ResponsiveDashboardGridLayout(props: Props) {
       cols={columns}
       margin={margin?.[breakpoint]}
       containerPadding={containerPadding?.[breakpoint]}
-      layout={known[breakpoint] ?? []}
-      onLayoutChange={(layout) => onLayoutChange?.(layout, keep(layout))}
+      layout={currentLayouts[breakpoint] ?? []}
+      onLayoutChange={(layout) => onLayoutChange?.(layout, setLayout(layout))}
     />
   );
 }
@@ -58,17 +63,17 @@ export function ResponsiveDashboardGridLayout(props: Props) {
  * Returns the layouts from the props, with all changes that the user has made. If the page passes other
  * layouts, these changes are dropped.
  */
-function useLayouts(
-  given: ResponsiveLayouts,
+function useLayoutsByBreakpoint(
+  propLayouts: ResponsiveLayouts,
   breakpoints: Breakpoints,
   breakpoint: string,
   rules: GridRules,
 ): readonly [ResponsiveLayouts, (layout: GridItems) => ResponsiveLayouts] {
-  const source = JSON.stringify(given);
-  const [last, setLast] = useState({ source: "", breakpoint, layouts: given });
+  const source = JSON.stringify(propLayouts);
+  const [last, setLast] = useState({ source: "", breakpoint, layouts: propLayouts });
   let current = last;
   if (last.source !== source || last.breakpoint !== breakpoint) {
-    const layouts = last.source === source ? last.layouts : given;
+    const layouts = last.source === source ? last.layouts : propLayouts;
     const layout = findOrGenerateResponsiveLayout(
       layouts,
       breakpoints,
@@ -79,10 +84,10 @@ function useLayouts(
     current = { source, breakpoint, layouts: { ...layouts, [breakpoint]: layout } };
     setLast(current);
   }
-  const keep = (layout: GridItems) => {
+  const setLayout = (layout: GridItems) => {
     const layouts = { ...current.layouts, [breakpoint]: layout };
     setLast({ ...current, layouts });
     return layouts;
   };
-  return [current.layouts, keep];
+  return [current.layouts, setLayout];
 }

@@ -1,6 +1,6 @@
 import { type CSSProperties, useMemo, useRef } from "react";
 import { classNames } from "../ui/classNames.ts";
-import { getPointerPosition } from "../ui/scaleOf.ts";
+import { getPointerPosition } from "../ui/elementScale.ts";
 import type { BreakpointConfig } from "./breakpoints.ts";
 import { DashboardGridLayout } from "./DashboardGridLayout.tsx";
 import type { Direction, GridItems, LayoutItem } from "./layout/layoutItems.ts";
@@ -33,7 +33,7 @@ export interface DraggedCell {
   readonly item: LayoutItem;
   readonly node: HTMLElement;
   /** The distance from the top left corner of the cell to the pointer, in pixels. */
-  readonly grab: { readonly x: number; readonly y: number };
+  readonly grabOffset: { readonly x: number; readonly y: number };
 }
 
 type Props = WidgetGridProps & {
@@ -52,7 +52,7 @@ type Props = WidgetGridProps & {
    * Called when the page should show or hide the lines between columns and rows. They are shown while the
    * user moves or resizes a cell.
    */
-  onGridLines?: (isShown: boolean, grid: HTMLElement) => void;
+  onGridLinesChange?: (isShown: boolean, grid: HTMLElement) => void;
 };
 
 const RESIZE_HANDLES: readonly Direction[] = ["s", "se", "e"];
@@ -60,29 +60,29 @@ const RESIZE_HANDLES: readonly Direction[] = ["s", "se", "e"];
 /** Shows widgets in a grid, and reports when the user moves or resizes them. */
 export function WidgetGrid(props: Props) {
   const { config, width, widgets, isRoot, style, useEmbeddedWidgets } = props;
-  const { onChange, onDrag, onGridLines } = props;
-  const outer = useRef<HTMLDivElement>(null);
-  const hasLines = useRef(false);
+  const { onChange, onDrag, onGridLinesChange } = props;
+  const wrapper = useRef<HTMLDivElement>(null);
+  const areLinesShown = useRef(false);
   const showLines = (isShown: boolean) => {
-    if (!outer.current || hasLines.current === isShown) return;
-    hasLines.current = isShown;
-    onGridLines?.(isShown, outer.current);
+    if (!wrapper.current || areLinesShown.current === isShown) return;
+    areLinesShown.current = isShown;
+    onGridLinesChange?.(isShown, wrapper.current);
   };
-  const report: GestureCallback = (layout, oldItem, layoutItem, _, event, node) => {
+  const reportChange: GestureCallback = (layout, oldItem, layoutItem, _, event, node) => {
     onChange?.({ layout, oldItem, layoutItem, event, node });
     showLines(false);
   };
-  const grab = useRef({ x: 0, y: 0 });
-  const press: GestureCallback = (_layout, _old, _item, _place, event, node) => {
+  const grabOffset = useRef({ x: 0, y: 0 });
+  const storeGrabOffset: GestureCallback = (_layout, _old, _item, _place, event, node) => {
     const { left, top } = node.getBoundingClientRect();
     const [x, y] = getPointerPosition(event, node);
-    grab.current = { x: x - left, y: y - top };
+    grabOffset.current = { x: x - left, y: y - top };
   };
-  const step: GestureCallback = (_layout, _old, item, _place, event, node) => {
+  const reportDrag: GestureCallback = (_layout, _old, item, _place, event, node) => {
     // Not shown as soon as the widget is pressed, because that may be a tap.
     showLines(true);
     const entry = widgets.find(({ key }) => key === item?.i);
-    if (item && entry) onDrag?.({ entry, item, node, grab: grab.current }, event);
+    if (item && entry) onDrag?.({ entry, item, node, grabOffset: grabOffset.current }, event);
   };
   const { name } = config;
   const layout = useMemo(
@@ -103,7 +103,7 @@ export function WidgetGrid(props: Props) {
   const padding = config.containerPadding ?? margin;
   return (
     <div
-      ref={outer}
+      ref={wrapper}
       className={classNames("embedded-grid-layout-parent", isRoot && "root-grid-layout")}
       // Host pages draw the lines between the columns into this element.
       style={{ inlineSize: width }}
@@ -122,10 +122,10 @@ export function WidgetGrid(props: Props) {
           resizeHandles={RESIZE_HANDLES}
           preventCollision
           onResizeStart={() => showLines(true)}
-          onResizeStop={report}
-          onDragStart={press}
-          onDrag={step}
-          onDragStop={report}
+          onResizeStop={reportChange}
+          onDragStart={storeGrabOffset}
+          onDrag={reportDrag}
+          onDragStop={reportChange}
         >
           {cells}
         </DashboardGridLayout>

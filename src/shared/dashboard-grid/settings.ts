@@ -1,5 +1,5 @@
 import type { CSSProperties, HTMLAttributes, ReactElement, ReactNode, Ref } from "react";
-import type { GridShape } from "./layout/geometry.ts";
+import type { GridMetrics } from "./layout/geometry.ts";
 import type { Direction, GridItems, GridRules, LayoutItem } from "./layout/layoutItems.ts";
 
 /** The position that a held cell will get if the user releases it now. */
@@ -99,13 +99,13 @@ export interface GridSettings extends CommonSettings {
   onLayoutChange?: (layout: GridItems) => void;
 }
 
-export function shapeOf(settings: GridSettings): GridShape {
+export function getGridMetrics(settings: GridSettings): GridMetrics {
   const { width, cols = 12, rowHeight = 150, margin = [10, 10] } = settings;
   const { containerPadding = margin, maxRows = Number.POSITIVE_INFINITY } = settings;
   return { width, cols, rowHeight, margin, containerPadding, maxRows };
 }
 
-export function rulesOf(settings: Omit<GridSettings, "width">): GridRules {
+export function getGridRules(settings: Omit<GridSettings, "width">): GridRules {
   const { cols = 12, overlappingWidgets = true, preventCollision = false } = settings;
   const { compactType = "vertical", verticalCompact } = settings;
   return {

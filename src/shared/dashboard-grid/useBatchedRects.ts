@@ -2,7 +2,7 @@ import { type RefObject, useLayoutEffect, useReducer, useRef } from "react";
 import type { PixelRect } from "./layout/geometry.ts";
 
 /** How many cells the browser can draw in one frame. Most dashboards have fewer. */
-const BATCH = 40;
+const MAX_CELLS_PER_FRAME = 40;
 
 type Rects = ReadonlyMap<string, PixelRect>;
 
@@ -11,20 +11,24 @@ type Rects = ReadonlyMap<string, PixelRect>;
  * near the middle of the screen change at first, and each frame adds more. Otherwise, the page could not
  * react to taps for too long.
  */
-export function useBatchedRects(grid: RefObject<HTMLElement | null>, wanted: Rects): Rects {
+export function useBatchedRects(grid: RefObject<HTMLElement | null>, targetRects: Rects): Rects {
   const [, drawMore] = useReducer((count: number) => count + 1, 0);
-  const last = useRef<Rects>(new Map());
-  const middle = useRef<number>(undefined);
-  const changed = [...wanted].filter(([key, rect]) => !isSameRect(last.current.get(key), rect));
-  const isSudden = changed.length > BATCH;
+  const lastDrawn = useRef<Rects>(new Map());
+  const screenMiddle = useRef<number>(undefined);
+  const changed = [...targetRects].filter(
+    ([key, rect]) => !isSameRect(lastDrawn.current.get(key), rect),
+  );
+  const needsBatches = changed.length > MAX_CELLS_PER_FRAME;
   // Measured only once for all frames, because this forces the browser to calculate the layout.
-  middle.current = isSudden ? (middle.current ?? middleOfScreen(grid.current)) : undefined;
-  const drawn = isSudden
-    ? addNextBatch(last.current, wanted, changed, middle.current ?? 0)
-    : wanted;
+  screenMiddle.current = needsBatches
+    ? (screenMiddle.current ?? middleOfScreen(grid.current))
+    : undefined;
+  const drawn = needsBatches
+    ? addNextBatch(lastDrawn.current, targetRects, changed, screenMiddle.current ?? 0)
+    : targetRects;
   useLayoutEffect(() => {
-    last.current = drawn;
-    if (!isSudden) return;
+    lastDrawn.current = drawn;
+    if (!needsBatches) return;
     const frame = requestAnimationFrame(drawMore);
     return () => cancelAnimationFrame(frame);
   });
@@ -37,16 +41,16 @@ function middleOfScreen(grid: HTMLElement | null): number {
 }
 
 function addNextBatch(
-  last: Rects,
-  wanted: Rects,
+  lastDrawn: Rects,
+  targetRects: Rects,
   changed: readonly (readonly [string, PixelRect])[],
-  middle: number,
+  screenMiddle: number,
 ): Rects {
-  const distanceOf = ({ top, height }: PixelRect) => Math.abs(top + height / 2 - middle);
+  const distanceOf = ({ top, height }: PixelRect) => Math.abs(top + height / 2 - screenMiddle);
   const nearest = changed.toSorted(([, one], [, other]) => distanceOf(one) - distanceOf(other));
-  const rects = new Map(nearest.slice(0, BATCH));
-  for (const key of wanted.keys()) {
-    const rect = rects.get(key) ?? last.get(key);
+  const rects = new Map(nearest.slice(0, MAX_CELLS_PER_FRAME));
+  for (const key of targetRects.keys()) {
+    const rect = rects.get(key) ?? lastDrawn.get(key);
     if (rect) rects.set(key, rect);
   }
   return rects;

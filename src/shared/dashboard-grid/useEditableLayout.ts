@@ -1,22 +1,22 @@
 import { type RefObject, useCallback, useLayoutEffect, useRef, useState } from "react";
 import { trackPointer } from "../ui/input/trackPointer.ts";
 import { ExternalDrop } from "./ExternalDrop.ts";
-import { HeldCell, type HoldCell, type LiveGrid } from "./HeldCell.ts";
+import { HeldCell, type LiveGrid, type StartHolding } from "./HeldCell.ts";
 import type { Gesture } from "./layout/gestures.ts";
 import type { Direction, GridItems } from "./layout/layoutItems.ts";
 import { moveCellByKey } from "./moveCellByKey.ts";
 import {
   type CellElement,
   type GridSettings,
+  getGridRules,
   isDraggable,
   isResizable,
-  rulesOf,
 } from "./settings.ts";
 import { usePreventTouchScroll } from "./usePreventTouchScroll.ts";
-import { useLayoutReport, useWorkingLayout } from "./useWorkingLayout.ts";
+import { useLayoutChangeReport, useWorkingLayout } from "./useWorkingLayout.ts";
 
 /** Called when the user presses a cell or, with a direction, one of its resize handles. */
-export type PressCell = (
+export type HandleCellPress = (
   event: PointerEvent,
   node: HTMLElement,
   key: string,
@@ -33,13 +33,13 @@ interface EditableLayout {
   readonly layout: GridItems;
   readonly gesture: Gesture | undefined;
   /** This function and the next one never change, so that cells are not rendered again. */
-  readonly press: PressCell;
-  readonly push: HandleCellKey;
+  readonly handleCellPress: HandleCellPress;
+  readonly handleCellKey: HandleCellKey;
   /**
    * The new position and size of a cell that the user has moved with keys, for screen readers: "1, 3; 2 × 2".
    */
-  readonly told: string;
-  readonly dropping: ExternalDrop;
+  readonly announcement: string;
+  readonly externalDrop: ExternalDrop;
 }
 
 const EMPTY_LAYOUT: GridItems = [];
@@ -50,15 +50,21 @@ export function useEditableLayout(
   settings: GridSettings,
   cells: readonly CellElement[],
 ): EditableLayout {
-  const { layout: given = EMPTY_LAYOUT, breakpoint } = settings;
+  const { layout: propLayout = EMPTY_LAYOUT, breakpoint } = settings;
   const keys = cells.filter(({ props }) => !props.hidden).map(({ key }) => String(key));
-  const ownPlaces = cells.flatMap(({ key, props }) =>
+  const ownPositions = cells.flatMap(({ key, props }) =>
     props["data-grid"] ? { ...props["data-grid"], i: String(key) } : [],
   );
   const [gesture, setGesture] = useState<Gesture>();
   const isHeld = gesture !== undefined;
-  const [layout, setLayout] = useWorkingLayout(given, ownPlaces, rulesOf(settings), keys, isHeld);
-  useLayoutReport(given, layout, isHeld, settings.onLayoutChange);
+  const [layout, setLayout] = useWorkingLayout(
+    propLayout,
+    ownPositions,
+    getGridRules(settings),
+    keys,
+    isHeld,
+  );
+  useLayoutChangeReport(propLayout, layout, isHeld, settings.onLayoutChange);
 
   const latest = useRef({ settings, layout });
   const held = useRef<HeldCell>(undefined);
@@ -66,7 +72,7 @@ export function useEditableLayout(
     latest.current = { settings, layout };
     if (held.current?.isRemoved) held.current.putBack();
   });
-  const look = useCallback(
+  const getGrid = useCallback(
     (): LiveGrid => ({
       element: grid.current as HTMLElement,
       ...latest.current,
@@ -78,43 +84,48 @@ export function useEditableLayout(
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new breakpoint ends the gesture.
   useLayoutEffect(() => () => held.current?.putBack(), [breakpoint]);
-  const hold = useCallback<HoldCell>((begin) => {
+  const startHolding = useCallback<StartHolding>((createCell) => {
     if (held.current && !held.current.hasEnded) return undefined;
-    held.current = begin();
+    held.current = createCell();
     return held.current;
   }, []);
 
-  const press = useCallback<PressCell>(
+  const handleCellPress = useCallback<HandleCellPress>(
     (event, node, key, direction) => {
-      const item = look().layout.find(({ i }) => i === key);
-      const cell = hold(() => item && new HeldCell(look, item, node, event, { direction }));
+      const item = getGrid().layout.find(({ i }) => i === key);
+      const cell = startHolding(
+        () => item && new HeldCell(getGrid, item, node, event, { direction }),
+      );
       if (cell) trackPointer(event, node, cell);
     },
-    [hold, look],
+    [startHolding, getGrid],
   );
-  const [pushed, setPushed] = useState<string>();
-  const push = useCallback<HandleCellKey>(
+  const [lastMovedKey, setLastMovedKey] = useState<string>();
+  const handleCellKey = useCallback<HandleCellKey>(
     (event, node, key) => {
-      const item = look().layout.find(({ i }) => i === key);
-      const isMeant = item !== undefined && moveCellByKey(look, hold, item, node, event);
-      if (isMeant) setPushed(key);
-      return isMeant;
+      const item = getGrid().layout.find(({ i }) => i === key);
+      const isHandled =
+        item !== undefined && moveCellByKey(getGrid, startHolding, item, node, event);
+      if (isHandled) setLastMovedKey(key);
+      return isHandled;
     },
-    [hold, look],
+    [startHolding, getGrid],
   );
-  const told = layout.find(({ i }) => i === pushed);
+  const lastMovedItem = layout.find(({ i }) => i === lastMovedKey);
   usePreventTouchScroll(
     grid,
     held,
     !layout.some((item) => isDraggable(item, settings) || isResizable(item, settings)),
   );
-  const [dropping] = useState(() => new ExternalDrop(look, hold));
+  const [externalDrop] = useState(() => new ExternalDrop(getGrid, startHolding));
   return {
     layout: gesture?.layout ?? layout,
     gesture,
-    press,
-    push,
-    told: told ? `${told.x + 1}, ${told.y + 1}; ${told.w} × ${told.h}` : "",
-    dropping,
+    handleCellPress,
+    handleCellKey,
+    announcement: lastMovedItem
+      ? `${lastMovedItem.x + 1}, ${lastMovedItem.y + 1}; ${lastMovedItem.w} × ${lastMovedItem.h}`
+      : "",
+    externalDrop,
   };
 }

@@ -8,15 +8,18 @@ import type { HeldCell } from "./HeldCell.ts";
 export function usePreventTouchScroll(
   grid: RefObject<HTMLElement | null>,
   held: RefObject<HeldCell | undefined>,
-  isFixed: boolean,
+  isDisabled: boolean,
 ): void {
   useEffect(() => {
-    if (!grid.current || isFixed) return;
+    if (!grid.current || isDisabled) return;
     const ended = new AbortController();
-    const guard = (event: TouchEvent) => {
+    const preventScroll = (event: TouchEvent) => {
       if (held.current && !held.current.hasEnded && event.cancelable) event.preventDefault();
     };
-    grid.current.addEventListener("touchmove", guard, { passive: false, signal: ended.signal });
+    grid.current.addEventListener("touchmove", preventScroll, {
+      passive: false,
+      signal: ended.signal,
+    });
     return () => ended.abort();
-  }, [grid, held, isFixed]);
+  }, [grid, held, isDisabled]);
 }

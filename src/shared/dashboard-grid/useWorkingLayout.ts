@@ -11,7 +11,7 @@ import { syncLayoutWithCells } from "./layout/syncLayoutWithCells.ts";
 export function useWorkingLayout(
   layout: GridItems,
   /** The positions of cells that the layout doesn't contain. */
-  ownPlaces: GridItems,
+  ownPositions: GridItems,
   rules: GridRules,
   keys: readonly string[],
   isHeld: boolean,
@@ -24,41 +24,41 @@ export function useWorkingLayout(
       source,
       keys,
       rules,
-      layout: syncLayoutWithCells([...ownPlaces, ...items], keys, rules),
+      layout: syncLayoutWithCells([...ownPositions, ...items], keys, rules),
     };
   };
   const [working, setWorking] = useState(() => arrange(layout));
-  const keep = useCallback((next: GridItems) => {
+  const setLayout = useCallback((next: GridItems) => {
     setWorking((last) => ({ ...last, layout: syncLayoutWithCells(next, last.keys, last.rules) }));
   }, []);
   if (!isHeld && (working.source !== source || !isSameList(working.keys, keys))) {
     // If a cell was removed and added again, only the page's layout still contains its position.
     setWorking(arrange(working.source === source ? [...layout, ...working.layout] : layout));
   }
-  return [working.layout, keep];
+  return [working.layout, setLayout];
 }
 
 /**
  * Calls `onLayoutChange` after each change of the layout, including changes that the grid makes to the page's
  * layout at first.
  */
-export function useLayoutReport(
-  given: GridItems,
+export function useLayoutChangeReport(
+  propLayout: GridItems,
   working: GridItems,
   isHeld: boolean,
   onLayoutChange: ((layout: GridItems) => void) | undefined,
 ): void {
-  const last = useRef<string>(undefined);
+  const lastReported = useRef<string>(undefined);
   useEffect(() => {
     if (isHeld) return;
-    const text = textOf(working);
-    last.current ??= textOf(given);
-    if (last.current === text) return;
-    last.current = text;
+    const text = serializeLayout(working);
+    lastReported.current ??= serializeLayout(propLayout);
+    if (lastReported.current === text) return;
+    lastReported.current = text;
     onLayoutChange?.(working);
-  }, [given, working, isHeld, onLayoutChange]);
+  }, [propLayout, working, isHeld, onLayoutChange]);
 }
 
-function textOf(layout: GridItems): string {
+function serializeLayout(layout: GridItems): string {
   return JSON.stringify(layout.map(({ moved, ...item }) => item));
 }

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import type { LayoutItem } from "./layout/layoutItems.ts";
 
 /** The position and size of a widget at one breakpoint, in columns and rows. */
-interface StoredPlace {
+interface StoredPosition {
   readonly breakpointName?: string;
   readonly position?: { readonly x?: number; readonly y?: number };
   readonly size?: { readonly width?: number; readonly height?: number };
@@ -14,7 +14,7 @@ export interface DynamicWidgetEntry {
   readonly key: string;
   readonly renderable: ReactNode;
   /** One for each breakpoint. */
-  readonly layouts?: readonly StoredPlace[] | undefined;
+  readonly layouts?: readonly StoredPosition[] | undefined;
   readonly zIndex?: number | undefined;
   /** Whether the widget is hidden temporarily. Its elements stay in the page. */
   readonly isHidden?: boolean | undefined;
@@ -34,13 +34,13 @@ export function layoutItemOf(
   breakpointName: string | undefined,
   useEmbeddedWidgets = false,
 ): LayoutItem {
-  const place = entry.layouts?.findLast((each) => each.breakpointName === breakpointName);
+  const stored = entry.layouts?.findLast((each) => each.breakpointName === breakpointName);
   return {
     i: entry.key,
-    x: wholeNumber(place?.position?.x, 0),
-    y: wholeNumber(place?.position?.y, 0),
-    w: wholeNumber(place?.size?.width, 1),
-    h: wholeNumber(place?.size?.height, 1),
+    x: toInteger(stored?.position?.x, 0),
+    y: toInteger(stored?.position?.y, 0),
+    w: toInteger(stored?.size?.width, 1),
+    h: toInteger(stored?.size?.height, 1),
     isDraggable: entry.isDraggable ?? false,
     isResizable: entry.isResizable ?? false,
     draggableHandle: useEmbeddedWidgets ? ".widget-drag-handle" : entry.draggableHandle,
@@ -51,6 +51,6 @@ export function layoutItemOf(
  * Returns an integer that is not below the minimum. Stored positions may be texts or fractions, and sizes may
  * be missing.
  */
-function wholeNumber(value: unknown, least: number): number {
-  return Math.max(least, Math.round(Number(value)) || least);
+function toInteger(value: unknown, min: number): number {
+  return Math.max(min, Math.round(Number(value)) || min);
 }

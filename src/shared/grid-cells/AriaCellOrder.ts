@@ -18,7 +18,7 @@ export class AriaCellOrder {
   }
 
   /** Gives the element an id if it has none. */
-  idOf(element: Element): string {
+  getOrCreateId(element: Element): string {
     element.id ||= `${this.#id}-${++this.#idCount}`;
     return element.id;
   }
@@ -29,16 +29,16 @@ export class AriaCellOrder {
    */
   setRowsAndCells<Row, Column extends PaneColumn, Look extends CellLook>(
     pane: CellPane<Row, Column, Look> | undefined,
-    before: (index: number) => readonly Element[],
-    after: (index: number) => readonly Element[] = () => [],
+    cellsBefore: (index: number) => readonly Element[],
+    cellsAfter: (index: number) => readonly Element[] = () => [],
   ): void {
     if (!pane) return;
     const rows = pane.listDrawnRows();
     for (const { element, index } of rows) {
       this.#setAriaOwns(element, [
-        ...before(index),
+        ...cellsBefore(index),
         ...pane.listCellsInRow(index),
-        ...after(index),
+        ...cellsAfter(index),
       ]);
     }
     this.#setAriaOwns(
@@ -65,6 +65,9 @@ export class AriaCellOrder {
   }
 
   #setAriaOwns(owner: Element, elements: readonly Element[]): void {
-    owner.setAttribute("aria-owns", elements.map((element) => this.idOf(element)).join(" "));
+    owner.setAttribute(
+      "aria-owns",
+      elements.map((element) => this.getOrCreateId(element)).join(" "),
+    );
   }
 }

@@ -47,8 +47,8 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
   #cellCount = 0;
   #rowRange = EMPTY_RANGE;
   #columnRange = EMPTY_RANGE;
-  #left = 0;
-  #top = 0;
+  #lastLeft = 0;
+  #lastTop = 0;
 
   constructor(element: HTMLElement) {
     this.element = element;
@@ -77,17 +77,19 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
    * ones are drawn now. The next call, or the one after the scrolling (`hasScrollEnded`), draws more rows in
    * advance.
    */
-  drawInView(view: Viewport, isResting = false): void {
+  drawInView(view: Viewport, hasScrollEnded = false): void {
     const table = this.#table;
     if (!table) return;
     // Don't draw columns in advance during fast scrolling, because the user would never see them.
-    const isLeap = !isResting && Math.abs(view.left - this.#left) > WIDTH_AHEAD;
-    const isFall = Math.abs(view.top - this.#top) > ROWS_AHEAD * table.rowHeight;
-    this.#left = view.left;
-    this.#top = view.top;
-    const columns = findVisibleColumns(view, table.columns, isLeap ? 0 : WIDTH_AHEAD);
-    const isWaiting = !isResting && (isFall || !isSameRange(columns, this.#columnRange));
-    const rows = findVisibleRows(view, table, isWaiting ? 0 : ROWS_AHEAD);
+    const isFastSidewaysScroll =
+      !hasScrollEnded && Math.abs(view.left - this.#lastLeft) > WIDTH_AHEAD;
+    const isJumpToOtherRows = Math.abs(view.top - this.#lastTop) > ROWS_AHEAD * table.rowHeight;
+    this.#lastLeft = view.left;
+    this.#lastTop = view.top;
+    const columns = findVisibleColumns(view, table.columns, isFastSidewaysScroll ? 0 : WIDTH_AHEAD);
+    const drawsOnlyVisibleRows =
+      !hasScrollEnded && (isJumpToOtherRows || !isSameRange(columns, this.#columnRange));
+    const rows = findVisibleRows(view, table, drawsOnlyVisibleRows ? 0 : ROWS_AHEAD);
     if (!isSameRange(rows, this.#rowRange) || !isSameRange(columns, this.#columnRange)) {
       this.#rowRange = rows;
       this.#columnRange = columns;
@@ -95,7 +97,7 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
         this.#getOrCreateRow(index, table).show(index, table, columns);
       }
     }
-    if (isResting) this.#hideOffscreenCells();
+    if (hasScrollEnded) this.#hideOffscreenCells();
   }
 
   /**
@@ -149,11 +151,11 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
     index: number,
     table: CellTable<Row, Column, Look>,
   ): RowElement<Row, Column, Look> {
-    const place = index % this.#rowCount;
-    const known = this.#rows[place];
-    if (known) return known;
-    const row = new RowElement<Row, Column, Look>(this.#cellCount, table.isLead);
-    this.#rows[place] = row;
+    const slot = index % this.#rowCount;
+    const existingRow = this.#rows[slot];
+    if (existingRow) return existingRow;
+    const row = new RowElement<Row, Column, Look>(this.#cellCount, table.hasRowsInOtherPane);
+    this.#rows[slot] = row;
     this.element.append(row.element);
     return row;
   }
@@ -173,10 +175,10 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
   }
 
   #removeUnusedRows(): void {
-    this.#rows.forEach((row, place) => {
+    this.#rows.forEach((row, slot) => {
       if (row.index >= 0) return;
       row.element.remove();
-      delete this.#rows[place];
+      delete this.#rows[slot];
     });
   }
 }
@@ -207,13 +209,13 @@ function findVisibleColumns(
 
 /** Returns the largest number of columns that can be visible at once. */
 function maxColumnsInView(columns: readonly PaneColumn[], width: number): number {
-  let most = 0;
+  let max = 0;
   let first = 0;
   columns.forEach(({ left }, position) => {
     while (rightEdgeOf(columns[first]) <= left - width) first++;
-    most = Math.max(most, position - first + 1);
+    max = Math.max(max, position - first + 1);
   });
-  return most;
+  return max;
 }
 
 function rightEdgeOf(column: PaneColumn | undefined): number {
@@ -231,9 +233,9 @@ function isSameRange(one: IndexRange, other: IndexRange): boolean {
 export function distanceOutsideView(
   start: number,
   length: number,
-  seenStart: number,
-  seenLength: number,
+  viewStart: number,
+  viewLength: number,
 ): number {
-  if (start < seenStart) return start - seenStart;
-  return Math.max(0, start + length - seenStart - seenLength);
+  if (start < viewStart) return start - viewStart;
+  return Math.max(0, start + length - viewStart - viewLength);
 }

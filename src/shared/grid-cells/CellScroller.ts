@@ -47,7 +47,7 @@ export class CellScroller<
   readonly #panes = new Map<Name, CellPane<Row, Column, Look>>();
   readonly ariaOrder: AriaCellOrder;
   #table: CellTable<Row, Column, Look> | undefined;
-  #restTimer: ReturnType<typeof setTimeout> | undefined;
+  #scrollEndTimer: ReturnType<typeof setTimeout> | undefined;
   /** The scrolling element. Undefined while the grid is not in the page. */
   element: HTMLElement | undefined;
   /**
@@ -86,7 +86,7 @@ export class CellScroller<
       removeEventListener("beforeprint", this.#drawForPrint);
       removeEventListener("afterprint", this.#restoreAfterPrint);
       observer.disconnect();
-      clearTimeout(this.#restTimer);
+      clearTimeout(this.#scrollEndTimer);
       element.removeEventListener("scroll", this.#onScroll);
       this.element = undefined;
     };
@@ -126,7 +126,7 @@ export class CellScroller<
   /** Draws the tables of all panes. Panes without a table are removed. */
   show(contents: Readonly<Record<Name, PaneContent<Row, Column, Look> | undefined>>): void {
     this.#table = contents[this.#grid.main]?.table;
-    this.#syncPositionAtEnd();
+    this.#readPositionIfGridShrank();
     if (this.#isResized && this.#wantedScrollLeft > this.position.scrollLeft) {
       this.scrollTo({ ...this.position, scrollLeft: this.#wantedScrollLeft });
     }
@@ -143,16 +143,16 @@ export class CellScroller<
   }
 
   /** Draws the cells that have become visible. `hasScrollEnded` is true for the last call after a scroll. */
-  drawInView(isResting = false): void {
+  drawInView(hasScrollEnded = false): void {
     const views = this.#calculateViewports();
-    for (const [name, pane] of this.#panes) pane.drawInView(views[name], isResting);
+    for (const [name, pane] of this.#panes) pane.drawInView(views[name], hasScrollEnded);
     this.#grid.onViewportChange?.(views);
-    if (isResting) this.#grid.onScrollEnd();
+    if (hasScrollEnded) this.#grid.onScrollEnd();
     else this.#waitForScrollEnd();
     this.onDrawn();
   }
 
-  pane(name: Name): CellPane<Row, Column, Look> | undefined {
+  getPane(name: Name): CellPane<Row, Column, Look> | undefined {
     return this.#panes.get(name);
   }
 
@@ -217,7 +217,7 @@ export class CellScroller<
   }
 
   /** The browser may have changed the scroll position, because the grid is smaller now. */
-  #syncPositionAtEnd(): void {
+  #readPositionIfGridShrank(): void {
     const { rows = [], columns = [], rowHeight = 0 } = this.#table ?? {};
     const { top, left, width, height } = this.#calculateViewports()[this.#grid.main];
     const last = columns.at(-1);
@@ -229,14 +229,14 @@ export class CellScroller<
   }
 
   #waitForScrollEnd(): void {
-    clearTimeout(this.#restTimer);
+    clearTimeout(this.#scrollEndTimer);
     const timer = setTimeout(() => {
       // Draw right before the browser calculates the layout, so that the next scroll event isn't delayed.
       requestAnimationFrame(() => {
-        if (timer === this.#restTimer && this.element) this.drawInView(true);
+        if (timer === this.#scrollEndTimer && this.element) this.drawInView(true);
       });
     }, SCROLL_END_MS);
-    this.#restTimer = timer;
+    this.#scrollEndTimer = timer;
   }
 
   #calculateViewports(): Readonly<Record<Name, Viewport>> {
@@ -244,8 +244,8 @@ export class CellScroller<
   }
 
   #getOrCreatePane(name: Name, element: HTMLElement): CellPane<Row, Column, Look> {
-    const known = this.#panes.get(name);
-    if (known?.element === element) return known;
+    const existingPane = this.#panes.get(name);
+    if (existingPane?.element === element) return existingPane;
     const pane = new CellPane<Row, Column, Look>(element);
     this.#panes.set(name, pane);
     return pane;

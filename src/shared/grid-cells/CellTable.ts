@@ -48,5 +48,5 @@ export interface CellTable<
   readonly rowsBefore: number;
   readonly columnsBefore: number;
   /** Whether this table only adds cells to the rows of another pane, such as names that stay at the edge. */
-  readonly isLead: boolean;
+  readonly hasRowsInOtherPane: boolean;
 }

@@ -1,13 +1,13 @@
 import type { AriaCellOrder } from "./AriaCellOrder.ts";
+import { type CellPosition, type GridSize, moveByKeyWithinGrid } from "./moveByKey.ts";
 import {
   FIRST_CELL,
   type GridOrder,
-  locateMark,
-  markAt,
-  moveMark,
-  updateMark,
-} from "./CellMark.ts";
-import { type GridSize, moveByKeyWithinGrid, type Place } from "./moveByKey.ts";
+  locateTrackedCell,
+  trackCell,
+  trackCellAfterKey,
+  updateTrackedCell,
+} from "./TrackedCell.ts";
 
 export type KeyPress = Pick<
   KeyboardEvent,
@@ -16,13 +16,13 @@ export type KeyPress = Pick<
 
 /** A grid whose cells the user can reach with the arrow keys. */
 export interface KeyboardGrid extends GridOrder {
-  elementAt(place: Place): Element | undefined;
+  elementAt(place: CellPosition): Element | undefined;
   /**
    * Returns the position of the cell that contains the element. The column is negative if the element is
    * beside all cells.
    */
-  placeOf(target: Element): Place | undefined;
-  reveal(place: Place): void;
+  findPosition(target: Element): CellPosition | undefined;
+  reveal(place: CellPosition): void;
   /**
    * Handles keys that do something in a cell, such as Enter. Returns false if the key has no effect there.
    */
@@ -44,8 +44,8 @@ export class GridCursor {
   readonly #cells: DrawnCells;
   #scroller: HTMLElement | undefined;
   /** The current cell. The next key starts from there. */
-  marked = FIRST_CELL;
-  #current: Element | undefined;
+  currentCell = FIRST_CELL;
+  #currentElement: Element | undefined;
   #hasFocus = false;
 
   constructor(grid: KeyboardGrid, cells: DrawnCells) {
@@ -60,23 +60,23 @@ export class GridCursor {
   attach(scroller: HTMLElement): () => void {
     this.#scroller = scroller;
     this.#cells.onDrawn = this.#updateCurrentCell;
-    const showIfFramed = () => scroller.matches(":focus-visible") && this.#showOutline();
-    const follow = ({ type, target, relatedTarget }: FocusEvent) => {
+    const showOutlineIfVisible = () => scroller.matches(":focus-visible") && this.#showOutline();
+    const handleFocusChange = ({ type, target, relatedTarget }: FocusEvent) => {
       this.#hasFocus = type === "focusin";
       const isFromOutside = !(relatedTarget instanceof Node && scroller.contains(relatedTarget));
       // Wait until the calling code has finished. It may hide the outline right after it has moved the focus,
       // for example when a menu closes.
-      if (this.#hasFocus && isFromOutside) queueMicrotask(showIfFramed);
-      const isPart = target instanceof Element && target.matches("[tabindex='-1']");
+      if (this.#hasFocus && isFromOutside) queueMicrotask(showOutlineIfVisible);
+      const isInnerElement = target instanceof Element && target.matches("[tabindex='-1']");
       // The user has clicked a focusable element within the grid. Move the focus back to the grid, which
       // needs the keys.
-      if (this.#hasFocus && isPart) scroller.focus({ preventScroll: true });
+      if (this.#hasFocus && isInnerElement) scroller.focus({ preventScroll: true });
       else this.#updateCurrentCell();
     };
     const end = new AbortController();
     const { signal } = end;
-    scroller.addEventListener("focusin", follow, { signal });
-    scroller.addEventListener("focusout", follow, { signal });
+    scroller.addEventListener("focusin", handleFocusChange, { signal });
+    scroller.addEventListener("focusout", handleFocusChange, { signal });
     // Unlike `pointerdown`, browsers don't fire this event when a finger scrolls.
     scroller.addEventListener("mousedown", this.#onMouseDown, { signal });
     return () => end.abort();
@@ -88,18 +88,18 @@ export class GridCursor {
   }
 
   /** Moves the cursor to a cell that is already visible. Doesn't scroll. */
-  goTo(place: Place): void {
-    this.marked = markAt(place, this.#grid, this.marked);
+  moveToVisibleCell(position: CellPosition): void {
+    this.currentCell = trackCell(position, this.#grid, this.currentCell);
   }
 
   /**
    * Moves the cursor after a key press, shows its outline and scrolls to it. The position may be after the
    * last cell.
    */
-  leadTo(place: Place): void {
+  moveAndScrollTo(position: CellPosition): void {
     this.#showOutline();
-    this.marked = moveMark(place, this.#grid, this.marked);
-    this.#grid.reveal(place);
+    this.currentCell = trackCellAfterKey(position, this.#grid, this.currentCell);
+    this.#grid.reveal(position);
     this.#updateCurrentCell();
   }
 
@@ -107,31 +107,34 @@ export class GridCursor {
    * Moves the cursor to the cell that contains the element. Used when the user clicks a cell behind a loading
    * mask. Returns false if the element is in no cell.
    */
-  leadToCell(target: Element): boolean {
-    const place = this.#grid.placeOf(target);
-    if (!place || place.column < 0) return false;
-    this.leadTo(place);
+  moveToCellContaining(target: Element): boolean {
+    const position = this.#grid.findPosition(target);
+    if (!position || position.column < 0) return false;
+    this.moveAndScrollTo(position);
     return true;
   }
 
   /** Call before other rows load. The cursor is then in the first row when the user returns to the grid. */
   goToFirstRow(): void {
-    this.marked = { ...this.marked, row: FIRST_CELL.row };
+    this.currentCell = { ...this.currentCell, row: FIRST_CELL.row };
   }
 
   /** Moves the cursor to the clicked cell, even if the click also opens a menu. */
   readonly #onMouseDown = ({ target }: MouseEvent): void => {
     this.#scroller?.removeAttribute("data-keys");
-    const place = target instanceof Element ? this.#grid.placeOf(target) : undefined;
-    if (!place || place.column < 0) return;
-    this.goTo(place);
+    const position = target instanceof Element ? this.#grid.findPosition(target) : undefined;
+    if (!position || position.column < 0) return;
+    this.moveToVisibleCell(position);
     this.#updateCurrentCell();
   };
 
   readonly onKeyDown = (event: KeyPress): void => {
     if (event.metaKey) return;
     this.#showOutline();
-    if (this.#grid.handleKey(event, this.#current) || (!event.altKey && this.#moveByKey(event))) {
+    if (
+      this.#grid.handleKey(event, this.#currentElement) ||
+      (!event.altKey && this.#moveByKey(event))
+    ) {
       event.preventDefault();
     }
   };
@@ -145,31 +148,31 @@ export class GridCursor {
   }
 
   #moveByKey(event: KeyPress): boolean {
-    const place = moveByKeyWithinGrid(this.place, event, this.size);
-    if (place) this.leadTo(place);
-    return place !== undefined;
+    const position = moveByKeyWithinGrid(this.position, event, this.size);
+    if (position) this.moveAndScrollTo(position);
+    return position !== undefined;
   }
 
   /** The current position of the cursor. */
-  get place(): Place {
-    return locateMark(this.marked, this.#grid);
+  get position(): CellPosition {
+    return locateTrackedCell(this.currentCell, this.#grid);
   }
 
   readonly #updateCurrentCell = (): void => {
     const scroller = this.#scroller;
     // Until the user has entered the grid, the cursor stays in the first row, even if another row becomes the
     // first.
-    const isAwaited = !this.#hasFocus && this.marked.row === FIRST_CELL.row;
-    if (!isAwaited) this.marked = updateMark(this.marked, this.#grid);
-    const element = this.#hasFocus ? this.#grid.elementAt(this.place) : undefined;
-    if (!scroller || element === this.#current) return;
-    this.#current?.removeAttribute("data-current");
-    this.#current = element;
+    const staysInFirstRow = !this.#hasFocus && this.currentCell.row === FIRST_CELL.row;
+    if (!staysInFirstRow) this.currentCell = updateTrackedCell(this.currentCell, this.#grid);
+    const element = this.#hasFocus ? this.#grid.elementAt(this.position) : undefined;
+    if (!scroller || element === this.#currentElement) return;
+    this.#currentElement?.removeAttribute("data-current");
+    this.#currentElement = element;
     scroller.removeAttribute("aria-activedescendant");
     if (!element) return;
     element.setAttribute("data-current", "");
     // A column header may still be hidden from screen readers if it has just scrolled into view.
     element.removeAttribute("aria-hidden");
-    scroller.setAttribute("aria-activedescendant", this.#cells.ariaOrder.idOf(element));
+    scroller.setAttribute("aria-activedescendant", this.#cells.ariaOrder.getOrCreateId(element));
   };
 }

@@ -18,12 +18,12 @@ export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
    * Whether this row only adds cells to the same row in another pane. Screen readers then ignore the row
    * itself.
    */
-  readonly #isLent: boolean;
+  readonly #hasRowInOtherPane: boolean;
 
-  constructor(cellCount: number, isLent: boolean) {
+  constructor(cellCount: number, hasRowInOtherPane: boolean) {
     this.#cellCount = cellCount;
-    this.#isLent = isLent;
-    this.element.role = isLent ? "none" : "row";
+    this.#hasRowInOtherPane = hasRowInOtherPane;
+    this.element.role = hasRowInOtherPane ? "none" : "row";
   }
 
   show(index: number, table: CellTable<Row, Column, Look>, range: IndexRange): void {
@@ -82,22 +82,22 @@ export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
     this.index = index;
     this.element.style.top = `${index * table.rowHeight}px`;
     const look = table.describeRow(row, table.rows[index - 1]);
-    const known = this.#look;
+    const previousLook = this.#look;
     this.#look = look;
-    if (look.className !== known.className) this.element.className = look.className;
-    if (this.#isLent) return;
+    if (look.className !== previousLook.className) this.element.className = look.className;
+    if (this.#hasRowInOtherPane) return;
     const { level } = look;
     this.element.ariaRowIndex = String(table.rowsBefore + index + 1);
-    if (level !== known.level) this.element.ariaLevel = level ? String(level) : null;
-    setAriaStates(this.element, look, known);
+    if (level !== previousLook.level) this.element.ariaLevel = level ? String(level) : null;
+    setAriaStates(this.element, look, previousLook);
   }
 
   #getOrCreateCell(position: number, table: CellTable<Row, Column, Look>): Cell<Look> {
-    const place = position % this.#cellCount;
-    const known = this.#cells[place];
-    if (known) return known;
+    const slot = position % this.#cellCount;
+    const existingCell = this.#cells[slot];
+    if (existingCell) return existingCell;
     const cell = table.makeCell();
-    this.#cells[place] = cell;
+    this.#cells[slot] = cell;
     this.element.append(cell.element);
     return cell;
   }

@@ -21,15 +21,15 @@ const PADDING_PX = 8;
  */
 export function fadeCutOffCells(scroller: HTMLElement, part: ScrolledPart): void {
   const { columns, offset, start, end, top } = part;
-  const far = offset + end - start;
-  const cutAt = (edge: number) =>
+  const offsetAtEnd = offset + end - start;
+  const findCutOffColumn = (edge: number) =>
     columns.find(({ left, width }) => left + PADDING_PX < edge && edge < left + width - PADDING_PX);
-  const [first, last] = [cutAt(offset), cutAt(far)];
-  const atStart = first ? Math.min(FADE_PX, first.left + first.width - offset) : 0;
-  const atEnd = last ? Math.min(FADE_PX, far - last.left) : 0;
+  const [first, last] = [findCutOffColumn(offset), findCutOffColumn(offsetAtEnd)];
+  const startFadePx = first ? Math.min(FADE_PX, first.left + first.width - offset) : 0;
+  const endFadePx = last ? Math.min(FADE_PX, offsetAtEnd - last.left) : 0;
   const stops = [
-    `#000 ${start}px, transparent 0, #000 ${start + atStart}px`,
-    `#000 ${end - atEnd}px, transparent ${end}px, #000 0`,
+    `#000 ${start}px, transparent 0, #000 ${start + startFadePx}px`,
+    `#000 ${end - endFadePx}px, transparent ${end}px, #000 0`,
   ];
   // Don't fade the headers. The texts of some are right at the edge.
   const headers = `linear-gradient(#000, #000) 0 0 / 100% ${top}px no-repeat`;

@@ -2,7 +2,7 @@
  * A position in the whole grid. Row 0 contains the column headers. A removed row or column has a position
  * between two others, such as 4.5.
  */
-export interface Place {
+export interface CellPosition {
   readonly row: number;
   readonly column: number;
 }
@@ -21,10 +21,10 @@ const FAR = Number.MAX_SAFE_INTEGER;
  * don't move the cursor.
  */
 export function moveByKey(
-  { row, column }: Place,
+  { row, column }: CellPosition,
   { key, ctrlKey }: { readonly key: string; readonly ctrlKey: boolean },
   rowsInView: number,
-): Place | undefined {
+): CellPosition | undefined {
   switch (key) {
     case "ArrowUp":
       return { row: Math.ceil(row) - 1, column };
@@ -50,17 +50,17 @@ export function moveByKey(
 
 /** Like `moveByKey`, but the returned position is always that of a cell. */
 export function moveByKeyWithinGrid(
-  from: Place,
+  from: CellPosition,
   key: Parameters<typeof moveByKey>[1],
   { rowCount, columnCount, rowsInView }: GridSize,
-): Place | undefined {
+): CellPosition | undefined {
   const { row, column } = moveByKey(from, key, rowsInView) ?? {};
   if (row === undefined || column === undefined) return undefined;
   const cell = { row: Math.round(row), column: Math.round(column) };
-  return clampPlace(cell, { row: rowCount, column: columnCount - 1 });
+  return clampPosition(cell, { row: rowCount, column: columnCount - 1 });
 }
 
-export function clampPlace({ row, column }: Place, last: Place): Place {
-  const clamp = (value: number, end: number) => Math.max(0, Math.min(value, end));
+export function clampPosition({ row, column }: CellPosition, last: CellPosition): CellPosition {
+  const clamp = (value: number, max: number) => Math.max(0, Math.min(value, max));
   return { row: clamp(row, last.row), column: clamp(column, last.column) };
 }

@@ -8,10 +8,10 @@ export const NO_STATES: RowStates = { isSelected: false };
  * Tells screen readers the states of a row. Because screen readers can't tell that a checkbox belongs to a
  * row, `aria-selected` says whether the row is checked, and `aria-current` whether it is selected.
  */
-export function setAriaStates(element: Element, states: RowStates, known: RowStates): void {
+export function setAriaStates(element: Element, states: RowStates, previous: RowStates): void {
   const { isSelected, isExpanded, isChecked } = states;
-  if (isExpanded !== known.isExpanded) element.ariaExpanded = toAriaValue(isExpanded);
-  if (isSelected === known.isSelected && isChecked === known.isChecked) return;
+  if (isExpanded !== previous.isExpanded) element.ariaExpanded = toAriaValue(isExpanded);
+  if (isSelected === previous.isSelected && isChecked === previous.isChecked) return;
   const hasBox = isChecked !== undefined;
   element.ariaSelected = toAriaValue(hasBox ? isChecked : isSelected || undefined);
   element.ariaCurrent = toAriaValue((hasBox && isSelected) || undefined);

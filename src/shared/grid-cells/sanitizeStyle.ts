@@ -9,8 +9,8 @@ const SAFE_PROPERTIES =
  * Removes all declarations from a server's style that could do harm. Keeps colours, fonts, borders and the
  * like.
  */
-export function sanitizeStyle(given: string): string {
-  return given
+export function sanitizeStyle(style: string): string {
+  return style
     .split(";")
     .map((declaration) => declaration.split(":", 2))
     .filter(

@@ -1,26 +1,30 @@
 import type { Day } from "../core/days.ts";
-import { type Language, languageOf } from "./texts.ts";
+import { type Language, toSupportedLanguage } from "./texts.ts";
 
 export interface DateFormats {
   readonly yearMonth: string;
   readonly yearMonthDay: string;
   /** The date and time of a comment in the knowledge manager. */
-  readonly kmanFormat: string;
+  readonly commentFormat: string;
 }
 
 const dateFormats: Readonly<Record<Language, DateFormats>> = {
-  english: { yearMonth: "m/Y", yearMonthDay: "m/d/Y", kmanFormat: "F d, Y \\a\\t g:i A" },
-  german: { yearMonth: "Y/m", yearMonthDay: "Y/m/d", kmanFormat: "j. F Y G:i:s" },
-  spanish: { yearMonth: "m/Y", yearMonthDay: "d/m/Y", kmanFormat: "j \\d\\e F \\d\\e Y G:i:s" },
-  portuguese: { yearMonth: "m/Y", yearMonthDay: "d/m/Y", kmanFormat: "j \\d\\e F \\d\\e Y G:i:s" },
-  japanese: { yearMonth: "Y/m", yearMonthDay: "Y/m/d", kmanFormat: "d F Y G:i" },
-  chinese: { yearMonth: "Y/m", yearMonthDay: "Y/m/d", kmanFormat: "d F Y G:i" },
-  french: { yearMonth: "m/Y", yearMonthDay: "d/m/Y", kmanFormat: "j F Y G:i:s" },
+  english: { yearMonth: "m/Y", yearMonthDay: "m/d/Y", commentFormat: "F d, Y \\a\\t g:i A" },
+  german: { yearMonth: "Y/m", yearMonthDay: "Y/m/d", commentFormat: "j. F Y G:i:s" },
+  spanish: { yearMonth: "m/Y", yearMonthDay: "d/m/Y", commentFormat: "j \\d\\e F \\d\\e Y G:i:s" },
+  portuguese: {
+    yearMonth: "m/Y",
+    yearMonthDay: "d/m/Y",
+    commentFormat: "j \\d\\e F \\d\\e Y G:i:s",
+  },
+  japanese: { yearMonth: "Y/m", yearMonthDay: "Y/m/d", commentFormat: "d F Y G:i" },
+  chinese: { yearMonth: "Y/m", yearMonthDay: "Y/m/d", commentFormat: "d F Y G:i" },
+  french: { yearMonth: "m/Y", yearMonthDay: "d/m/Y", commentFormat: "j F Y G:i:s" },
 };
 
 /** Returns the English formats if the client doesn't support the language. */
 export function dateFormatsOf(language: string): DateFormats {
-  return dateFormats[languageOf(language)];
+  return dateFormats[toSupportedLanguage(language)];
 }
 
 const MINUTE_MS = 60_000;

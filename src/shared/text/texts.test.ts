@@ -50,7 +50,7 @@ test.each([
   const formats = dateFormatsOf(language);
   expect(formatDate(date, formats.yearMonth)).toBe(month);
   expect(formatDate(date, formats.yearMonthDay)).toBe(day);
-  expect(formatDate(date, formats.kmanFormat)).toBe(comment);
+  expect(formatDate(date, formats.commentFormat)).toBe(comment);
 });
 
 test("without a format, dates and times are written like those of the server", () => {

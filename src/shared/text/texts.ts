@@ -41,15 +41,17 @@ const loaders: Readonly<Record<Language, () => Promise<Record<TextKey, string>>>
 };
 
 /** Returns English if the client doesn't support the stored or configured language. */
-export function languageOf(name: string): Language {
+export function toSupportedLanguage(name: string): Language {
   return languageOptions.find(({ value }) => value === name)?.value ?? "english";
 }
 
 export async function loadTexts(language: string): Promise<Texts> {
-  return { ...untranslated, ...(await loaders[languageOf(language)]()) };
+  return { ...untranslated, ...(await loaders[toSupportedLanguage(language)]()) };
 }
 
 /** Replaces the placeholders {0}, {1} … by these values. */
 export function format(text: string, ...values: (string | number)[]): string {
-  return text.replace(/\{(\d+)\}/g, (place, index) => String(values[Number(index)] ?? place));
+  return text.replace(/\{(\d+)\}/g, (placeholder, index) =>
+    String(values[Number(index)] ?? placeholder),
+  );
 }

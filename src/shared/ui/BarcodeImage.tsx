@@ -1,9 +1,9 @@
 import { useEffect, useRef } from "react";
 import { log } from "../core/log.ts";
-import { readBarcode } from "./barcode.ts";
+import { toBarcode } from "./barcode.ts";
 import "./barcode-image.css";
 
-const LOOK = { width: 2.5, height: 30, margin: 2 };
+const BARCODE_SIZES = { width: 2.5, height: 30, margin: 2 };
 
 type Props = { value: string; itemId: string };
 
@@ -11,19 +11,19 @@ type Props = { value: string; itemId: string };
 export function BarcodeImage({ value, itemId }: Props) {
   const image = useRef<SVGSVGElement>(null);
   useEffect(() => {
-    let isWanted = true;
+    let isCurrent = true;
     void draw();
     return () => {
-      isWanted = false;
+      isCurrent = false;
     };
 
     async function draw(): Promise<void> {
       try {
         const { default: JsBarcode } = await import("jsbarcode");
-        const { format, code } = readBarcode(value);
+        const { format, code } = toBarcode(value);
         // Without `valid`, the library throws an error for invalid codes.
-        const options = { ...LOOK, format, valid: () => undefined };
-        if (isWanted && image.current) JsBarcode(image.current, code, options);
+        const options = { ...BARCODE_SIZES, format, valid: () => undefined };
+        if (isCurrent && image.current) JsBarcode(image.current, code, options);
       } catch (error) {
         log.debug("A barcode could not be drawn", error);
       }

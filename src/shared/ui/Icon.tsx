@@ -8,7 +8,7 @@ import "./icon.css";
  * The icons are part of the script. All of them together take about 2 kB, which is less than a request for a
  * single one.
  */
-const files = import.meta.glob<string>("./icons/*.svg", {
+const iconFiles = import.meta.glob<string>("./icons/*.svg", {
   query: "?raw",
   import: "default",
   eager: true,
@@ -19,9 +19,9 @@ type IconProps = { src: string; className?: string | undefined; svgClassName?: s
 /** An icon in the colour of the surrounding text. */
 export function Icon(props: IconProps) {
   const { src, className = "orvane-default-icon", svgClassName = "orvane-icon" } = props;
-  const drawing = files[`./icons/${src}`]?.replace("<svg", `<svg class="${svgClassName}"`) ?? "";
+  const svg = iconFiles[`./icons/${src}`]?.replace("<svg", `<svg class="${svgClassName}"`) ?? "";
   // biome-ignore lint/security/noDangerouslySetInnerHtml: the markup is a file of this folder.
-  return <span className={className} dangerouslySetInnerHTML={{ __html: drawing }} />;
+  return <span className={className} dangerouslySetInnerHTML={{ __html: svg }} />;
 }
 
 type IconButtonProps = Omit<ComponentProps<"button">, "onClick" | "children"> & {
@@ -33,12 +33,21 @@ type IconButtonProps = Omit<ComponentProps<"button">, "onClick" | "children"> & 
   svgClassName?: string;
   badge?: string | undefined;
   /** Whether the label is also visible below the icon, if the toolbar has room for it. */
-  isNamed?: boolean;
+  isLabelVisible?: boolean;
 };
 
 export function IconButton(props: IconButtonProps) {
-  const { src, label, onPress, className, iconClassName, svgClassName, badge, isNamed, ...others } =
-    props;
+  const {
+    src,
+    label,
+    onPress,
+    className,
+    iconClassName,
+    svgClassName,
+    badge,
+    isLabelVisible,
+    ...others
+  } = props;
   const name = badge ? `${label}, ${badge}` : label;
   return (
     <button
@@ -51,7 +60,7 @@ export function IconButton(props: IconButtonProps) {
       onClick={onPress}
     >
       <Icon src={src} className={iconClassName} svgClassName={svgClassName} />
-      {isNamed && (
+      {isLabelVisible && (
         <span className="orvane-button-name" aria-hidden>
           {label}
         </span>

@@ -15,18 +15,18 @@ export class LoadMask {
 
   /** Blocks input until the returned function is called. With `onCancel`, the user can cancel the wait. */
   show(text = "", onCancel?: () => void): () => void {
-    const hold = { text, onCancel };
-    this.blockers = [...this.blockers, hold];
+    const blocker = { text, onCancel };
+    this.blockers = [...this.blockers, blocker];
     return () => {
-      this.blockers = this.blockers.filter((other) => other !== hold);
+      this.blockers = this.blockers.filter((other) => other !== blocker);
     };
   }
 
   /** Blocks input until the promise settles. */
-  async showUntil<Result>(done: Promise<Result>, text: string): Promise<Result> {
+  async showUntil<Result>(promise: Promise<Result>, text: string): Promise<Result> {
     const release = this.show(text);
     try {
-      return await done;
+      return await promise;
     } finally {
       release();
     }
@@ -37,16 +37,16 @@ export class LoadMask {
    * once.
    */
   async runCancellable<Result>(
-    work: (givenUp: AbortSignal) => Promise<Result>,
+    work: (cancelSignal: AbortSignal) => Promise<Result>,
     text: string,
   ): Promise<Result | undefined> {
-    const waiting = new AbortController();
-    const { signal } = waiting;
-    const givenUp = new Promise<undefined>((resolve) =>
+    const controller = new AbortController();
+    const { signal } = controller;
+    const cancelled = new Promise<undefined>((resolve) =>
       signal.addEventListener("abort", () => resolve(undefined)),
     );
-    const release = this.show(text, () => waiting.abort());
-    return Promise.race([work(signal), givenUp]).finally(release);
+    const release = this.show(text, () => controller.abort());
+    return Promise.race([work(signal), cancelled]).finally(release);
   }
 
   get isBlocking(): boolean {
@@ -55,15 +55,15 @@ export class LoadMask {
 
   /** Cancels everything for which the user can stop waiting. Undefined if there is nothing to cancel. */
   get cancel(): (() => void) | undefined {
-    const given = this.blockers.flatMap(({ onCancel = [] }) => onCancel);
-    if (given.length === 0) return undefined;
+    const cancelHandlers = this.blockers.flatMap(({ onCancel = [] }) => onCancel);
+    if (cancelHandlers.length === 0) return undefined;
     return () => {
-      for (const giveUp of given) giveUp();
+      for (const handler of cancelHandlers) handler();
     };
   }
 
   /** The latest text that is not empty. */
   get text(): string {
-    return this.blockers.findLast((hold) => hold.text)?.text ?? "";
+    return this.blockers.findLast((blocker) => blocker.text)?.text ?? "";
   }
 }

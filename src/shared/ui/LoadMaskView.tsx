@@ -21,7 +21,7 @@ export const LoadMaskView = observer(function LoadMaskView({ mask, isPageLoading
       className={classNames("load-mask", isPageLoading && "load-mask-clear")}
       aria-label={mask.text || texts.LOADING}
       onDismiss={mask.cancel}
-      staysOnTap
+      ignoresOutsideTaps
     >
       <div className="load-mask-panel" role="status">
         <div aria-hidden={mask.text !== ""}>

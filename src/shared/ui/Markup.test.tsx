@@ -62,7 +62,7 @@ test.each([
   "rich text keeps its structure, but nothing that runs scripts or leaves the text: %s",
   async (text, expected) => {
     const { container } = await render(
-      <Markup text={text} richTextBase="https://a.example/server" />,
+      <Markup text={text} richTextBaseUrl="https://a.example/server" />,
     );
     expect(container.firstElementChild?.innerHTML).toBe(expected);
   },
@@ -99,7 +99,7 @@ test.each([
   "rich text keeps colours, alignment and text sizes, but can't cover the page: %s",
   async (text, expected) => {
     const { container } = await render(
-      <Markup text={text} richTextBase="https://a.example/server" />,
+      <Markup text={text} richTextBaseUrl="https://a.example/server" />,
     );
     expect(container.firstElementChild?.innerHTML).toBe(expected);
   },
@@ -122,7 +122,7 @@ test.each([
   async (look, expected) => {
     const { container } = await render(
       <div style={{ inlineSize: 200, position: "relative" }}>
-        <Markup text={`<img src='${DOT}' ${look}>`} richTextBase="https://a.example" />
+        <Markup text={`<img src='${DOT}' ${look}>`} richTextBaseUrl="https://a.example" />
       </div>,
     );
     const picture = container.querySelector("img");
@@ -146,8 +146,11 @@ test.each(["none", "active"])(
     const dark = { "--color-surface": "#000000", color: "rgb(240, 240, 240)" };
     const { container } = await render(
       <div style={dark as CSSProperties}>
-        <Markup text="<font color=red>a</font>" richTextBase="https://a.example" />
-        <Markup text={`<b align=right>b</b><img src='${DOT}'>`} richTextBase="https://a.example" />
+        <Markup text="<font color=red>a</font>" richTextBaseUrl="https://a.example" />
+        <Markup
+          text={`<b align=right>b</b><img src='${DOT}'>`}
+          richTextBaseUrl="https://a.example"
+        />
       </div>,
     );
     const picture = container.querySelector("img") ?? container;
@@ -165,14 +168,14 @@ test.each(["none", "active"])(
 
 test("images in rich text take up their space before they have loaded", async () => {
   const text = `<img src="late.svg" alt="Our shop" width="200" height="100">`.repeat(6);
-  const { container } = await render(<Markup text={text} richTextBase="https://a.example" />);
+  const { container } = await render(<Markup text={text} richTextBaseUrl="https://a.example" />);
   const sizes = [...container.querySelectorAll("img")].map((img) => `${img.width} x ${img.height}`);
   expect(new Set(sizes)).toEqual(new Set(["200 x 100"]));
 });
 
 test("each paragraph and list item has the text direction of its own language", async () => {
   const text = "<p>Hello!</p><p>مرحبا!</p><ul><li>שלום!</li></ul>";
-  const { container } = await render(<Markup text={text} richTextBase="https://a.example" />);
+  const { container } = await render(<Markup text={text} richTextBaseUrl="https://a.example" />);
   const isSignLast = [...container.querySelectorAll("p, li")].map(({ firstChild }) => {
     const placeOf = (letter: number) => {
       const range = new Range();
@@ -192,7 +195,7 @@ test.each(["<li>שלום</li>", "<li><p>שלום</p></li>"])(
   "a list item in a right-to-left language stays beside its number: %s",
   async (item) => {
     const text = `<ol><li>Hello</li>${item}</ol>`;
-    const { container } = await render(<Markup text={text} richTextBase="https://a.example" />);
+    const { container } = await render(<Markup text={text} richTextBaseUrl="https://a.example" />);
     const lefts = [...container.querySelectorAll("li")].map((each) => {
       const range = new Range();
       range.selectNodeContents(each.querySelector("p") ?? each);

@@ -4,7 +4,7 @@ import { Button } from "./Button.tsx";
 import { classNames } from "./classNames.ts";
 import { CheckBox } from "./fields/CheckBox.tsx";
 import { Modal } from "./floating/Modal.tsx";
-import { ignoreFurtherTaps } from "./input/taps.ts";
+import { ignoreRepeatedTaps } from "./input/taps.ts";
 import { Markup } from "./Markup.tsx";
 import type { MessageOption, Messages } from "./Messages.ts";
 import "./message-box.css";
@@ -22,7 +22,7 @@ export const MessageBox = observer(function MessageBox({ messages }: { messages:
       role="alertdialog"
       aria-labelledby={box.title ? titleId : messageId}
       aria-describedby={box.title ? messageId : undefined}
-      onDismiss={box.isFirm ? undefined : messages.closeBox}
+      onDismiss={box.requiresAnswer ? undefined : messages.closeBox}
     >
       <div className={classNames("message-box", box.className)}>
         {box.title && (
@@ -36,7 +36,7 @@ export const MessageBox = observer(function MessageBox({ messages }: { messages:
         <div id={messageId} className="message-box-text">
           <Markup text={box.message} />
         </div>
-        {box.option && <Option option={box.option} />}
+        {box.option && <OptionCheckBox option={box.option} />}
         <div className="message-box-buttons">
           {box.buttons.map((button) => (
             <Button
@@ -44,7 +44,7 @@ export const MessageBox = observer(function MessageBox({ messages }: { messages:
               data-item-id={button.id}
               kind={button.className === "applyBtn" ? "primary" : "quiet"}
               className={button.className}
-              onPress={ignoreFurtherTaps(() => messages.closeBox(button.id))}
+              onPress={ignoreRepeatedTaps(() => messages.closeBox(button.id))}
             >
               {button.text}
             </Button>
@@ -55,12 +55,12 @@ export const MessageBox = observer(function MessageBox({ messages }: { messages:
   );
 });
 
-const Option = observer(function Option({ option }: { option: MessageOption }) {
-  const check = (isChecked: boolean) => {
+const OptionCheckBox = observer(function Option({ option }: { option: MessageOption }) {
+  const setChecked = (isChecked: boolean) => {
     option.isChecked = isChecked;
   };
   return (
-    <CheckBox checked={option.isChecked} onChange={check}>
+    <CheckBox checked={option.isChecked} onChange={setChecked}>
       {option.text}
     </CheckBox>
   );

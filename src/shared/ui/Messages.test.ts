@@ -50,7 +50,9 @@ test("a new message box replaces the open one, which returns undefined", async (
 
 test("other messages can't replace a question that must be answered", async () => {
   const messages = new Messages(() => english);
-  const answer = messages.ask("", "Keep?", [{ id: "keep", text: "Keep" }], { isFirm: true });
+  const answer = messages.ask("", "Keep?", [{ id: "keep", text: "Keep" }], {
+    requiresAnswer: true,
+  });
   expect(await messages.alert("", "By the way")).toBeUndefined();
   expect(messages.box?.message).toBe("Keep?");
   messages.closeBox("keep");
@@ -67,9 +69,9 @@ test("the buttons of a message box have the current language", async () => {
 
 test("a new toast replaces the previous one and stays for its full time", () => {
   const messages = new Messages(() => english);
-  messages.toast("first", 3000, target);
+  messages.showToastBeside("first", 3000, target);
   vi.advanceTimersByTime(1500);
-  messages.toast("second", 0, target);
+  messages.showToastBeside("second", 0, target);
   vi.advanceTimersByTime(1999);
   expect(messages.currentToast?.message).toBe("second");
   vi.advanceTimersByTime(1);
@@ -78,7 +80,7 @@ test("a new toast replaces the previous one and stays for its full time", () => 
 
 test("a toast without a target isn't shown, and the current toast stays", () => {
   const messages = new Messages(() => english);
-  messages.toast("first", 2000, target);
-  messages.toast("lost", 2000);
+  messages.showToastBeside("first", 2000, target);
+  messages.showToastBeside("lost", 2000);
   expect(messages.currentToast?.message).toBe("first");
 });

@@ -25,10 +25,10 @@ type MessageBoxContent = {
   readonly buttons: readonly MessageButton[];
   readonly className: string;
   /** With true, the user must choose one of the buttons, and other messages can't replace this one. */
-  readonly isFirm?: boolean;
+  readonly requiresAnswer?: boolean;
   /** Must be an observable object, because the checkbox changes it. */
   readonly option?: MessageOption;
-  readonly settle: (answer: string | undefined) => void;
+  readonly resolve: (answer: string | undefined) => void;
 };
 
 /** Shows short messages to the user. There is at most one box and one toast at a time. */
@@ -70,13 +70,13 @@ export class Messages {
     {
       className = "primary-background-color primary-font-color orvane-dialog orvane-message-box",
       ...more
-    }: { className?: string; isFirm?: boolean; option?: MessageOption } = {},
+    }: { className?: string; requiresAnswer?: boolean; option?: MessageOption } = {},
   ): Promise<string | undefined> {
     return this.#openBox({ title, message, buttons, className, ...more });
   }
 
   /** Their ids are `no` and `yes`. */
-  get noAndYes(): readonly MessageButton[] {
+  get noAndYesButtons(): readonly MessageButton[] {
     const texts = this.#texts();
     return [
       { id: "no", text: texts.IDS_NO, className: "cancelBtn" },
@@ -92,7 +92,7 @@ export class Messages {
       className = "primary-background-color primary-alternate-font-color orvane-confirm orvane-dialog",
     }: { className?: string } = {},
   ): Promise<boolean> {
-    const buttons = this.noAndYes;
+    const buttons = this.noAndYesButtons;
     return (await this.#openBox({ title, message, buttons, className })) === "yes";
   }
 
@@ -100,7 +100,7 @@ export class Messages {
    * Asks whether to discard unfinished work. Returns true only if the user agrees. If the work may be out of
    * view, `title` says where it is.
    */
-  async askToDiscard(title = ""): Promise<boolean> {
+  async confirmDiscard(title = ""): Promise<boolean> {
     const texts = this.#texts();
     const buttons = [
       // The first button has the focus, so that pressing Enter too quickly discards nothing.
@@ -114,11 +114,11 @@ export class Messages {
   closeBox(answer?: string): void {
     const { box } = this;
     this.box = undefined;
-    box?.settle(answer);
+    box?.resolve(answer);
   }
 
   /** Shows a message beside the target for a moment. Without a target, shows nothing. */
-  toast(message: string, durationMs?: number, target?: Element | null): void {
+  showToastBeside(message: string, durationMs?: number, target?: Element | null): void {
     if (target) this.#showToast({ message, target }, durationMs || TOAST_MS);
   }
 
@@ -130,18 +130,18 @@ export class Messages {
   #showToast(toast: NonNullable<Messages["currentToast"]>, durationMs: number): void {
     clearTimeout(this.#toastTimer);
     this.currentToast = toast;
-    this.#toastTimer = setTimeout(this.#endToast, durationMs);
+    this.#toastTimer = setTimeout(this.#hideToast, durationMs);
   }
 
-  #openBox(content: Omit<MessageBoxContent, "id" | "settle">): Promise<string | undefined> {
-    if (this.box?.isFirm) return Promise.resolve(undefined);
+  #openBox(content: Omit<MessageBoxContent, "id" | "resolve">): Promise<string | undefined> {
+    if (this.box?.requiresAnswer) return Promise.resolve(undefined);
     this.closeBox();
-    return new Promise((settle) => {
-      this.box = { ...content, id: uuid(), settle };
+    return new Promise((resolve) => {
+      this.box = { ...content, id: uuid(), resolve };
     });
   }
 
-  readonly #endToast = (): void => {
+  readonly #hideToast = (): void => {
     this.currentToast = undefined;
   };
 }

@@ -15,7 +15,7 @@ ignoreStrayTaps("body");
 test("a hidden page keeps its content and scroll position, and the visible one gets the focus", async () => {
   const cards = (shown: string) => (
     <div style={{ height: 100 }}>
-      <PageStack shown={shown} slide="left">
+      <PageStack shownPage={shown} slide="left">
         <StackedPage name="list">
           <button type="button" style={{ height: 1000 }}>
             Row
@@ -48,7 +48,7 @@ function Steps({ onApply }: { onApply: () => void }) {
   const fill = { position: "absolute", inset: 0 } as const;
   return (
     <div style={{ height: 300 }}>
-      <PageStack shown={shown}>
+      <PageStack shownPage={shown}>
         <StackedPage name="members">
           <button type="button" style={fill} onClick={() => setShown("filters")}>
             Done
@@ -84,7 +84,7 @@ test("a tap after a double tap works on the page that has just appeared", async 
 function Levels() {
   const [level, setLevel] = useState(3);
   return (
-    <PageStack shown={`level ${level}`} slide="right">
+    <PageStack shownPage={`level ${level}`} slide="right">
       {[1, 2, 3].map((each) => (
         <StackedPage key={each} name={`level ${each}`}>
           <BackButton itemId="back" onPress={() => setLevel(each - 1)} />

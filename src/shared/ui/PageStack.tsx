@@ -13,17 +13,17 @@ import { loadVisibleImages } from "./RemoteImage.tsx";
 import "./page-stack.css";
 
 type Direction = "left" | "right";
-type Change = { shown: string; before?: string; slide?: Direction | undefined };
+type PageChange = { shownPage: string; previousPage?: string; slide?: Direction | undefined };
 
-const ChangeContext = createContext<Change>({ shown: "" });
+const PageChangeContext = createContext<PageChange>({ shownPage: "" });
 
 type Props = {
   /** The `name` of the visible `StackedPage`. */
-  shown: string;
+  shownPage: string;
   /** The direction in which the pages slide when another one is shown. By default, there is no animation. */
   slide?: Direction | undefined;
   /** With true, the stack is as high as the visible page. By default, it is as high as its parent element. */
-  isFitted?: boolean;
+  hasContentHeight?: boolean;
   className?: string;
   children: ReactNode;
 };
@@ -32,20 +32,23 @@ type Props = {
  * Several pages on top of each other, of which one is visible. The others keep their layout, their scroll
  * position and their embedded pages, but the user can't reach them.
  */
-export function PageStack({ shown, slide, isFitted, className, children }: Props) {
-  const [change, setChange] = useState<Change>({ shown });
-  if (change.shown !== shown) setChange({ shown, before: change.shown, slide });
+export function PageStack({ shownPage, slide, hasContentHeight, className, children }: Props) {
+  const [change, setChange] = useState<PageChange>({ shownPage });
+  if (change.shownPage !== shownPage)
+    setChange({ shownPage, previousPage: change.shownPage, slide });
   useLayoutEffect(() => {
-    if (change.before) ignoreEarlierTaps();
+    if (change.previousPage) ignoreEarlierTaps();
   }, [change]);
   return (
-    <ChangeContext value={change}>
-      <div className={classNames("cards", isFitted && "cards-fitted", className)}>{children}</div>
-    </ChangeContext>
+    <PageChangeContext value={change}>
+      <div className={classNames("cards", hasContentHeight && "cards-fitted", className)}>
+        {children}
+      </div>
+    </PageChangeContext>
   );
 }
 
-type CardProps = {
+type StackedPageProps = {
   name: string;
   /**
    * The object that the page shows. If it changes and the focused element disappears, the page gets the
@@ -57,11 +60,17 @@ type CardProps = {
   children?: ReactNode;
 };
 
-export function StackedPage({ name, subject, itemId = name, className, children }: CardProps) {
-  const { shown, before, slide } = useContext(ChangeContext);
-  const isShown = name === shown;
-  const card = useRef<HTMLDivElement>(null);
-  const focused = useRef<HTMLElement>(null);
+export function StackedPage({
+  name,
+  subject,
+  itemId = name,
+  className,
+  children,
+}: StackedPageProps) {
+  const { shownPage, previousPage, slide } = useContext(PageChangeContext);
+  const isShown = name === shownPage;
+  const pageElement = useRef<HTMLDivElement>(null);
+  const lastFocused = useRef<HTMLElement>(null);
   const isBack = slide === "right";
   useLayoutEffect(() => {
     if (isShown) loadVisibleImages();
@@ -69,25 +78,26 @@ export function StackedPage({ name, subject, itemId = name, className, children 
   // If the focus is lost, moves it to the new page. Otherwise, keyboards and screen readers would start at
   // the top of the document. After going back, the focus returns to where it was.
   useLayoutEffect(() => {
-    if (!isShown && card.current?.contains(document.activeElement)) {
-      focused.current = document.activeElement as HTMLElement;
+    if (!isShown && pageElement.current?.contains(document.activeElement)) {
+      lastFocused.current = document.activeElement as HTMLElement;
     }
-    if (!isShown || !before || !isFocusLost()) return;
-    if (isBack && focused.current?.isConnected) focused.current.focus({ preventScroll: true });
-    else focusPage(card.current);
-  }, [isShown, before, isBack]);
+    if (!isShown || !previousPage || !isFocusLost()) return;
+    if (isBack && lastFocused.current?.isConnected)
+      lastFocused.current.focus({ preventScroll: true });
+    else focusPage(pageElement.current);
+  }, [isShown, previousPage, isBack]);
   useLayoutEffect(() => {
-    if (subject && isFocusLost()) focusPage(card.current);
+    if (subject && isFocusLost()) focusPage(pageElement.current);
   }, [subject]);
-  const moves = slide && (isShown || name === before);
+  const isSliding = slide && (isShown || name === previousPage);
   return (
     <div
-      ref={card}
+      ref={pageElement}
       tabIndex={-1}
       className={classNames(
         "card",
         !isShown && "card-hidden",
-        moves && `card-${isShown ? "enters" : "leaves"}-${slide}`,
+        isSliding && `card-${isShown ? "enters" : "leaves"}-${slide}`,
         className,
       )}
       data-item-id={itemId}

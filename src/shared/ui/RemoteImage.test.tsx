@@ -18,7 +18,7 @@ test("a failed image shows its fallback until the next attempt succeeds", async 
   // Always a new address, because the browser stores images by their addresses.
   const src = `${folder}/returns.svg?${Date.now()}`;
   const { container, getByText } = await render(
-    <RemoteImage src={src} alt="Returns" standIn="Nothing yet" />,
+    <RemoteImage src={src} alt="Returns" fallback="Nothing yet" />,
   );
   await expect.element(getByText("Nothing yet")).toBeVisible();
   const picture = container.querySelector("img");
@@ -76,7 +76,7 @@ test("slow images don't delay data, images from other hosts, or images that appe
 
 test("images on a hidden page load when the page becomes visible", async () => {
   const cards = (shown: string) => (
-    <PageStack shown={shown}>
+    <PageStack shownPage={shown}>
       <StackedPage name="figures" />
       <StackedPage name="list">
         <RemoteImage src={`${folder}/window.svg?card`} alt="" />

@@ -16,20 +16,20 @@ type Props = Omit<ComponentProps<"img">, "ref" | "loading"> & {
   src: string;
   alt: string;
   /** Shown while the image can't be loaded. */
-  standIn?: ReactNode;
+  fallback?: ReactNode;
 };
 
 /** An image from a server. Only a few images load at the same time, and failed ones are requested again. */
-export function RemoteImage({ src, alt, standIn, style, ...look }: Props) {
+export function RemoteImage({ src, alt, fallback, style, ...look }: Props) {
   const [isMissing, setMissing] = useState(false);
-  const fetchInTurn = useCallback(
+  const startLoading = useCallback(
     (picture: HTMLImageElement) => loadImage(picture, src, setMissing),
     [src],
   );
   return (
     <>
-      {isMissing && standIn}
-      <img {...look} ref={fetchInTurn} alt={alt} style={isMissing ? { display: "none" } : style} />
+      {isMissing && fallback}
+      <img {...look} ref={startLoading} alt={alt} style={isMissing ? { display: "none" } : style} />
     </>
   );
 }
@@ -39,42 +39,42 @@ export function RemoteImage({ src, alt, standIn, style, ...look }: Props) {
  * the page.
  */
 function loadImage(
-  picture: HTMLImageElement,
+  image: HTMLImageElement,
   address: string,
   setMissing: (isMissing: boolean) => void,
 ): () => void {
   let failures: number;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const ask = () => {
-    pendingImages.set(picture, address);
+  const enqueue = () => {
+    pendingImages.set(image, address);
     loadVisibleImages();
   };
-  const begin = () => {
+  const loadAgain = () => {
     failures = 0;
-    ask();
+    enqueue();
   };
-  const settle = () => {
-    pendingImages.delete(picture);
+  const dequeue = () => {
+    pendingImages.delete(image);
     loadVisibleImages();
   };
-  picture.onload = () => {
+  image.onload = () => {
     setMissing(false);
-    settle();
+    dequeue();
   };
-  picture.onerror = () => {
+  image.onerror = () => {
     setMissing(true);
-    picture.removeAttribute("src");
-    settle();
+    image.removeAttribute("src");
+    dequeue();
     const pauseMs = RETRY_DELAYS_MS[failures++];
-    if (pauseMs !== undefined) timer = setTimeout(ask, pauseMs);
-    else addEventListener("online", begin, { once: true });
+    if (pauseMs !== undefined) timer = setTimeout(enqueue, pauseMs);
+    else addEventListener("online", loadAgain, { once: true });
   };
-  begin();
+  loadAgain();
   return () => {
     clearTimeout(timer);
-    removeEventListener("online", begin);
-    picture.removeAttribute("src");
-    settle();
+    removeEventListener("online", loadAgain);
+    image.removeAttribute("src");
+    dequeue();
   };
 }
 
@@ -84,24 +84,24 @@ function loadImage(
  */
 export function loadVisibleImages(): void {
   const counts = new Map<string, number>();
-  for (const [picture, address] of [...pendingImages].sort(
-    ([a], [b]) => loadPriorityOf(a) - loadPriorityOf(b),
+  for (const [image, address] of [...pendingImages].sort(
+    ([a], [b]) => getLoadPriority(a) - getLoadPriority(b),
   )) {
     const host = toUrl(address, document.baseURI)?.host ?? "";
     const count = (counts.get(host) ?? 0) + 1;
     counts.set(host, count);
-    if (count > MAX_PARALLEL_LOADS || loadPriorityOf(picture) === HIDDEN)
-      picture.removeAttribute("src");
-    else if (!picture.hasAttribute("src")) picture.src = address;
+    if (count > MAX_PARALLEL_LOADS || getLoadPriority(image) === HIDDEN_PRIORITY)
+      image.removeAttribute("src");
+    else if (!image.hasAttribute("src")) image.src = address;
   }
 }
 
-const HIDDEN = 2;
+const HIDDEN_PRIORITY = 2;
 
 /** Returns 0 for visible images, which load first. Images in inactive parts of the page load later. */
-function loadPriorityOf(picture: Element): number {
-  if (picture.closest(".card-hidden")) return HIDDEN;
-  return picture.closest("[inert]") ? 1 : 0;
+function getLoadPriority(image: Element): number {
+  if (image.closest(".card-hidden")) return HIDDEN_PRIORITY;
+  return image.closest("[inert]") ? 1 : 0;
 }
 
 // When the user leaves the page, Safari cancels the loading of images without an event. Load them when the

@@ -1,4 +1,4 @@
-import { splitName } from "../core/splitName.ts";
+import { splitForTruncation } from "../core/splitForTruncation.ts";
 import { classNames } from "./classNames.ts";
 import "./truncated-name.css";
 
@@ -7,7 +7,7 @@ import "./truncated-name.css";
  * name as its `aria-label`, because screen readers may read the two parts of a word as two words.
  */
 export function TruncatedName({ name, className }: { name: string; className?: string }) {
-  const { text, end } = splitName(name);
+  const { text, end } = splitForTruncation(name);
   return (
     <span className={classNames("parted-name", className)} dir="auto">
       <span>{text}</span>

@@ -4,7 +4,7 @@ export interface Barcode {
 }
 
 /** Article numbers with ten digits are UPC-A codes without the first and the last digit. */
-export function readBarcode(value: string): Barcode {
+export function toBarcode(value: string): Barcode {
   if (value.length === 13) return { format: "EAN13", code: value };
   return { format: "UPC", code: value.length === 10 ? generateUPC(value) : value };
 }

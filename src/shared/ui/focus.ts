@@ -17,24 +17,24 @@ export function isFocusable(element: Element): boolean {
   );
 }
 
-export const TAB_STOPS =
+export const TAB_STOP_SELECTOR =
   ":is(button, input, select, textarea, a[href], [tabindex], [contenteditable='true']):not(:disabled, [tabindex='-1'])";
 
 /** When fields get the focus, they always have a visible outline. */
-export const FIELDS =
+export const FIELD_SELECTOR =
   "input:not([type='radio'], [type='checkbox']), select, textarea, [contenteditable='true']";
 
 /** Moves the focus to an element. Fields get a visible outline even without `hasOutline`. */
-export function giveFocus(
+export function focusElement(
   element: HTMLElement,
-  { hasFrame, preventScroll = false }: { hasFrame: boolean; preventScroll?: boolean },
+  { hasOutline, preventScroll = false }: { hasOutline: boolean; preventScroll?: boolean },
 ): void {
-  element.focus({ preventScroll, focusVisible: hasFrame || element.matches(FIELDS) });
+  element.focus({ preventScroll, focusVisible: hasOutline || element.matches(FIELD_SELECTOR) });
 }
 
 /** Moves the focus to the title of a page, so that screen readers read the title and continue from there. */
 export function focusPage(page: HTMLElement | null | undefined): void {
-  const title = findTitle(page?.closest(PARTS));
+  const title = findTitle(page?.closest(TITLED_PART_SELECTOR));
   if (title) focusTitle(title);
   else page?.focus({ preventScroll: true });
 }
@@ -45,28 +45,28 @@ export function focusTitle(title: HTMLElement): void {
   title.focus({ preventScroll: true });
 }
 
-const PARTS = ".card, dialog";
-const TITLES = "h1, h2.header-title, .search-header-heading";
+const TITLED_PART_SELECTOR = ".card, dialog";
+const TITLE_SELECTOR = "h1, h2.header-title, .search-header-heading";
 
 /** Returns the title of a page or a dialog. A page without a title has that of the page around it. */
 function findTitle(part: Element | null | undefined): HTMLElement | undefined {
   if (!part) return undefined;
-  const title = [...part.querySelectorAll<HTMLElement>(TITLES)].findLast(isFocusable);
+  const title = [...part.querySelectorAll<HTMLElement>(TITLE_SELECTOR)].findLast(isFocusable);
   // While a dialog is open, the page around it can't get the focus.
   if (title || part.matches("dialog")) return title;
-  return findTitle(part.parentElement?.closest(PARTS));
+  return findTitle(part.parentElement?.closest(TITLED_PART_SELECTOR));
 }
 
 /**
  * Calls a function that moves the focus. The new element has a visible outline only if the previous one had
  * it. Otherwise, Safari and Firefox would draw an outline even after a tap.
  */
-export function keepFocusVisibility(move: () => void): void {
-  const hadFrame = document.activeElement?.matches(":focus-visible");
-  move();
+export function preserveFocusVisibility(moveFocus: () => void): void {
+  const hadOutline = document.activeElement?.matches(":focus-visible");
+  moveFocus();
   const { activeElement: next } = document;
-  const isField = next?.matches(FIELDS);
-  if (hadFrame || isField || !(next instanceof HTMLElement)) return;
+  const isField = next?.matches(FIELD_SELECTOR);
+  if (hadOutline || isField || !(next instanceof HTMLElement)) return;
   if (!next.matches(":focus-visible")) return;
   next.blur();
   next.focus({ focusVisible: false, preventScroll: true });
@@ -77,7 +77,7 @@ type PageState = {
   /** The object that the page shows, because another page may have the same title. */
   subject?: unknown;
   /** Whether another toolbar has replaced that of the page. */
-  hasOtherBar?: boolean;
+  hasOtherToolbar?: boolean;
 };
 
 /**
@@ -88,20 +88,20 @@ type PageState = {
 export function usePageFocus(
   isShown: boolean,
   { mask, messages }: { mask: LoadMask; messages: Messages },
-  { title, subject, hasOtherBar }: PageState = {},
+  { title, subject, hasOtherToolbar }: PageState = {},
 ): RefObject<HTMLElement | null> {
-  const part = useRef<HTMLElement>(null);
-  const said = useRef({ title, subject });
-  const isFree = isShown && messages.box === undefined && !mask.isBlocking;
+  const childRef = useRef<HTMLElement>(null);
+  const announced = useRef({ title, subject });
+  const isUsable = isShown && messages.box === undefined && !mask.isBlocking;
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs after each change of the toolbar.
   useEffect(() => {
-    if (!isFree) return;
-    const isNew = said.current.title !== title || said.current.subject !== subject;
-    said.current = { title, subject };
-    const { activeElement: holder } = document;
+    if (!isUsable) return;
+    const isNew = announced.current.title !== title || announced.current.subject !== subject;
+    announced.current = { title, subject };
+    const { activeElement: focused } = document;
     // The focus stays in a list that has the same name as the page, and in dialogs.
-    const isLeft = holder?.ariaLabel?.startsWith(title ?? "") || holder?.closest("dialog");
-    if (isFocusLost() || (isNew && !isLeft)) focusPage(part.current?.parentElement);
-  }, [isFree, hasOtherBar, title, subject]);
-  return part;
+    const staysInPlace = focused?.ariaLabel?.startsWith(title ?? "") || focused?.closest("dialog");
+    if (isFocusLost() || (isNew && !staysInPlace)) focusPage(childRef.current?.parentElement);
+  }, [isUsable, hasOtherToolbar, title, subject]);
+  return childRef;
 }

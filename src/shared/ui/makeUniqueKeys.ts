@@ -5,8 +5,8 @@
 export function makeUniqueKeys(names: readonly string[]): readonly string[] {
   const counts = new Map<string, number>();
   return names.map((name) => {
-    const turn = counts.get(name) ?? 0;
-    counts.set(name, turn + 1);
-    return `${turn} ${name}`;
+    const occurrence = counts.get(name) ?? 0;
+    counts.set(name, occurrence + 1);
+    return `${occurrence} ${name}`;
   });
 }

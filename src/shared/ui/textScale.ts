@@ -1,7 +1,7 @@
-const USUAL_TEXT_PX = 16;
+const DEFAULT_TEXT_PX = 16;
 
 /** Returns the text size that the user has set in the browser. */
-export function readRemPx(): number {
+export function getRootFontSizePx(): number {
   return Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
 }
 
@@ -9,15 +9,15 @@ export function readRemPx(): number {
  * Returns 1 for the default text size, or 1.5 if the user has enlarged text by half. Lengths in pixels should
  * grow by the same factor.
  */
-export function readTextScale(): number {
-  return Math.max(1, readRemPx() / USUAL_TEXT_PX);
+export function getTextScale(): number {
+  return Math.max(1, getRootFontSizePx() / DEFAULT_TEXT_PX);
 }
 
 /**
  * Returns the size and letter spacing that text of `sizePx` really gets, because users can set minimum values
  * in their browser.
  */
-export function readTextStyle(sizePx: number) {
+export function measureTextStyle(sizePx: number) {
   const probe = document.createElement("span");
   probe.style.fontSize = `${sizePx}px`;
   document.documentElement.append(probe);

@@ -11,12 +11,12 @@ interface CloseWatcher {
  */
 export function useCloseRequest(onClose: () => void): void {
   const close = useEffectEvent(onClose);
-  useEffect(() => watch(() => close()), []);
+  useEffect(() => watchCloseRequest(() => close()), []);
 }
 
-function watch(close: () => void): () => void {
+function watchCloseRequest(close: () => void): () => void {
   const { CloseWatcher } = window as { CloseWatcher?: new () => CloseWatcher };
-  if (!CloseWatcher) return watchKey(close);
+  if (!CloseWatcher) return watchEscapeKey(close);
   const watcher = new CloseWatcher();
   watcher.onclose = close;
   return () => watcher.destroy();
@@ -25,15 +25,15 @@ function watch(close: () => void): () => void {
 /** For browsers without a `CloseWatcher`, such as Safari and Firefox. Escape calls the last handler. */
 const closeHandlers: (() => void)[] = [];
 
-function watchKey(close: () => void): () => void {
+function watchEscapeKey(close: () => void): () => void {
   closeHandlers.push(close);
   // Adding the same listener again has no effect.
-  addEventListener("keydown", closeLast);
+  addEventListener("keydown", handleEscape);
   return () => void closeHandlers.splice(closeHandlers.indexOf(close), 1);
 }
 
 /** If a dialog is open, does nothing, because Escape then closes the dialog. */
-function closeLast({ key, defaultPrevented }: KeyboardEvent): void {
+function handleEscape({ key, defaultPrevented }: KeyboardEvent): void {
   if (key !== "Escape" || defaultPrevented || document.querySelector("dialog:modal")) return;
   closeHandlers.at(-1)?.();
 }

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect } from "react";
-import { giveFocus, isFocusable, isFocusLost, TAB_STOPS } from "./focus.ts";
+import { focusElement, isFocusable, isFocusLost, TAB_STOP_SELECTOR } from "./focus.ts";
 
 /**
  * Keeps the keyboard focus in a part of the page, such as a window or a toolbar. When the focused element is
@@ -13,79 +13,79 @@ import { giveFocus, isFocusable, isFocusLost, TAB_STOPS } from "./focus.ts";
  * must not contain each other.
  */
 export function useFocusRecovery(part: RefObject<HTMLElement | null>): void {
-  useEffect(() => (part.current ? recoverFocus(part.current) : undefined), [part]);
+  useEffect(() => (part.current ? startFocusRecovery(part.current) : undefined), [part]);
 }
 
 /** Returns a function that ends the recovery. */
-function recoverFocus(part: HTMLElement): () => void {
+function startFocusRecovery(part: HTMLElement): () => void {
   /** The element of the part that has the focus, or had it last. */
-  let last: HTMLElement | undefined;
+  let lastFocused: HTMLElement | undefined;
   /** The position of `lastFocused` among the elements at which the Tab key stops. */
-  let place = 0;
+  let lastIndex = 0;
   /** Whether `lastFocused` had a visible outline. */
-  let hasFrame = false;
+  let hasOutline = false;
   /** Whether the part itself has the focus, because `lastFocused` can't be used now. */
-  let isWaiting = false;
+  let isPartFocused = false;
   /** Whether the user has clicked since `lastFocused` got the focus. */
-  let isPressed = false;
+  let hasClicked = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const end = new AbortController();
-  const { signal } = end;
-  const listStops = () => [...part.querySelectorAll<HTMLElement>(TAB_STOPS)];
+  const controller = new AbortController();
+  const { signal } = controller;
+  const listTabStops = () => [...part.querySelectorAll<HTMLElement>(TAB_STOP_SELECTOR)];
   if (!part.hasAttribute("tabindex")) part.tabIndex = -1;
 
-  const remember = ({ target }: FocusEvent) => {
+  const rememberFocused = ({ target }: FocusEvent) => {
     if (!(target instanceof HTMLElement) || target === part) return;
-    last = target;
-    place = listStops().filter((stop) => isBefore(stop, target)).length;
-    hasFrame = target.matches(":focus-visible");
-    isWaiting = false;
-    isPressed = false;
+    lastFocused = target;
+    lastIndex = listTabStops().filter((stop) => isBefore(stop, target)).length;
+    hasOutline = target.matches(":focus-visible");
+    isPartFocused = false;
+    hasClicked = false;
   };
-  const settle = () => {
-    const isLost = isFocusLost() || (isWaiting && document.activeElement === part);
-    if (!last || !isLost) return;
-    if (isPressed && !isWaiting && isFocusable(last)) {
-      return giveFocus(part, { hasFrame: false, preventScroll: true });
+  const restoreFocus = () => {
+    const isLost = isFocusLost() || (isPartFocused && document.activeElement === part);
+    if (!lastFocused || !isLost) return;
+    if (hasClicked && !isPartFocused && isFocusable(lastFocused)) {
+      return focusElement(part, { hasOutline: false, preventScroll: true });
     }
-    if (!last.isConnected) {
-      const stops = listStops();
-      last = stops[place] ?? stops.at(-1) ?? part;
+    if (!lastFocused.isConnected) {
+      const stops = listTabStops();
+      lastFocused = stops[lastIndex] ?? stops.at(-1) ?? part;
     }
-    isWaiting = !isFocusable(last);
-    giveFocus(isWaiting ? part : last, { hasFrame, preventScroll: isWaiting });
+    isPartFocused = !isFocusable(lastFocused);
+    focusElement(isPartFocused ? part : lastFocused, { hasOutline, preventScroll: isPartFocused });
   };
   // Waits, because no element has the focus for a moment while it moves from one to another.
-  const settleSoon = () => {
+  const restoreFocusSoon = () => {
     clearTimeout(timer);
-    timer = setTimeout(settle);
+    timer = setTimeout(restoreFocus);
   };
-  const release = (target: EventTarget | null) => {
-    if (target instanceof Node && !part.contains(target)) last = undefined;
+  const forgetIfOutside = (target: EventTarget | null) => {
+    if (target instanceof Node && !part.contains(target)) lastFocused = undefined;
   };
-  const press = ({ target }: Event) => {
-    isPressed = true;
-    release(target);
+  const handlePointerDown = ({ target }: Event) => {
+    hasClicked = true;
+    forgetIfOutside(target);
   };
 
-  part.addEventListener("focusin", remember, { signal });
+  part.addEventListener("focusin", rememberFocused, { signal });
   part.addEventListener(
     "focusout",
     ({ relatedTarget }) => {
-      release(relatedTarget);
-      settleSoon();
+      forgetIfOutside(relatedTarget);
+      restoreFocusSoon();
     },
     { signal },
   );
-  document.addEventListener("pointerdown", press, { capture: true, signal });
-  const observer = new MutationObserver(settleSoon);
+  document.addEventListener("pointerdown", handlePointerDown, { capture: true, signal });
+  const observer = new MutationObserver(restoreFocusSoon);
   observer.observe(part, {
     childList: true,
     subtree: true,
     attributeFilter: ["disabled", "hidden", "inert"],
   });
   return () => {
-    end.abort();
+    controller.abort();
     observer.disconnect();
     clearTimeout(timer);
   };

@@ -1,11 +1,11 @@
 import { type RefCallback, useCallback, useState } from "react";
 
-type ScreenNearness = readonly [place: RefCallback<Element>, isNear: boolean];
+type ScreenNearness = readonly [ref: RefCallback<Element>, isNear: boolean];
 
 /** Returns a ref for an element, and whether the element is visible or less than one screen away. */
 export function useIsNearScreen(): ScreenNearness {
   const [isNear, setNear] = useState(false);
-  const place = useCallback((element: Element | null) => {
+  const ref = useCallback((element: Element | null) => {
     if (!element) return;
     const observer = new IntersectionObserver(
       (entries) => setNear(entries.at(-1)?.isIntersecting === true),
@@ -16,18 +16,18 @@ export function useIsNearScreen(): ScreenNearness {
     observer.observe(element);
     return () => observer.disconnect();
   }, []);
-  return [place, isNear];
+  return [ref, isNear];
 }
 
 /**
  * Like `useIsNearScreen`, but stays true once the element has been near. Until then, contents that are slow
  * to draw can be left out. With `isDrawnAtOnce`, it is true from the start.
  */
-export function useWasNearScreen(isWanted: boolean): ScreenNearness {
-  const [place, isNear] = useIsNearScreen();
-  const [isDrawn, setDrawn] = useState(isWanted);
-  if ((isNear || isWanted) && !isDrawn) setDrawn(true);
-  return [place, isDrawn];
+export function useWasNearScreen(isDrawnAtOnce: boolean): ScreenNearness {
+  const [ref, isNear] = useIsNearScreen();
+  const [wasNear, setWasNear] = useState(isDrawnAtOnce);
+  if ((isNear || isDrawnAtOnce) && !wasNear) setWasNear(true);
+  return [ref, wasNear];
 }
 
 function findScrollParent(element: Element): Element | null {

@@ -5,13 +5,13 @@ import type { App } from "../../app/App.ts";
 import { Toolbar } from "../../dashboard/toolbar/Toolbar.tsx";
 import { MenuButton } from "../../shell/menu/MenuButton.tsx";
 import { Page } from "../../shell/Page.tsx";
-import { useNarrowScreen } from "../../shell/useNarrowScreen.ts";
+import { useIsNarrowScreen } from "../../shell/useIsNarrowScreen.ts";
 import { DetailsPanel } from "./DetailsPanel.tsx";
 import { NotificationList } from "./NotificationList.tsx";
 
 export const AlertsPage = observer(function AlertsPage({ app }: { app: App }) {
   const { alerts, texts } = app;
-  const { closeDetails, details, markAll, selected, shown } = alerts.history;
+  const { closeDetails, details, markAllVisible, selected, visibleNotifications } = alerts.history;
   return (
     <Page
       app={app}
@@ -19,7 +19,7 @@ export const AlertsPage = observer(function AlertsPage({ app }: { app: App }) {
       itemId="notificationsToolbar"
       backId="alertsBackBtn"
       title={texts.NOTIFICATIONS}
-      bar={selected.length > 0 && <SelectionToolbar app={app} />}
+      toolbar={selected.length > 0 && <SelectionToolbar app={app} />}
       tools={selected.length > 0 && <SelectionActions app={app} />}
       actions={
         <Toolbar
@@ -30,16 +30,16 @@ export const AlertsPage = observer(function AlertsPage({ app }: { app: App }) {
               className: "mark-all-read-button",
               icon: "read.svg",
               text: texts.MARK_ALL_AS_READ,
-              isDisabled: shown.length === 0,
-              onPress: () => void markAll(true),
+              isDisabled: visibleNotifications.length === 0,
+              onPress: () => void markAllVisible(true),
             },
             {
               itemId: "markAllNotificationsUnreadBtn",
               className: "mark-all-unread-button",
               icon: "unread.svg",
               text: texts.MARK_ALL_AS_UNREAD,
-              isDisabled: shown.length === 0,
-              onPress: () => void markAll(false),
+              isDisabled: visibleNotifications.length === 0,
+              onPress: () => void markAllVisible(false),
             },
           ]}
         />
@@ -54,13 +54,13 @@ export const AlertsPage = observer(function AlertsPage({ app }: { app: App }) {
 /** On a phone, the actions are at the bottom of the page, where there is space for their names. */
 const SelectionToolbar = observer(function SelectionToolbar({ app }: { app: App }) {
   const { clearSelection, selected } = app.alerts.history;
-  const isNarrow = useNarrowScreen();
+  const isNarrow = useIsNarrowScreen();
   return (
     <SelectionBar
       className="page-bar"
       itemId="notificationSelectModeToolbar"
       title={app.texts.NOTIFICATIONS}
-      hidesTitle
+      isTitleHidden
       start={<MenuButton app={app} />}
       backId="notificationSelectModeBackBtn"
       onBack={clearSelection}
@@ -79,7 +79,7 @@ const SelectionActions = observer(function SelectionActions({ app }: { app: App 
     <>
       {selected.some(({ isRead }) => !isRead) && (
         <IconButton
-          isNamed
+          isLabelVisible
           data-item-id="markNotificationReadBtn"
           className="mark-as-read-button"
           src="read.svg"
@@ -89,7 +89,7 @@ const SelectionActions = observer(function SelectionActions({ app }: { app: App 
       )}
       {selected.some(({ isRead }) => isRead) && (
         <IconButton
-          isNamed
+          isLabelVisible
           data-item-id="markNotificationUnreadBtn"
           className="mark-as-unread-button"
           src="unread.svg"
@@ -99,7 +99,7 @@ const SelectionActions = observer(function SelectionActions({ app }: { app: App 
       )}
       {selected.length === 1 && (
         <IconButton
-          isNamed
+          isLabelVisible
           data-item-id="notificationDetailsBtn"
           className="alert-details-button"
           src="info.svg"
@@ -108,7 +108,7 @@ const SelectionActions = observer(function SelectionActions({ app }: { app: App 
         />
       )}
       <IconButton
-        isNamed
+        isLabelVisible
         data-item-id="unsubscribeNotificationBtn"
         className="unsubscribe-alert-button"
         src="unsubscribe.svg"

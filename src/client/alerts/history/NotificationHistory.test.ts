@@ -56,9 +56,9 @@ test("adds new notifications to the list, and shows an error only if the user op
   const { notifications } = history;
   server.runAlertJobs();
   await expect.poll(() => history.notifications.length).toBe(notifications.length + 2);
-  expect(history.shown.slice(2)).toEqual(notifications);
+  expect(history.visibleNotifications.slice(2)).toEqual(notifications);
   server.fail(HISTORY, { status: 500, times: 2 });
-  await history.refresh();
+  await history.refreshIfOpen();
   expect(history.notifications).toHaveLength(notifications.length + 2);
   expect(app.messages.box).toBeUndefined();
   await load();
@@ -83,15 +83,15 @@ test("shows an error if the first request was replaced and the second one fails"
   history.notifications = [];
   server.fail(HISTORY, { status: 500, times: 2 });
   app.routes.go("alerts");
-  await history.refresh();
+  await history.refreshIfOpen();
   expect(history.failure).not.toBe("");
 });
 
 test("a search also applies to the unread notifications, and stays when the page is opened again", async () => {
   const { app, history, load } = await openHistory(SENT);
-  const shownIds = () => history.shown.map(({ id }) => id);
+  const shownIds = () => history.visibleNotifications.map(({ id }) => id);
   const search = (text: string) => {
-    history.openSearch();
+    history.openSearchField();
     history.searchField.setText(text);
     history.searchField.submit();
   };
@@ -113,19 +113,19 @@ test("a search also applies to the unread notifications, and stays when the page
 
 test("the back button ends a search only if the page is open and not covered by a mask", async () => {
   const { app, device, history } = await openHistory(SENT);
-  history.openSearch();
+  history.openSearchField();
   history.search("late");
   const endWait = app.mask.show();
   device.page.back();
   await waitForAnswers();
-  expect(history.shown).toHaveLength(2);
+  expect(history.visibleNotifications).toHaveLength(2);
   endWait();
   app.routes.go("favorites");
   device.page.back();
   await expect.poll(() => app.pages.shown).toBe("alertHistoryCard");
-  expect(history.shown).toHaveLength(2);
+  expect(history.visibleNotifications).toHaveLength(2);
   device.page.back();
-  await expect.poll(() => history.shown).toHaveLength(4);
+  await expect.poll(() => history.visibleNotifications).toHaveLength(4);
   expect(app.pages.shown).toBe("alertHistoryCard");
 });
 
@@ -182,7 +182,7 @@ test("an answer from before two notifications were marked is updated, and not re
   const { history, server } = await openHistory();
   const [first, second] = history.notifications.filter(({ isRead }) => !isRead);
   server.delay(HISTORY, 100, 1);
-  const listing = history.refresh();
+  const listing = history.refreshIfOpen();
   for (const each of [first, second]) {
     if (each) history.toggleSelected(each);
     await history.markSelected(true);
@@ -203,7 +203,7 @@ test("an answer from before a notification was marked doesn't revert it", async 
   server.delay(MARK_READ, 100, 1);
   const marking = history.markSelected(true);
   server.fail(HISTORY, { status: 200, body: SENT });
-  await history.refresh();
+  await history.refreshIfOpen();
   expect(readSecond()?.isRead).toBe(false);
   server.fail(HISTORY, { status: 200, body: [{ id: "2", isRead: true }] });
   await marking;
@@ -213,13 +213,13 @@ test("an answer from before a notification was marked doesn't revert it", async 
 test("marking notifications while the list is loading keeps the list if the server then fails", async () => {
   const { history, server } = await openHistory(SENT);
   server.delay(HISTORY, 20);
-  void history.refresh();
+  void history.refreshIfOpen();
   server.fail(HISTORY, { status: 500, times: 2 });
-  const [first] = history.shown;
+  const [first] = history.visibleNotifications;
   if (first) history.toggleSelected(first);
   await history.markSelected(true);
   await expect.poll(() => history.isLoading).toBe(false);
-  expect([history.shown.length, history.failure]).toEqual([4, ""]);
+  expect([history.visibleNotifications.length, history.failure]).toEqual([4, ""]);
 });
 
 test("marks all notifications that match the search and the filter, after the answer Yes", async () => {
@@ -227,24 +227,24 @@ test("marks all notifications that match the search and the filter, after the an
   const all = history.notifications;
   const [unread] = all.filter(({ isRead }) => !isRead);
   history.setUnreadOnly(true);
-  history.openSearch();
+  history.openSearchField();
   history.search(unread?.subjectText ?? "");
-  const shown = history.shown.map(({ id }) => id);
+  const shown = history.visibleNotifications.map(({ id }) => id);
   expect(shown.length).toBeGreaterThan(0);
   expect(shown.length).toBeLessThan(all.filter(({ isRead }) => !isRead).length);
 
-  const refused = history.markAll(true);
+  const refused = history.markAllVisible(true);
   await answer(app, "no");
   await refused;
   expect(server.requestsFor(MARK_READ)).toEqual([]);
 
-  const marked = history.markAll(true);
+  const marked = history.markAllVisible(true);
   await answer(app, "yes");
   await marked;
   const sent = server.requestsFor(MARK_READ)[0]?.json as { id: string }[];
   expect(sent.map(({ id }) => id)).toEqual(shown);
   const count = app.alerts.unreadCount;
-  await app.alerts.pollUnreadAlertCount();
+  await app.alerts.loadUnreadCount();
   expect(app.alerts.unreadCount).toBe(count);
 });
 
@@ -253,20 +253,20 @@ test("a tap opens a notification, or selects it while others are selected", asyn
   const [first, second] = history.notifications;
   if (!first || !second) throw new Error("There are no notifications.");
   history.toggleSelected(first);
-  history.tap(second);
+  history.openOrSelect(second);
   expect(history.selected).toEqual([first, second]);
-  history.tap(first);
-  history.tap(second);
+  history.openOrSelect(first);
+  history.openOrSelect(second);
   expect(history.selected).toEqual([]);
   history.toggleSelected(first);
   app.routes.go("home");
   expect(history.selected).toEqual([]);
 
   app.routes.go("alerts");
-  history.tap(first);
-  await expect.poll(() => app.dashboards.current?.layout.filling.length).toBe(1);
+  history.openOrSelect(first);
+  await expect.poll(() => app.dashboards.current?.layout.fillingWidgets.length).toBe(1);
   const { current } = app.dashboards;
-  expect(current?.layout.filling[0]?.id).toBe(current?.widgetAlert?.id);
+  expect(current?.layout.fillingWidgets[0]?.id).toBe(current?.widgetAlert?.id);
   expect(current?.widgetAlert).toMatchObject({ subject: first.subjectText });
   await expect
     .poll(() => history.notifications.find(({ id }) => id === first.id)?.isRead)
@@ -293,7 +293,7 @@ test("a deleted alert shows error messages and can't be changed", async () => {
   await left;
   expect(app.messages.box?.message).toContain("Failed to unsubscribe");
   history.clearSelection();
-  history.tap(first);
+  history.openOrSelect(first);
   await expect
     .poll(() => app.messages.box?.message)
     .toBe("An error occurred opening the selected notification");
@@ -340,17 +340,17 @@ test("a list whose session was lost loads in the next session", async () => {
 test("notifications are marked although the session has expired", async () => {
   const { app, history, server } = await openHistory();
   server.expireSessions();
-  const marking = history.markAll(true);
+  const marking = history.markAllVisible(true);
   await answer(app, "yes");
   await marking;
   expect(app.messages.box).toBeUndefined();
-  await history.populate();
+  await history.loadOrShowError();
   expect(history.notifications.filter(({ isRead }) => !isRead)).toEqual([]);
 });
 
 test("notifications that arrive while the user is asked about marking all stay unread", async () => {
   const { app, history, server } = await openHistory();
-  const marking = history.markAll(true);
+  const marking = history.markAllVisible(true);
   const { length } = history.notifications;
   server.runAlertJobs();
   await expect.poll(() => history.notifications.length).toBe(length + 2);

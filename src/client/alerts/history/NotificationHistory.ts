@@ -8,11 +8,11 @@ import type { Answer } from "../../connection/Connection.ts";
 import { notificationSearchFields } from "../notificationSearchFields.ts";
 import {
   type AlertNotification,
-  findNotifications,
+  groupByDay,
   type NotificationDay,
-  newestFirst,
   readNotification,
-  splitIntoDays,
+  searchNotifications,
+  sortNewestFirst,
 } from "../notifications.ts";
 import { openAlert } from "../openAlert.ts";
 import { type AlertJob, readAlertJob } from "./AlertJob.ts";
@@ -23,9 +23,9 @@ const readNotifications = readList(readNotification);
 /** The state of the page that lists the notifications of the last year. */
 export class NotificationHistory {
   readonly #app: App;
-  readonly #loading = new LatestRequest();
-  readonly #askingDetails = new LatestRequest();
-  readonly #marking = new LocalChanges<readonly AlertNotification[]>();
+  readonly #listRequest = new LatestRequest();
+  readonly #detailsRequest = new LatestRequest();
+  readonly #readChanges = new LocalChanges<readonly AlertNotification[]>();
   /** The newest ones come first. */
   notifications: readonly AlertNotification[] = [];
   isLoading = false;
@@ -45,23 +45,26 @@ export class NotificationHistory {
     observeFields(this);
   }
 
-  get isSearched(): boolean {
+  get isSearchActive(): boolean {
     return this.searchField.isOpen && this.searchText !== "";
   }
 
   /** The notifications that match the search and the filter. */
-  get shown(): readonly AlertNotification[] {
-    const found = findNotifications(this.notifications, this.isSearched ? this.searchText : "");
+  get visibleNotifications(): readonly AlertNotification[] {
+    const found = searchNotifications(
+      this.notifications,
+      this.isSearchActive ? this.searchText : "",
+    );
     return this.isUnreadOnly ? found.filter(({ isRead }) => !isRead) : found;
   }
 
   get days(): readonly NotificationDay[] {
-    return splitIntoDays(this.shown);
+    return groupByDay(this.visibleNotifications);
   }
 
   /** While some notifications are selected, a tap selects others instead of opening them. */
   get selected(): readonly AlertNotification[] {
-    const byId = new Map(this.shown.map((each) => [each.id, each]));
+    const byId = new Map(this.visibleNotifications.map((each) => [each.id, each]));
     return this.selectedIds.flatMap((id) => byId.get(id) ?? []);
   }
 
@@ -73,11 +76,11 @@ export class NotificationHistory {
     if (this.selected.length > 0) return this.clearSelection;
     const { mask, pages } = this.#app;
     const isLeft = pages.shown !== "alertHistoryCard" || mask.isBlocking;
-    return this.isSearched && !isLeft ? this.searchField.close : undefined;
+    return this.isSearchActive && !isLeft ? this.searchField.close : undefined;
   }
 
   /** Keeps the search and the filter. */
-  async populate(): Promise<void> {
+  async loadOrShowError(): Promise<void> {
     const answer = await this.#load();
     if (answer.ok || answer.message === "") return;
     this.notifications = [];
@@ -86,7 +89,7 @@ export class NotificationHistory {
   }
 
   /** If the request fails, the old notifications stay, and no error is shown. */
-  async refresh(): Promise<void> {
+  async refreshIfOpen(): Promise<void> {
     if (this.#app.pages.shown === "alertHistoryCard") await this.#load();
   }
 
@@ -94,7 +97,7 @@ export class NotificationHistory {
     this.isUnreadOnly = isUnreadOnly;
   }
 
-  openSearch(): void {
+  openSearchField(): void {
     this.searchText = "";
     this.searchField.open();
   }
@@ -104,7 +107,7 @@ export class NotificationHistory {
   }
 
   /** Opens the notification. If others are selected, selects or deselects it instead. */
-  tap(notification: AlertNotification): void {
+  openOrSelect(notification: AlertNotification): void {
     if (this.selected.length > 0) this.toggleSelected(notification);
     else void openAlert(this.#app, notification);
   }
@@ -115,7 +118,7 @@ export class NotificationHistory {
   }
 
   clearSelection(): void {
-    this.#askingDetails.abort();
+    this.#detailsRequest.abort();
     this.selectedIds = [];
   }
 
@@ -123,30 +126,34 @@ export class NotificationHistory {
     return this.#markAndUpdateCount(this.selected, isRead);
   }
 
-  async markAll(isRead: boolean): Promise<void> {
+  async markAllVisible(isRead: boolean): Promise<void> {
     const { messages, texts } = this.#app;
     // More notifications may arrive before the user answers. They are not marked.
-    const { shown } = this;
+    const { visibleNotifications } = this;
     const [title, question] = isRead
       ? [texts.MARK_ALL_AS_READ, texts.MARK_ALL_AS_READ_CONFIRMATION]
       : [texts.MARK_ALL_AS_UNREAD, texts.MARK_ALL_AS_UNREAD_CONFIRMATION];
-    if (await messages.confirm(title, question)) await this.#markAndUpdateCount(shown, isRead);
+    if (await messages.confirm(title, question))
+      await this.#markAndUpdateCount(visibleNotifications, isRead);
   }
 
   /**
    * Call when the user has opened the dashboard of an alert, from this list or from a message of the device.
    */
-  async markOpened(notification: AlertNotification, opening?: Promise<void>): Promise<void> {
-    await this.#mark([notification], true, opening);
+  async markAsRead(
+    notification: AlertNotification,
+    dashboardOpening?: Promise<void>,
+  ): Promise<void> {
+    await this.#markAndRevertRefused([notification], true, dashboardOpening);
     // Ask the server for the number, because this list may not contain all unread notifications.
-    await this.#app.alerts.pollUnreadAlertCount();
+    await this.#app.alerts.loadUnreadCount();
   }
 
   async showDetails(): Promise<void> {
     const { connection } = this.#app;
     const { jobDetailId = "" } = this.selected[0] ?? {};
     const path = `api/jobs/${encodeURIComponent(jobDetailId)}`;
-    const signal = this.#askingDetails.next();
+    const signal = this.#detailsRequest.nextSignal();
     const answer = await connection.requestService(path, { isRepeatable: true, signal });
     if (answer.ok) this.details = readAlertJob(answer.data);
     else connection.showFailure(answer);
@@ -159,15 +166,15 @@ export class NotificationHistory {
   /** The user gets no new notifications from the selected alerts. The old notifications stay in the list. */
   async unsubscribe(): Promise<void> {
     const { connection, messages, texts } = this.#app;
-    const chosen = this.selected;
+    const notifications = this.selected;
     if (!(await messages.confirm(texts.UNSUBSCRIBE, texts.UNSUBSCRIBE_CONFIRMATION))) return;
     const answer = await connection.requestService("api/notifications/unsubscribe", {
-      json: chosen.map(({ id, userName, notificationDetailId }) => ({
+      json: notifications.map(({ id, userName, notificationDetailId }) => ({
         id,
         userName,
         notificationDetailId,
       })),
-      isFinal: true,
+      isIrreversible: true,
     });
     const hasFailed = answer.ok ? findRefusedItems(answer.data).length > 0 : answer.message !== "";
     if (hasFailed) void messages.alert("", texts.UNSUBSCRIBE_NOTIFICATION_ERROR);
@@ -176,13 +183,13 @@ export class NotificationHistory {
   async #load(): Promise<Answer<unknown>> {
     const { connection, user } = this.#app;
     this.isLoading = true;
-    const mark = this.#marking.trackFromNow();
+    const applyReadChanges = this.#readChanges.createAnswerUpdater();
     const path = `api/notifications/searches/histories/${encodeURIComponent(user.userName)}`;
     const answer = await connection.requestService(path, {
       json: notificationSearchFields(this.#app),
       mask: false,
       isRepeatable: true,
-      signal: this.#loading.next(),
+      signal: this.#listRequest.nextSignal(),
     });
     // A newer request is running, or this one will be repeated in the next session.
     if (!answer.ok && answer.message === "") return answer;
@@ -190,12 +197,15 @@ export class NotificationHistory {
     // The list is still empty if this request has replaced the first one. Then, it must show the error.
     this.failure = !answer.ok && this.notifications.length === 0 ? answer.message : "";
     if (!answer.ok) return answer;
-    this.notifications = mark(newestFirst(readNotifications(answer.data) ?? []));
+    this.notifications = applyReadChanges(sortNewestFirst(readNotifications(answer.data) ?? []));
     return answer;
   }
 
-  async #markAndUpdateCount(chosen: readonly AlertNotification[], isRead: boolean): Promise<void> {
-    const refused = await this.#mark(chosen, isRead);
+  async #markAndUpdateCount(
+    notifications: readonly AlertNotification[],
+    isRead: boolean,
+  ): Promise<void> {
+    const refused = await this.#markAndRevertRefused(notifications, isRead);
     if (!refused) return;
     if (refused.length === 0) this.clearSelection();
     this.#app.alerts.setUnreadCount(this.notifications.filter((each) => !each.isRead).length);
@@ -204,14 +214,14 @@ export class NotificationHistory {
   }
 
   /** Changes the list at once. Reverts and returns the notifications that the server refuses to mark. */
-  async #mark(
-    chosen: readonly AlertNotification[],
+  async #markAndRevertRefused(
+    notifications: readonly AlertNotification[],
     isRead: boolean,
-    opening?: Promise<void>,
+    dashboardOpening?: Promise<void>,
   ): Promise<readonly AlertNotification[] | undefined> {
-    if (chosen.length === 0) return undefined;
-    const marked = chosen.map((each) => ({ ...each, isRead }));
-    const answered = markOnServer(this.#app, chosen, isRead, opening);
+    if (notifications.length === 0) return undefined;
+    const marked = notifications.map((each) => ({ ...each, isRead }));
+    const answered = markOnServer(this.#app, notifications, isRead, dashboardOpening);
     this.#applyReadStates(marked);
     const refused = await answered;
     // If the list has been loaded meanwhile, it may not contain the change yet.
@@ -226,7 +236,7 @@ export class NotificationHistory {
         const isRead = states.get(each.id) ?? each.isRead === true;
         return isRead === (each.isRead === true) ? each : { ...each, isRead };
       });
-    this.#marking.add(mark);
+    this.#readChanges.add(mark);
     this.notifications = mark(this.notifications);
   }
 }

@@ -15,7 +15,7 @@ test("cuts off a long message until the notification is selected", async () => {
         notification={notification}
         isSelected={isSelected}
         onTap={ignore}
-        onHold={ignore}
+        onLongPress={ignore}
       />
     </TextsProvider>
   );

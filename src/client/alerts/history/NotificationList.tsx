@@ -18,22 +18,22 @@ import "./notification-list.css";
 const FIRST_DAYS = 5;
 
 export const NotificationList = observer(function NotificationList({ alerts }: { alerts: Alerts }) {
-  const { badge, history } = alerts;
+  const { badgeText, history } = alerts;
   const texts = useTexts();
   return (
     <section className="notification-history-page" data-item-id="alertHistoryPage">
       <div className="alert-history-top-toolbar">
         <Segments
           label={texts.NOTIFICATIONS}
-          isWide
+          isFullWidth
           value={history.isUnreadOnly ? "unread" : "all"}
           segments={[
             { value: "all", text: texts.ALL },
-            { value: "unread", text: texts.UNREAD, badge },
+            { value: "unread", text: texts.UNREAD, badge: badgeText },
           ]}
           onChange={(value) => history.setUnreadOnly(value === "unread")}
         />
-        <SearchBox field={history.searchField} onOpen={history.openSearch} />
+        <SearchBox field={history.searchField} onOpen={history.openSearchField} />
       </div>
       <Days history={history} />
     </section>
@@ -41,19 +41,19 @@ export const NotificationList = observer(function NotificationList({ alerts }: {
 });
 
 const Days = observer(function Days({ history }: { history: NotificationHistory }) {
-  const { days, failure, isLoading, isSearched, notifications } = history;
-  const { populate, selectedIds, tap, toggleSelected } = history;
+  const { days, failure, isLoading, isSearchActive, notifications } = history;
+  const { loadOrShowError, selectedIds, openOrSelect, toggleSelected } = history;
   const texts = useTexts();
   if (isLoading && notifications.length === 0) return <LoadingDots />;
   if (failure) {
     return (
       <EmptyState icon="info.svg" text={failure}>
-        <Button onPress={() => void populate()}>{texts.IDS_BTN_REFRESH_R}</Button>
+        <Button onPress={() => void loadOrShowError()}>{texts.IDS_BTN_REFRESH_R}</Button>
       </EmptyState>
     );
   }
   if (days.length === 0) {
-    const text = isSearched ? texts.MEMBER_SEARCH_NO_RESULTS : texts.NO_DATA_AVAILABLE;
+    const text = isSearchActive ? texts.MEMBER_SEARCH_NO_RESULTS : texts.NO_DATA_AVAILABLE;
     return <EmptyState icon="bellg.svg" text={text} />;
   }
   return (
@@ -62,13 +62,17 @@ const Days = observer(function Days({ history }: { history: NotificationHistory 
         <section key={day.title} aria-label={day.title}>
           {day.title && <h2 className="notification-day">{day.title}</h2>}
           <ul>
-            <LazyRows isBelow={index >= FIRST_DAYS} rows={day.notifications} keyOf={({ id }) => id}>
+            <LazyRows
+              isBelowScreen={index >= FIRST_DAYS}
+              rows={day.notifications}
+              getKey={({ id }) => id}
+            >
               {(notification) => (
                 <NotificationItem
                   notification={notification}
                   isSelected={selectedIds.includes(notification.id)}
-                  onTap={tap}
-                  onHold={toggleSelected}
+                  onTap={openOrSelect}
+                  onLongPress={toggleSelected}
                 />
               )}
             </LazyRows>

@@ -11,7 +11,7 @@ export async function markOnServer(
   { connection, messages, texts }: App,
   notifications: readonly AlertNotification[],
   isRead: boolean,
-  answered: Promise<void> = Promise.resolve(),
+  canShowMessage: Promise<void> = Promise.resolve(),
 ): Promise<readonly AlertNotification[] | undefined> {
   const path = `api/notifications/markas${isRead ? "read" : "unread"}`;
   const answer = await connection.requestService(path, {
@@ -25,7 +25,7 @@ export async function markOnServer(
   const refused = notifications.filter(({ id }) => !answer.ok || refusedIds.has(id));
   if (refused.length > 0) {
     const text = isRead ? texts.MARK_NOTIFICATION_READ_ERROR : texts.MARK_NOTIFICATION_UNREAD_ERROR;
-    void answered.then(() => messages.alert("", text));
+    void canShowMessage.then(() => messages.alert("", text));
   }
   return refused;
 }

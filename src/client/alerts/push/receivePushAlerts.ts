@@ -8,7 +8,7 @@ import type { App } from "../../app/App.ts";
 import type { Answer, RequestOptions } from "../../connection/Connection.ts";
 import { isServerBusy, isTemporary } from "../../connection/Failure.ts";
 import type { Device } from "../../device/Device.ts";
-import { describeDevice } from "./registration.ts";
+import { describeDevice } from "./describeDevice.ts";
 
 const MIN_PAUSE_MS = 15_000;
 /** After this many failures, the pause no longer doubles. */
@@ -49,12 +49,12 @@ export async function receivePushAlerts(app: App, signal: AbortSignal): Promise<
     const { eventStream } = (answer.ok && readRegistration(answer.data)) || {};
     // While a server is starting, its host may answer with an HTML page and any status. Only an answer with
     // data is from the server itself.
-    const isAway =
+    const isServerStarting =
       !answer.ok && (isServerBusy(answer) || (isTemporary(answer) && answer.data === null));
-    if (!eventStream && !isAway) return;
+    if (!eventStream && !isServerStarting) return;
     if (eventStream) await listenForAlerts(app, eventStream, startedAt, signal);
     failures = eventStream ? 0 : failures + 1;
-    if (await waitUnlessWoken(app.device, pauseAfter(failures), signal)) failures = 0;
+    if (await waitUntilResumed(app.device, randomPauseMs(failures), signal)) failures = 0;
   }
 }
 
@@ -62,7 +62,7 @@ export async function receivePushAlerts(app: App, signal: AbortSignal): Promise<
  * When a server stops, all clients lose their connection at the same moment. A random pause prevents them
  * from reconnecting all at once. Its length grows with the number of failures.
  */
-function pauseAfter(failures: number): number {
+function randomPauseMs(failures: number): number {
   return MIN_PAUSE_MS * 2 ** Math.min(failures, MAX_DOUBLINGS) * (1 + 2 * Math.random());
 }
 
@@ -89,7 +89,7 @@ async function listenForAlerts(
     // The server sends each alert only once, so some may have been lost while no tab was connected.
     // `Math.abs`, because the clock may have been set back.
     if (Math.abs(Date.now() - startedAt) >= MIN_PAUSE_MS) alerts.refresh();
-    return connection.followEvents(eventStream, turn);
+    return connection.streamEvents(eventStream, turn);
   };
   const onMessage = (message: unknown) => {
     const alert = readPushAlert(message);
@@ -102,7 +102,7 @@ function showAlert({ alerts, device }: App, alert: PushAlert): void {
   const { title = "", message = "", jobRunHistoryId, resultGroupId } = alert;
   const names = [jobRunHistoryId, ...(resultGroupId ? [resultGroupId] : [])];
   alerts.unreadCount += 1;
-  void alerts.history.refresh();
+  void alerts.history.refreshIfOpen();
   const hash = `#alerts/${names.map(encodeURIComponent).join("/")}`;
   void device.push.notify({ title, text: message, hash });
 }
@@ -111,7 +111,7 @@ function showAlert({ alerts, device }: App, alert: PushAlert): void {
  * Returns true if the wait has ended early, because the user came back to the client or the device found a
  * network. This happens to each client at a different moment, so it doesn't overload the server.
  */
-function waitUnlessWoken(
+function waitUntilResumed(
   { lifecycle }: Device,
   milliseconds: number,
   signal: AbortSignal,

@@ -1,9 +1,9 @@
 import { expect, test, vi } from "vitest";
 import { SampleServer } from "../../../../sample-server/SampleServer.ts";
-import { openClient, SERVER, startClient } from "../../../../tests/startClient.ts";
+import { openClient, SERVER_URL, startClient } from "../../../../tests/startClient.ts";
 import { FakeDevice } from "../../device/FakeDevice.ts";
 import { isSupportedIntent, routeTo } from "./Links.ts";
-import { findLink, parseLink } from "./parseLink.ts";
+import { findLinkInAddress, parseLink } from "./parseLink.ts";
 
 const ID = "6f9619ff-8b86-4011-b42d-00c04fc964ff";
 
@@ -47,7 +47,7 @@ test.each([
     { address: `https://apps.test/?a=1&open=${pass(link)}&fbclid=2`, hash: "" },
     { address: "https://apps.test/", hash: `#open/${pass(link)}` },
   ]) {
-    const found = findLink(place) ?? "";
+    const found = findLinkInAddress(place) ?? "";
     expect(parseLink(found.replace("orvane://", ""), "https:")).toMatchObject({
       address: "https://bi.test/app",
       dashboard: { dashboard: "Q1 & Q2", filters: "1.1", filteredSelections: "R-2" },
@@ -59,7 +59,7 @@ test("an invalid address or one without the client's scheme opens nothing", asyn
   expect(parseLink("http://[", "http:")).toBeUndefined();
   const { client, device } = await startClient();
   await client.links.openUrl("orvane://http://[");
-  await client.links.openUrl(`${SERVER}/viewer?id=${ID}`);
+  await client.links.openUrl(`${SERVER_URL}/viewer?id=${ID}`);
   expect(device.page.hash).toBe("");
 });
 
@@ -73,7 +73,7 @@ test.each([
   const { client, device, server } = await startClient();
   await client.links.openUrl(`${start}id=${ID}`);
   expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
-  expect(client.entrance.server.address).toBe(SERVER);
+  expect(client.entrance.server.address).toBe(SERVER_URL);
   expect(server.requestsFor("authentication/login")).toHaveLength(1);
 });
 
@@ -85,7 +85,7 @@ test("a link stays in the address until the user has signed in", async () => {
 
 test("a link leads a user who works offline to the sign-in page, and then to the dashboard", async () => {
   const { client, device } = await openClient();
-  client.login.offlineButtonTapped();
+  client.login.openOfflineMode();
   await client.appOpened;
   await client.links.openUrl(`orvane://?id=${ID}`);
   expect(client.entrance.mainPage.active).toBe("login");
@@ -127,7 +127,7 @@ test("after a link to a server that doesn't answer, the user stays signed in to 
   messages.closeBox("login");
   await opened;
   expect(messages.box?.message).toBe(texts.SERVER_UNABLE_TO_RESPOND);
-  expect([session.isLoggedIn, client.entrance.server.address]).toEqual([true, SERVER]);
+  expect([session.isLoggedIn, client.entrance.server.address]).toEqual([true, SERVER_URL]);
 });
 
 test("a link can't disguise the name of its server in the question to the user", async () => {
@@ -155,12 +155,12 @@ test("a link in the client's own address is opened like any other", async () => 
 
 test("a link that can't be followed leaves the current page unchanged", async () => {
   const { app, client, device } = await startClient({ hash: "#settings" });
-  app.home.settings.password.oldPassword = "typed";
+  app.home.settings.passwordChange.oldPassword = "typed";
   device.page.push(null, `#open/${encodeURIComponent(`orvane://?id=${ID}&ds=Nonsense`)}`);
   device.page.moved.fireEvent("moved");
   await expect.poll(() => client.entrance.messages.box?.message).toBe("Dashboard not found");
   expect(device.page.hash).toBe("#settings");
-  expect(app.home.settings.password.oldPassword).toBe("typed");
+  expect(app.home.settings.passwordChange.oldPassword).toBe("typed");
 });
 
 test("if the user keeps unfinished work, a link doesn't change the selected location", async () => {
@@ -183,7 +183,9 @@ async function startUnfinished() {
   const started = await startClient();
   const { app } = started;
   await app.dashboards.showDashboard("&dashboard=Sales+Overview", { addsHistoryEntry: true });
-  app.dashboards.current?.interaction.knowledge.information.draftOf("comment").setText("Half a");
+  app.dashboards.current?.interaction.knowledge.dashboardInformation
+    .findOrCreateDraft("comment")
+    .setText("Half a");
   app.dashboards.current?.saveToHistory();
   return started;
 }
@@ -199,7 +201,7 @@ test.each([
     const link = { dashboard: "Returns Desk", categoryId: "1" };
     await client.links.openUrl(`orvane://?${new URLSearchParams(link)}`);
     Object.assign(client.login, { userName: name, password: name });
-    await client.login.loginButtonTapped();
+    await client.login.signIn();
     await client.appOpened;
     expect(device.page.hash).toBe(`#${routeTo(link)}`);
     await expect.poll(() => client.app?.dashboards.current?.title).toBe("Returns Desk");
@@ -233,7 +235,7 @@ test("a link that arrives while `App` is loading opens its dashboard afterwards"
     void client.links.openUrl(`orvane://?id=${ID}`);
   });
   client.login.password = "demo";
-  await client.login.loginButtonTapped();
+  await client.login.signIn();
   await client.appOpened;
   expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
 });
@@ -323,8 +325,8 @@ test.each(["https://server.test:443/server", "https://Server.Test/Übersicht/"])
 
 test("a link selects the location in it, unless the caller disables this", async () => {
   const { app } = await startClient();
-  const link = `${SERVER}/viewer?id=${ID}&locationSelectionHostCode=S-08`;
-  await app.links.openUrl(link, { allowsWebSchemes: true, choosesPlace: false });
+  const link = `${SERVER_URL}/viewer?id=${ID}&locationSelectionHostCode=S-08`;
+  await app.links.openUrl(link, { allowsWebSchemes: true, selectsLocation: false });
   expect(app.user.selectedLocations).toBeUndefined();
   await app.links.openUrl(link, { allowsWebSchemes: true });
   expect(app.user.selectedLocations).toMatchObject([{ hostCode: "S-08" }]);

@@ -3,8 +3,8 @@ import { log } from "../../../shared/core/log.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import type { Entrance } from "../../connection/Entrance.ts";
 import type { StoredLocation } from "../../connection/User.ts";
-import { type DashboardReference, writeReference } from "../../dashboard/references.ts";
-import { redactLinks } from "../../logging/secrets.ts";
+import { type DashboardReference, writeReference } from "../../dashboard/DashboardReference.ts";
+import { redactLinkSecrets } from "../../logging/secrets.ts";
 import type { App } from "../App.ts";
 import { type ParsedLink, parseLink, readLocation } from "./parseLink.ts";
 
@@ -25,7 +25,7 @@ const INTENT_KEYS = [
   "locationSelectionName",
 ];
 
-function namesDashboard({ id, dashboard, categoryId }: IntentExtras): boolean {
+function hasDashboard({ id, dashboard, categoryId }: IntentExtras): boolean {
   const isInCategory = Number.isInteger(Number.parseInt(String(categoryId), 10));
   return Boolean(id || (dashboard && isInCategory));
 }
@@ -33,20 +33,20 @@ function namesDashboard({ id, dashboard, categoryId }: IntentExtras): boolean {
 /** Whether the client can do what the Android app requests. */
 export function isSupportedIntent(extras: IntentExtras | null | undefined): extras is IntentExtras {
   if (!extras) return false;
-  return namesDashboard(extras) || Boolean(extras.locationSelectionHostCode);
+  return hasDashboard(extras) || Boolean(extras.locationSelectionHostCode);
 }
 
 interface LinkOptions {
   /** Whether links may start with `http:` or `https:`. Only for callers that trust the link. */
   readonly allowsWebSchemes?: boolean | undefined;
   /** Whether the location in the link is selected. True by default. */
-  readonly choosesPlace?: boolean | undefined;
+  readonly selectsLocation?: boolean | undefined;
   /** Options for opening the dashboard that are not in the link. */
-  readonly more?: DashboardReference;
+  readonly dashboardOptions?: DashboardReference;
 }
 
 /** Where a link leads: to the current data set, to another one, or to another server. */
-type Target = "here" | "dataSet" | "server" | "unknown";
+type LinkTarget = "here" | "dataSet" | "server" | "unknown";
 
 /** Opens links from outside the client: from other people, other apps or the system. */
 export class Links {
@@ -60,18 +60,18 @@ export class Links {
 
   /** Opens the dashboard in a link. If it belongs to another data set, the user must sign in there first. */
   readonly openUrl = async (link: string, options: LinkOptions = {}): Promise<void> => {
-    const { allowsWebSchemes = false, choosesPlace = true, more } = options;
-    log.trace(`Attempting to open URL: ${redactLinks(link)}`);
+    const { allowsWebSchemes = false, selectsLocation = true, dashboardOptions } = options;
+    log.trace(`Attempting to open URL: ${redactLinkSecrets(link)}`);
     if (!SCHEME.test(link) && !allowsWebSchemes) return;
     const parsed = parseLink(link.replace(SCHEME, ""), this.#entrance.connection.scheme);
     if (!parsed) return;
-    const route = routeTo(parsed.dashboard && { ...parsed.dashboard, ...more });
-    const target = this.#targetOf(parsed);
+    const route = routeTo(parsed.dashboard && { ...parsed.dashboard, ...dashboardOptions });
+    const target = this.#findTarget(parsed);
     if (target === "unknown") return this.#showNotFound();
-    if (target !== "here" && !(await this.#askToLeave(parsed, target))) return;
+    if (target !== "here" && !(await this.#confirmLeaving(parsed, target))) return;
     // The server in the link must not get anything from the old session.
     if (target !== "here") this.#entrance.session.endVisit();
-    this.#openRoute(route, choosesPlace ? parsed.location : undefined);
+    this.#openRoute(route, selectsLocation ? parsed.location : undefined);
     if (target === "here") return;
     const { server, mainPage } = this.#entrance;
     const connected = server.connect(parsed.address || server.address, parsed.dataSetName);
@@ -83,7 +83,7 @@ export class Links {
   #openRoute(route: string, location: StoredLocation | undefined): void {
     const { session, mainPage } = this.#entrance;
     const app = session.isLoggedIn ? this.#getApp() : undefined;
-    if (!app) this.#saveRoute(route);
+    if (!app) this.#storeRouteInAddress(route);
     const go = () => {
       this.#applyLocation(location);
       app?.closeOverlays();
@@ -97,7 +97,7 @@ export class Links {
   }
 
   /** Stores the route in the address. It is opened after the sign-in, or when `App` has loaded. */
-  #saveRoute(route: string): void {
+  #storeRouteInAddress(route: string): void {
     const { page } = this.#entrance.device;
     const { owner, page: position = 0 } = page.state ?? {};
     // This entry belongs to a user who may return to unfinished work, so don't replace it.
@@ -107,9 +107,11 @@ export class Links {
 
   /** Does what an Android app requests: opens a dashboard or selects a location. */
   readonly openIntent = (extras: IntentExtras): void => {
-    const given = INTENT_KEYS.filter((key) => extras[key] !== undefined && extras[key] !== null);
-    const query = new URLSearchParams(given.map((key) => [key, String(extras[key])]));
-    if (namesDashboard(extras)) void this.openUrl(`orvane://?${query}`);
+    const presentKeys = INTENT_KEYS.filter(
+      (key) => extras[key] !== undefined && extras[key] !== null,
+    );
+    const query = new URLSearchParams(presentKeys.map((key) => [key, String(extras[key])]));
+    if (hasDashboard(extras)) void this.openUrl(`orvane://?${query}`);
     else this.#applyLocation(readLocation(query));
   };
 
@@ -119,12 +121,12 @@ export class Links {
    */
   #isCurrentServer(address: string): boolean {
     const { connection, server } = this.#entrance;
-    const here = normalizeAddress(connection.baseUrlOf(server.address));
+    const here = normalizeAddress(connection.toBaseUrl(server.address));
     const named = [address, address.replace("http:", "https:")].map(normalizeAddress);
     return address === "" || named.includes(here);
   }
 
-  #targetOf({ address, dataSetName }: ParsedLink): Target {
+  #findTarget({ address, dataSetName }: ParsedLink): LinkTarget {
     const { server, user } = this.#entrance;
     if (!this.#isCurrentServer(address)) return "server";
     if (dataSetName === undefined || dataSetName === user.dataSetName) return "here";
@@ -169,15 +171,18 @@ export class Links {
    * Links may come from anyone. Therefore, the client asks the user before it follows a link to another
    * server, where they might type their password, and before a link signs them out.
    */
-  async #askToLeave({ address, dataSetName }: ParsedLink, target: Target): Promise<boolean> {
+  async #confirmLeaving(
+    { address, dataSetName }: ParsedLink,
+    target: LinkTarget,
+  ): Promise<boolean> {
     const { messages, session, texts } = this.#entrance;
     if (target === "dataSet" && !session.visit) return true;
     const { findDataSetIndex, dataSets } = this.#entrance.server;
     const named = dataSets[findDataSetIndex(dataSetName ?? "") ?? -1];
-    const place = target === "server" ? address : named;
+    const targetName = target === "server" ? address : named;
     const answer = await messages.ask(
       texts.OPEN_DASHBOARD,
-      `${texts.IDS_ST_USERDATA_SERVER}: ${escapeMarkup(place ?? "")}`,
+      `${texts.IDS_ST_USERDATA_SERVER}: ${escapeMarkup(targetName ?? "")}`,
       [
         { id: "cancel", text: texts.IDS_BTN_CANCEL_L },
         { id: "login", text: texts.LOGIN, className: "applyBtn" },
@@ -189,7 +194,7 @@ export class Links {
       return false;
     }
     const { current } = this.#getApp()?.dashboards ?? {};
-    return !current?.hasUnfinishedWork || messages.askToDiscard(current.unfinishedWorkSummary);
+    return !current?.hasUnfinishedWork || messages.confirmDiscard(current.unfinishedWorkSummary);
   }
 
   /**

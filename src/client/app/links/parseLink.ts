@@ -1,7 +1,7 @@
 import { decodeUri, toUrl } from "../../../shared/core/links.ts";
 import type { Scheme } from "../../connection/addresses.ts";
 import type { StoredLocation } from "../../connection/User.ts";
-import type { DashboardReference } from "../../dashboard/references.ts";
+import type { DashboardReference } from "../../dashboard/DashboardReference.ts";
 import type { BrowserPage } from "../../device/Device.ts";
 
 /**
@@ -20,17 +20,17 @@ const DOUBLE_ENCODED = /^(?:[^%]|%25(?=[\da-f]{2}))*$/i;
  * Returns the link in the address of the client's page, after `#open/` or `?open=`. Empty if the link can't
  * be decoded.
  */
-export function findLink({
+export function findLinkInAddress({
   address,
   hash,
 }: Pick<BrowserPage, "address" | "hash">): string | undefined {
   const [, inQuery] = /[?&]open=([^#]*)/.exec(decodeAmpersands(address)) ?? [];
-  const written = hash.startsWith(LINK_PREFIX) ? hash.slice(LINK_PREFIX.length) : inQuery;
-  if (written === undefined) return undefined;
+  const encodedLink = hash.startsWith(LINK_PREFIX) ? hash.slice(LINK_PREFIX.length) : inQuery;
+  if (encodedLink === undefined) return undefined;
   // Some pages don't encode the link. Everything after "&" then belongs to the link, too.
-  const isPlain = /^[^&]*\?/.test(written);
-  if (isPlain) return DOUBLE_ENCODED.test(written) ? decodeLink(written) : written;
-  const link = decodeLink(written.replace(/&.*/, ""));
+  const isUnencoded = /^[^&]*\?/.test(encodedLink);
+  if (isUnencoded) return DOUBLE_ENCODED.test(encodedLink) ? decodeLink(encodedLink) : encodedLink;
+  const link = decodeLink(encodedLink.replace(/&.*/, ""));
   // Programs that pass an address on may encode it again.
   return /^orvane%/i.test(link) ? decodeLink(link) : link;
 }
@@ -55,7 +55,7 @@ export interface ParsedLink {
 }
 
 /** The names of fields in links, and the server's names for them. */
-const FIELDS = {
+const SERVER_FIELD_NAMES = {
   dashboard: "dashboard",
   id: "id",
   dashboardId: "id",
@@ -72,7 +72,7 @@ const FIELDS = {
 };
 
 /** A link to a dashboard has at least one of these fields. */
-const DASHBOARD_FIELDS = ["dashboard", "id", "sharedDashboardFile"];
+const IDENTIFYING_FIELDS = ["dashboard", "id", "sharedDashboardFile"];
 
 /**
  * Reads a link without its `orvane://`. Returns undefined if it isn't an address. `scheme` is used for
@@ -89,7 +89,7 @@ export function parseLink(link: string, scheme: Scheme): ParsedLink | undefined 
   const url = toUrl(parsed);
   if (!url) return undefined;
   return {
-    address: isServerless ? "" : serverAddress(url, written),
+    address: isServerless ? "" : readServerAddress(url, written),
     dataSetName: readDataSetName(url.searchParams),
     dashboard: readDashboard(url.searchParams),
     location: readLocation(url.searchParams),
@@ -97,7 +97,7 @@ export function parseLink(link: string, scheme: Scheme): ParsedLink | undefined 
 }
 
 /** Leaves out the name of the server's page, such as `viewer.aspx`. */
-function serverAddress({ origin, pathname }: URL, link: string): string {
+function readServerAddress({ origin, pathname }: URL, link: string): string {
   const segments = pathname.split("/").filter((segment) => segment !== "");
   const last = segments.at(-1);
   const isPage = last !== undefined && (last.includes(".") || link.includes(`/${last}?`));
@@ -119,11 +119,11 @@ export function readLocation(query: URLSearchParams): StoredLocation | undefined
 
 function readDashboard(query: URLSearchParams): DashboardReference | undefined {
   const fields: { [name: string]: string } = {};
-  for (const [given, name] of Object.entries(FIELDS)) {
-    const value = query.get(given);
-    if (value !== null && !(given === "dashboardId" && fields.id)) fields[name] = value;
+  for (const [linkField, name] of Object.entries(SERVER_FIELD_NAMES)) {
+    const value = query.get(linkField);
+    if (value !== null && !(linkField === "dashboardId" && fields.id)) fields[name] = value;
   }
-  if (!DASHBOARD_FIELDS.some((name) => fields[name])) return undefined;
+  if (!IDENTIFYING_FIELDS.some((name) => fields[name])) return undefined;
   const showWidget = Number.parseInt(query.get("showWidget") ?? "", 10);
   return { ...fields, ...(!Number.isNaN(showWidget) && { showWidget }) };
 }

@@ -26,7 +26,7 @@ const entries = Array.from({ length: 5000 }, (_, index): Entry => {
     isHome: false,
     lastAccessed: 0,
     image: undefined,
-    status: undefined,
+    badge: undefined,
   };
 });
 
@@ -40,10 +40,10 @@ async function show(props: Partial<Parameters<typeof EntryList>[0]> = {}) {
           itemId="dashboards"
           label="Dashboards"
           entries={entries}
-          look="grid"
-          empty="Nothing"
+          viewMode="grid"
+          emptyState="Nothing"
           onOpen={onOpen}
-          onHold={onHold}
+          onLongPress={onHold}
           {...props}
         />
       </div>
@@ -56,8 +56,8 @@ async function show(props: Partial<Parameters<typeof EntryList>[0]> = {}) {
 
 test.each(["grid", "list"] as const)(
   "a %s of 5,000 entries draws only a few of them",
-  async (look) => {
-    const { scroller, screen } = await show({ look });
+  async (viewMode) => {
+    const { scroller, screen } = await show({ viewMode });
     const count = () => scroller.querySelectorAll("li.entry").length;
     expect(count()).toBeLessThan(60);
     await expect.element(screen.getByText("<b>Report</b> 3", { exact: true })).toBeVisible();
@@ -74,8 +74,8 @@ test.each([390, 800])(
     onTestFinished(() => page.viewport(innerWidth, innerHeight));
     await page.viewport(width, 740);
     const lefts = [];
-    for (const look of ["grid", "list"] as const) {
-      const { scroller } = await show({ entries: entries.slice(3), look });
+    for (const viewMode of ["grid", "list"] as const) {
+      const { scroller } = await show({ entries: entries.slice(3), viewMode });
       await expect.poll(() => scroller.querySelector(".entry-picture")).toBeTruthy();
       lefts.push(scroller.querySelector(".entry-picture")?.getBoundingClientRect().left);
     }
@@ -177,10 +177,10 @@ function Folders({ onOpen }: { onOpen: (name: string) => void }) {
       itemId="dashboards"
       label="Dashboards"
       entries={shown}
-      look="grid"
-      empty="Nothing"
+      viewMode="grid"
+      emptyState="Nothing"
       onOpen={open}
-      onHold={() => false}
+      onLongPress={() => false}
     />
   );
 }

@@ -10,12 +10,12 @@ import {
 } from "react";
 import { isFocusLost } from "../../../shared/ui/focus.ts";
 import { useStaleTapGuard } from "../../../shared/ui/lists/useStaleTapGuard.ts";
-import { readRemPx } from "../../../shared/ui/textScale.ts";
-import type { Look } from "../Catalogue.ts";
-import { addFolderNotes } from "./addFolderNotes.ts";
+import { getRootFontSizePx } from "../../../shared/ui/textScale.ts";
+import type { ViewMode } from "../Catalogue.ts";
+import { addFolderToDuplicateNames } from "./addFolderToDuplicateNames.ts";
+import { arrangeTiles, type ListSize } from "./arrangeTiles.ts";
 import { EntryTile } from "./EntryTile.tsx";
 import type { Entry } from "./entries.ts";
-import { arrange, type Room } from "./tiles.ts";
 import { useScrollAnchor } from "./useScrollAnchor.ts";
 import "./entry-list.css";
 
@@ -23,22 +23,22 @@ import "./entry-list.css";
 const OVERSCAN = 3;
 /** When the list scrolls faster than this, it shows no images. Otherwise, it would stutter. */
 const FAST_SCROLL_PX_PER_MS = 1.5;
-const TURNS = 8;
+const IMAGE_DELAY_STEPS = 8;
 
 type Props = {
   entries: readonly Entry[];
-  look: Look;
-  empty: ReactNode;
+  viewMode: ViewMode;
+  emptyState: ReactNode;
   /** The path of the highlighted entry. */
-  selectedPath?: string | undefined;
+  highlightedPath?: string | undefined;
   /** Undefined unless the user is selecting entries. Each entry then has a checkbox. */
-  chosen?: ReadonlySet<string> | undefined;
+  selectedPaths?: ReadonlySet<string> | undefined;
   /** The initial scroll position, in pixels. */
   scrollTop?: number;
   onScroll?: (scrollTop: number) => void;
   onOpen: (entry: Entry) => void;
   /** Called after a long press on an entry. If the function returns false, the press counts as a tap. */
-  onHold: (entry: Entry, element: Element) => boolean;
+  onLongPress: (entry: Entry, element: Element) => boolean;
   itemId: string;
   /** The name of the list for screen readers. */
   label: string;
@@ -46,7 +46,7 @@ type Props = {
    * If the focused element disappears, the list gets the focus. Keyboards and screen readers then continue
    * from there.
    */
-  takesFocus?: boolean;
+  takesLostFocus?: boolean;
   /** Shown above the entries, and scrolls with them. */
   children?: ReactNode;
 };
@@ -57,30 +57,30 @@ type Props = {
  */
 export function EntryList(props: Props) {
   const {
-    entries: given,
-    look,
-    empty,
+    entries: plainEntries,
+    viewMode,
+    emptyState,
     scrollTop = 0,
-    selectedPath,
-    chosen,
+    highlightedPath,
+    selectedPaths,
     onScroll,
     onOpen,
-    onHold,
+    onLongPress,
     itemId,
     label,
-    takesFocus,
+    takesLostFocus,
     children,
   } = props;
-  const entries = useMemo(() => addFolderNotes(given), [given]);
+  const entries = useMemo(() => addFolderToDuplicateNames(plainEntries), [plainEntries]);
   const scroller = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLUListElement>(null);
-  const room = useRoom(list);
+  const size = useListSize(list);
   useStaleTapGuard(scroller, entries);
   useLayoutEffect(() => {
     // The page that contains the list may have taken the lost focus first.
     const isAround = document.activeElement?.contains(scroller.current);
     const isFree = isFocusLost() || (isAround && document.activeElement !== scroller.current);
-    if (takesFocus && isFree) scroller.current?.focus({ preventScroll: true });
+    if (takesLostFocus && isFree) scroller.current?.focus({ preventScroll: true });
   });
   return (
     <section
@@ -91,47 +91,47 @@ export function EntryList(props: Props) {
       onScroll={({ currentTarget }) => onScroll?.(currentTarget.scrollTop)}
     >
       {children}
-      <ul ref={list} className={`entries entries-${look}`} data-item-id={itemId}>
-        {room && entries.length > 0 && (
-          <Entries
+      <ul ref={list} className={`entries entries-${viewMode}`} data-item-id={itemId}>
+        {size && entries.length > 0 && (
+          <EntryTiles
             entries={entries}
-            look={look}
+            viewMode={viewMode}
             scroller={scroller}
-            room={room}
+            size={size}
             scrollTop={scrollTop}
-            selectedPath={selectedPath}
-            chosen={chosen}
-            onHold={onHold}
+            highlightedPath={highlightedPath}
+            selectedPaths={selectedPaths}
+            onLongPress={onLongPress}
             onOpen={onOpen}
           />
         )}
       </ul>
-      {entries.length === 0 && empty}
+      {entries.length === 0 && emptyState}
     </section>
   );
 }
 
-type MeasuredRoom = Room & {
+type MeasuredSize = ListSize & {
   /** The height of `children`, which are above the list. */ topPx: number;
 };
 
 /** Measures the list and the user's text size, and does so again when the list is resized. */
-function useRoom(list: RefObject<HTMLElement | null>): MeasuredRoom | undefined {
-  const [room, setRoom] = useState<MeasuredRoom>();
+function useListSize(list: RefObject<HTMLElement | null>): MeasuredSize | undefined {
+  const [size, setSize] = useState<MeasuredSize>();
   useLayoutEffect(() => {
     const element = list.current;
     if (!element) return;
     const measure = () => {
       const widthPx = element.clientWidth;
-      const remPx = readRemPx();
-      if (widthPx > 0) setRoom({ widthPx, remPx, topPx: element.offsetTop });
+      const remPx = getRootFontSizePx();
+      if (widthPx > 0) setSize({ widthPx, remPx, topPx: element.offsetTop });
     };
     measure();
     const observer = new ResizeObserver(measure);
     for (const each of [element, element.previousElementSibling]) if (each) observer.observe(each);
     return () => observer.disconnect();
   }, [list]);
-  return room;
+  return size;
 }
 
 /** The path alone isn't unique: a published and an unpublished dashboard can have the same one. */
@@ -139,22 +139,32 @@ const keyOf = ({ id, path }: Entry) => `${id} ${path}`;
 
 type EntriesProps = {
   entries: readonly Entry[];
-  look: Look;
+  viewMode: ViewMode;
   scroller: RefObject<HTMLElement | null>;
-  room: MeasuredRoom;
+  size: MeasuredSize;
   scrollTop: number;
-  selectedPath: string | undefined;
-  chosen: ReadonlySet<string> | undefined;
+  highlightedPath: string | undefined;
+  selectedPaths: ReadonlySet<string> | undefined;
   onOpen: (entry: Entry) => void;
-  onHold: (entry: Entry, element: Element) => boolean;
+  onLongPress: (entry: Entry, element: Element) => boolean;
 };
 
-function Entries(props: EntriesProps) {
-  const { entries, look, scroller, room, scrollTop, selectedPath, chosen, onOpen, onHold } = props;
-  const { widthPx, remPx, topPx } = room;
+function EntryTiles(props: EntriesProps) {
+  const {
+    entries,
+    viewMode,
+    scroller,
+    size,
+    scrollTop,
+    highlightedPath,
+    selectedPaths,
+    onOpen,
+    onLongPress,
+  } = props;
+  const { widthPx, remPx, topPx } = size;
   const { rows, gapPx } = useMemo(
-    () => arrange(entries, look, { widthPx, remPx }),
-    [entries, look, widthPx, remPx],
+    () => arrangeTiles(entries, viewMode, { widthPx, remPx }),
+    [entries, viewMode, widthPx, remPx],
   );
   // Memoised, because for a new function, the virtualizer would calculate all rows again.
   const getItemKey = useCallback(
@@ -165,7 +175,7 @@ function Entries(props: EntriesProps) {
     [rows],
   );
   const { isFlying, watch } = useFastScroll();
-  const hold = useScrollAnchor(rows);
+  const updateAnchor = useScrollAnchor(rows);
   const virtualizer = useVirtualizer({
     count: rows.length,
     estimateSize: (index) => rows[index]?.heightPx ?? 0,
@@ -178,7 +188,7 @@ function Entries(props: EntriesProps) {
     useFlushSync: false,
     onChange: (list) => {
       watch(list);
-      hold(list);
+      updateAnchor(list);
     },
   });
   return (
@@ -194,17 +204,17 @@ function Entries(props: EntriesProps) {
           <EntryTile
             key={keyOf(entry)}
             entry={entry}
-            look={look}
-            isSelected={entry.path === selectedPath}
-            isChosen={chosen?.has(entry.path)}
+            viewMode={viewMode}
+            isHighlighted={entry.path === highlightedPath}
+            isSelected={selectedPaths?.has(entry.path)}
             topPx={start - topPx}
             leftPx={column * (row.tileWidthPx + gapPx)}
             widthPx={row.tileWidthPx}
             heightPx={row.heightPx}
-            isFlying={isFlying}
-            turn={(index + column) % TURNS}
+            isScrollingFast={isFlying}
+            delaySteps={(index + column) % IMAGE_DELAY_STEPS}
             onOpen={onOpen}
-            onHold={onHold}
+            onLongPress={onLongPress}
           />
         ));
       })}
@@ -216,14 +226,14 @@ function Entries(props: EntriesProps) {
  * Detects whether the list scrolls too fast to show images. Call `measureSpeed` after each step of scrolling.
  */
 function useFastScroll() {
-  const [isFlying, setFlying] = useState(false);
+  const [isScrollingFast, setScrollingFast] = useState(false);
   const last = useRef({ offset: 0, time: 0 });
-  const watch = ({ isScrolling, scrollOffset }: Virtualizer<HTMLElement, Element>) => {
+  const measureSpeed = ({ isScrolling, scrollOffset }: Virtualizer<HTMLElement, Element>) => {
     const [offset, time] = [scrollOffset ?? 0, performance.now()];
-    const way = Math.abs(offset - last.current.offset);
-    const isFast = way > FAST_SCROLL_PX_PER_MS * (time - last.current.time);
+    const distance = Math.abs(offset - last.current.offset);
+    const isFast = distance > FAST_SCROLL_PX_PER_MS * (time - last.current.time);
     last.current = { offset, time };
-    setFlying(isScrolling && isFast);
+    setScrollingFast(isScrolling && isFast);
   };
-  return { isFlying, watch };
+  return { isFlying: isScrollingFast, watch: measureSpeed };
 }

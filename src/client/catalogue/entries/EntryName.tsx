@@ -52,14 +52,14 @@ function fitName(element: HTMLElement, name: string): void {
   let [most, tooMany] = [0, letters.length];
   while (tooMany - most > 1) {
     const count = Math.floor((most + tooMany) / 2);
-    if (fits(abridge(letters, count))) most = count;
+    if (fits(leaveOutMiddle(letters, count))) most = count;
     else tooMany = count;
   }
-  text.data = abridge(letters, most);
+  text.data = leaveOutMiddle(letters, most);
 }
 
 /** Shortens a name to this many letters. Fragments of words beside the gap are left out. */
-function abridge(letters: readonly string[], count: number): string {
+function leaveOutMiddle(letters: readonly string[], count: number): string {
   const endCount = Math.round(count * END_SHARE);
   const start = letters.slice(0, count - endCount).join("");
   const end = letters.slice(letters.length - endCount).join("");

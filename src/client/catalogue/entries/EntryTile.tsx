@@ -4,48 +4,48 @@ import { Icon } from "../../../shared/ui/Icon.tsx";
 import { useLongPress } from "../../../shared/ui/input/useLongPress.ts";
 import { RemoteImage } from "../../../shared/ui/RemoteImage.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import type { Look } from "../Catalogue.ts";
+import type { ViewMode } from "../Catalogue.ts";
 import { EntryName } from "./EntryName.tsx";
 import type { Entry } from "./entries.ts";
 import "./entry-tile.css";
 
 type Props = {
   entry: Entry;
-  look: Look;
-  isSelected: boolean;
+  viewMode: ViewMode;
+  isHighlighted: boolean;
   /** Undefined unless the user is selecting entries. The tile then has a checkbox. */
-  isChosen: boolean | undefined;
+  isSelected: boolean | undefined;
   topPx: number;
   leftPx: number;
   widthPx: number;
   heightPx: number;
   /** The list scrolls too fast to load more images. Those that are already visible stay. */
-  isFlying: boolean;
+  isScrollingFast: boolean;
   /** Delays the image. If all images of a list appeared at the same moment, scrolling would stutter. */
-  turn: number;
+  delaySteps: number;
   onOpen: (entry: Entry) => void;
-  onHold: (entry: Entry, element: Element) => boolean;
+  onLongPress: (entry: Entry, element: Element) => boolean;
 };
 
-const TURN_MS = 32;
+const DELAY_STEP_MS = 32;
 
 /** A folder or dashboard in a list. Scrolling doesn't redraw it. */
 export const EntryTile = memo(function EntryTile(props: Props) {
   const {
     entry,
-    look,
+    viewMode,
     topPx,
     leftPx,
     widthPx,
     heightPx,
-    isFlying,
-    turn,
+    isScrollingFast,
+    delaySteps,
+    isHighlighted,
     isSelected,
-    isChosen,
     onOpen,
-    onHold,
+    onLongPress,
   } = props;
-  const holdListeners = useLongPress((element) => onHold(entry, element));
+  const holdListeners = useLongPress((element) => onLongPress(entry, element));
   const texts = useTexts();
   return (
     <li
@@ -60,21 +60,26 @@ export const EntryTile = memo(function EntryTile(props: Props) {
         type="button"
         className={classNames(
           entry.isFolder ? "dashboard-folder" : "dashboard-item",
-          `entry-${look}`,
-          isSelected && "orvane-selected",
+          `entry-${viewMode}`,
+          isHighlighted && "orvane-selected",
         )}
-        {...(isChosen !== undefined && { role: "checkbox", "aria-checked": isChosen })}
+        {...(isSelected !== undefined && { role: "checkbox", "aria-checked": isSelected })}
         onClick={() => onOpen(entry)}
         {...holdListeners}
       >
-        {isChosen !== undefined && <span className="entry-box" />}
+        {isSelected !== undefined && <span className="entry-box" />}
         {entry.isFolder ? (
           <Icon src="foldergrid.svg" className="folder-icon folder-closed" />
         ) : (
-          <Screenshot key={entry.image} entry={entry} isFlying={isFlying} turn={turn} />
+          <DashboardImage
+            key={entry.image}
+            entry={entry}
+            isScrollingFast={isScrollingFast}
+            delaySteps={delaySteps}
+          />
         )}
         <EntryName
-          key={`${isChosen !== undefined}`}
+          key={`${isSelected !== undefined}`}
           name={entry.name}
           widthPx={widthPx}
           heightPx={heightPx}
@@ -86,25 +91,23 @@ export const EntryTile = memo(function EntryTile(props: Props) {
   );
 });
 
-type ScreenshotProps = Pick<Props, "entry" | "isFlying" | "turn">;
+type ScreenshotProps = Pick<Props, "entry" | "isScrollingFast" | "delaySteps">;
 
-function Screenshot({ entry: { image, status }, isFlying, turn }: ScreenshotProps) {
-  const [isSeen, setSeen] = useState(false);
+function DashboardImage({ entry: { image, badge }, isScrollingFast, delaySteps }: ScreenshotProps) {
+  const [isImageShown, setImageShown] = useState(false);
   useEffect(() => {
-    if (isFlying || isSeen) return;
-    const timer = setTimeout(() => setSeen(true), turn * TURN_MS);
+    if (isScrollingFast || isImageShown) return;
+    const timer = setTimeout(() => setImageShown(true), delaySteps * DELAY_STEP_MS);
     return () => clearTimeout(timer);
-  }, [isFlying, isSeen, turn]);
-  const sign = <Icon src="graphviewg.svg" className="entry-no-picture" />;
+  }, [isScrollingFast, isImageShown, delaySteps]);
+  const placeholder = <Icon src="graphviewg.svg" className="entry-no-picture" />;
   return (
     <span className="entry-picture">
-      {isSeen && !image && sign}
-      {isSeen && image && (
-        <RemoteImage src={image} alt="" decoding="async" draggable={false} standIn={sign} />
+      {isImageShown && !image && placeholder}
+      {isImageShown && image && (
+        <RemoteImage src={image} alt="" decoding="async" draggable={false} fallback={placeholder} />
       )}
-      {status && (
-        <span className={classNames("ready-status", status.className)}>{status.text}</span>
-      )}
+      {badge && <span className={classNames("ready-status", badge.className)}>{badge.text}</span>}
     </span>
   );
 }

@@ -22,19 +22,19 @@ export interface Entry {
   readonly lastAccessed: number;
   /** An address or a data URL. */
   readonly image: string | undefined;
-  readonly status: Status | undefined;
+  readonly badge: Badge | undefined;
   /** A line below the name, such as the folder if several dashboards have the same name. */
   readonly note?: string | undefined;
 }
 
 /** A label on the image of a dashboard, for administrators and explorers. */
-interface Status {
+interface Badge {
   readonly className: string;
   readonly text: string;
 }
 
 /** An entry as the server sends it. Any field may be missing. */
-interface SentEntry {
+interface EntryData {
   readonly id?: unknown;
   readonly name?: unknown;
   readonly path?: unknown;
@@ -63,49 +63,51 @@ export function readListing(
 }
 
 /** Returns an empty list if `data` isn't a list. */
-export function readEntries(sent: unknown, app: App): readonly Entry[] {
-  return toObjects(sent).map((each) => readEntry(each, app));
+export function readEntries(data: unknown, app: App): readonly Entry[] {
+  return toObjects(data).map((each) => readEntry(each, app));
 }
 
-function readEntry(sent: SentEntry, app: App): Entry {
-  const isFolder = sent.isFolder === true;
+function readEntry(data: EntryData, app: App): Entry {
+  const isFolder = data.isFolder === true;
   return {
-    name: text(sent.name),
-    path: text(sent.path),
+    name: readTextOrEmpty(data.name),
+    path: readTextOrEmpty(data.path),
     isFolder,
-    id: isFolder ? "" : text(sent.id),
-    type: text(sent.type).toLowerCase(),
-    categoryId: readNumber(sent.categoryId),
-    isFavorite: sent.favorite === true,
-    isHome: sent.isHome === true,
-    lastAccessed: Date.parse(text(sent.lastAccessed)) || 0,
-    image: isFolder ? undefined : imageAddress(text(sent.imageUrl), app.connection.baseUrl),
-    status: isFolder ? undefined : statusOf(sent, app),
+    id: isFolder ? "" : readTextOrEmpty(data.id),
+    type: readTextOrEmpty(data.type).toLowerCase(),
+    categoryId: readNumber(data.categoryId),
+    isFavorite: data.favorite === true,
+    isHome: data.isHome === true,
+    lastAccessed: Date.parse(readTextOrEmpty(data.lastAccessed)) || 0,
+    image: isFolder
+      ? undefined
+      : imageAddress(readTextOrEmpty(data.imageUrl), app.connection.baseUrl),
+    badge: isFolder ? undefined : createBadge(data, app),
   };
 }
 
 /** The server may send a name such as 2026 as a number. */
-function text(value: unknown): string {
+function readTextOrEmpty(value: unknown): string {
   return readTextOrNumber(value) ?? "";
 }
 
-function imageAddress(given: string, baseUrl: string): string | undefined {
-  if (given === "") return undefined;
-  return given.startsWith("data:") ? given : resolveAddress(baseUrl, given);
+function imageAddress(address: string, baseUrl: string): string | undefined {
+  if (address === "") return undefined;
+  return address.startsWith("data:") ? address : resolveAddress(baseUrl, address);
 }
 
-function statusOf(sent: SentEntry, { session, texts }: App): Status | undefined {
-  const isExplored = sent.isExploreView === true && session.response?.isExplorer === true;
+function createBadge(data: EntryData, { session, texts }: App): Badge | undefined {
+  const isExplored = data.isExploreView === true && session.response?.isExplorer === true;
   const label = isExplored ? texts.EXPLORER : "";
   if (session.response?.isAdmin !== true) {
     return isExplored ? { className: "", text: label } : undefined;
   }
-  const className = isExplored ? "explorer-mode-dashboard" : readinessClass(sent);
+  const className = isExplored ? "explorer-mode-dashboard" : readinessClass(data);
   return className === "" ? undefined : { className, text: label };
 }
 
 /** Returns a class name that shows whether a dashboard was prepared for phones and tablets. */
-function readinessClass({ isMobileReady, isDirty }: SentEntry): string {
+function readinessClass({ isMobileReady, isDirty }: EntryData): string {
   if (isMobileReady === false) return "nonmobileready";
   if (isMobileReady !== true) return "";
   return isDirty === true ? "halfmobileready" : "mobileready";

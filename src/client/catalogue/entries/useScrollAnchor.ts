@@ -1,7 +1,7 @@
 import type { Virtualizer } from "@tanstack/react-virtual";
 import { useLayoutEffect, useRef } from "react";
+import type { TileRow } from "./arrangeTiles.ts";
 import type { Entry } from "./entries.ts";
-import type { TileRow } from "./tiles.ts";
 
 type List = Virtualizer<HTMLElement, Element>;
 
@@ -9,7 +9,7 @@ interface ScrollAnchor {
   readonly list: List;
   readonly entry: Entry;
   /** The distance from the upper edge of the list to the row of the entry. */
-  readonly belowPx: number;
+  readonly offsetPx: number;
 }
 
 /**
@@ -19,24 +19,24 @@ interface ScrollAnchor {
  */
 export function useScrollAnchor(rows: readonly TileRow[]): (list: List) => void {
   /** Undefined while the list is at the top. */
-  const held = useRef<ScrollAnchor>(undefined);
+  const anchor = useRef<ScrollAnchor>(undefined);
   /**
    * The scroll position that this hook has set. The anchor doesn't change until the user scrolls, so turning
    * the phone back restores the old position.
    */
-  const putAt = useRef<number | null>(null);
+  const restoredScrollTop = useRef<number | null>(null);
   /** The width of the list when it got its current rows. */
   const width = useRef<number>(undefined);
 
   useLayoutEffect(() => {
     width.current = undefined;
-    if (!held.current) return;
-    const { list, entry, belowPx } = held.current;
+    if (!anchor.current) return;
+    const { list, entry, offsetPx } = anchor.current;
     const { scrollElement, measurementsCache } = list;
-    const place = measurementsCache[rows.findIndex(({ entries }) => entries.includes(entry))];
-    if (!scrollElement || !place) return;
-    scrollElement.scrollTop = place.start - belowPx;
-    putAt.current = scrollElement.scrollTop;
+    const row = measurementsCache[rows.findIndex(({ entries }) => entries.includes(entry))];
+    if (!scrollElement || !row) return;
+    scrollElement.scrollTop = row.start - offsetPx;
+    restoredScrollTop.current = scrollElement.scrollTop;
   }, [rows]);
 
   return (list) => {
@@ -44,9 +44,9 @@ export function useScrollAnchor(rows: readonly TileRow[]): (list: List) => void 
     width.current ??= scrollRect?.width;
     // When the width changes, the browser may scroll a list that is at its end, before the entries have their
     // new rows. Ignore that.
-    if (scrollRect?.width !== width.current || scrollOffset === putAt.current) return;
-    putAt.current = null;
-    held.current = scrollOffset ? findFirstVisible(list, rows, scrollOffset) : undefined;
+    if (scrollRect?.width !== width.current || scrollOffset === restoredScrollTop.current) return;
+    restoredScrollTop.current = null;
+    anchor.current = scrollOffset ? findFirstVisible(list, rows, scrollOffset) : undefined;
   };
 }
 
@@ -57,5 +57,5 @@ function findFirstVisible(
 ): ScrollAnchor | undefined {
   const first = list.getVirtualItems().find(({ start }) => start >= offset);
   const entry = first && rows[first.index]?.entries[0];
-  return entry && { list, entry, belowPx: first.start - offset };
+  return entry && { list, entry, offsetPx: first.start - offset };
 }

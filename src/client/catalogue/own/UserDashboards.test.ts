@@ -1,10 +1,10 @@
 import { autorun } from "mobx";
 import { expect, onTestFinished, test } from "vitest";
 import { openSample, waitForAnswers } from "../../dashboard/dashboardFixture.ts";
-import { listToolbarItems } from "../../dashboard/toolbar/toolbarItems.ts";
+import { listToolbarItems } from "../../dashboard/toolbar/listToolbarItems.ts";
 import type { Catalogue } from "../Catalogue.ts";
-import { startFilled } from "../catalogueFixture.ts";
-import { changeTree } from "../changes/changeTree.ts";
+import { startWithHomePage } from "../catalogueFixture.ts";
+import { changeFolderTree } from "../changes/changeFolderTree.ts";
 import type { Entry } from "../entries/entries.ts";
 
 const own = [
@@ -14,24 +14,24 @@ const own = [
 ];
 
 async function startWith(dashboards: readonly object[]) {
-  const started = await startFilled();
+  const started = await startWithHomePage();
   started.server.fail("dashboard/list", { status: 200, body: { dashboards } });
-  await started.app.home.loadAfterSignIn();
+  await started.app.home.loadDashboardsAndNews();
   return started;
 }
 
 test("sorts recent dashboards by date, newest first, and lists the server's favourites", async () => {
   const { app } = await startWith(own);
   expect(app.catalogue.userDashboards.recent.map(({ id }) => id)).toEqual(["new", "old", "never"]);
-  expect(app.home.topDashboards.entries.map(({ id }) => id)).toEqual(["old"]);
+  expect(app.home.homePageList.entries.map(({ id }) => id)).toEqual(["old"]);
 });
 
 test("without favourites, both pages start with the recent dashboards", async () => {
   const { app } = await startWith(own.slice(1));
-  expect(app.home.topDashboards.list).toBe("recent");
-  expect(app.home.favorites.list).toBe("recent");
+  expect(app.home.homePageList.kind).toBe("recent");
+  expect(app.home.favoritesPageList.kind).toBe("recent");
   const { app: empty } = await startWith([]);
-  expect(empty.home.topDashboards.list).toBe("favorites");
+  expect(empty.home.homePageList.kind).toBe("favorites");
 });
 
 test("the home page lists the first dashboard that a new user has opened", async () => {
@@ -39,7 +39,7 @@ test("the home page lists the first dashboard that a new user has opened", async
   server.fail("dashboard/list", { status: 200, body: { dashboards: own.slice(2) } });
   app.catalogue.userDashboards.isOutdated = true;
   app.routes.go("home");
-  await expect.poll(() => app.home.topDashboards.entries).toHaveLength(1);
+  await expect.poll(() => app.home.homePageList.entries).toHaveLength(1);
 });
 
 test.each<[string, string, (catalogue: Catalogue) => Entry | undefined]>([
@@ -52,7 +52,7 @@ test.each<[string, string, (catalogue: Catalogue) => Entry | undefined]>([
 ])(
   "after the user has opened %s, the home page lists it first and doesn't reorder the list",
   async (_, route, find) => {
-    const { app } = await startFilled();
+    const { app } = await startWithHomePage();
     const { userDashboards: mine } = app.catalogue;
     app.routes.go(route);
     await expect.poll(() => find(app.catalogue)).toBeDefined();
@@ -70,7 +70,7 @@ test.each<[string, string, (catalogue: Catalogue) => Entry | undefined]>([
 );
 
 test("lists a dashboard that was opened while the list was loading", async () => {
-  const { app, server } = await startFilled();
+  const { app, server } = await startWithHomePage();
   const { userDashboards: mine } = app.catalogue;
   const namesOnShow = () => mine.recent.map(({ name }) => name);
   expect(namesOnShow()).not.toContain("Layout l2x1");
@@ -84,12 +84,12 @@ test("lists a dashboard that was opened while the list was loading", async () =>
 });
 
 test("a dashboard that another user has deleted leaves the home page after the first tap", async () => {
-  const { app, server } = await startFilled();
-  const { app: others } = await startFilled({ server });
+  const { app, server } = await startWithHomePage();
+  const { app: others } = await startWithHomePage({ server });
   const [entry] = others.catalogue.userDashboards.favorites;
   if (!entry) throw new Error("There is no favourite.");
-  await changeTree(others, { treeAction: "removedashboard", path: entry.path, id: entry.id });
-  const idsOnShow = () => app.home.topDashboards.entries.map(({ id }) => id);
+  await changeFolderTree(others, { treeAction: "removedashboard", path: entry.path, id: entry.id });
+  const idsOnShow = () => app.home.homePageList.entries.map(({ id }) => id);
   expect(idsOnShow()).toContain(entry.id);
   app.catalogue.open(entry);
   await expect.poll(() => app.messages.box?.message).toBe("This dashboard no longer exists.");
@@ -98,7 +98,7 @@ test("a dashboard that another user has deleted leaves the home page after the f
 });
 
 test("loading an unchanged list doesn't redraw the page", async () => {
-  const { app } = await startFilled();
+  const { app } = await startWithHomePage();
   const { userDashboards: mine } = app.catalogue;
   const drawn: unknown[] = [];
   onTestFinished(autorun(() => drawn.push([mine.favorites, mine.recent])));
@@ -115,7 +115,7 @@ test("loading a failed list again shows that it is loading, and then the dashboa
   const refreshed = mine.load();
   expect(mine.status).toBe("loading");
   await refreshed;
-  expect(app.home.topDashboards.entries).toHaveLength(2);
+  expect(app.home.homePageList.entries).toHaveLength(2);
 });
 
 test("an answer from before a favourite was removed doesn't restore it", async () => {
@@ -131,14 +131,14 @@ test("an answer from before a favourite was removed doesn't restore it", async (
 });
 
 test("an answer from before a dashboard was deleted doesn't restore it", async () => {
-  const { app, server } = await startFilled();
-  const { options, userDashboards: mine } = app.catalogue;
+  const { app, server } = await startWithHomePage();
+  const { entryActions, userDashboards: mine } = app.catalogue;
   const [entry] = mine.recent;
   if (!entry) throw new Error("There is no dashboard.");
   server.delay("dashboard/list", 100, 1);
   const listing = mine.load();
-  options.open(entry, {} as Element);
-  options.menu?.commands.find(({ itemId }) => itemId === "deleteDashboardContainer")?.run();
+  entryActions.openMenu(entry, {} as Element);
+  entryActions.menu?.commands.find(({ itemId }) => itemId === "deleteDashboardContainer")?.run();
   app.messages.closeBox("yes");
   await listing;
   await expect.poll(() => mine.entries.map(({ id }) => id)).not.toContain(entry.id);
@@ -182,11 +182,11 @@ test("the star of an open dashboard is correct before the favourites have loaded
 
 test("a favourite that was added right before the client was paused is saved when it resumes", async () => {
   const { app, device, server } = await startWith(own);
-  server.goDark();
+  server.disconnect();
   const marking = app.catalogue.userDashboards.toggleFavorite("new");
   device.lifecycle.fireEvent("pause");
   await waitForAnswers();
-  server.goLight();
+  server.reconnect();
   server.fail("dashboard/favorite", { status: 200 });
   server.fail("dashboard/list", { status: 200, body: { dashboards: own } });
   device.lifecycle.fireEvent("resume");
@@ -227,7 +227,7 @@ test("a list that could not be loaded is requested again when the home page open
 });
 
 test("shows administrators whether a dashboard was prepared for phones and tablets", async () => {
-  const { app, client } = await startFilled();
+  const { app, client } = await startWithHomePage();
   const { readEntries } = await import("../entries/entries.ts");
   const sent = [
     { id: "1", isMobileReady: true, isDirty: false, imageUrl: "a.png" },
@@ -239,7 +239,7 @@ test("shows administrators whether a dashboard was prepared for phones and table
   const session = client.entrance.session;
   const response = { instanceId: "1", isExplorer: true };
   session.response = response;
-  const statuses = () => readEntries(sent, app).map(({ status }) => status?.className);
+  const statuses = () => readEntries(sent, app).map(({ badge }) => badge?.className);
   expect(statuses()).toEqual([undefined, undefined, undefined, "", undefined]);
   session.response = { ...response, isAdmin: true };
   expect(statuses()).toEqual([

@@ -13,8 +13,8 @@ type FavoriteChanges = ReadonlyMap<string, boolean>;
 /** The dashboards that the user has marked as favourites or opened recently. */
 export class UserDashboards {
   readonly #app: App;
-  readonly #asking = new LatestRequest();
-  readonly #marking = new LocalChanges<FavoriteChanges>();
+  readonly #listRequest = new LatestRequest();
+  readonly #localFavoriteChanges = new LocalChanges<FavoriteChanges>();
   readonly events = new EventEmitter<{ loaded: [] }>();
   entries: readonly Entry[] = [];
   /** The favourites that the user has added (true) or removed (false) since the last answer of the server. */
@@ -62,9 +62,9 @@ export class UserDashboards {
    * Right after the sign-in (`isAfterSignIn`), a lost session is not renewed and the user isn't asked to sign
    * in.
    */
-  async load({ isFirst = false }: { isFirst?: boolean } = {}): Promise<void> {
+  async load({ isAfterSignIn = false }: { isAfterSignIn?: boolean } = {}): Promise<void> {
     if (this.status === "failed") this.status = "loading";
-    const answer = await this.#requestDashboards(isFirst);
+    const answer = await this.#requestDashboards(isAfterSignIn);
     if (answer.ok || answer.reason === "replaced") return;
     this.entries = [];
     this.status = "failed";
@@ -78,18 +78,18 @@ export class UserDashboards {
     else await this.load();
   }
 
-  async #requestDashboards(isFirst = false): Promise<Answer<unknown>> {
+  async #requestDashboards(isAfterSignIn = false): Promise<Answer<unknown>> {
     // Reset this before the request, so that a change during the request makes the list outdated again.
     this.isOutdated = false;
-    const renew = this.#app.catalogue.changes.trackFromNow();
-    const mark = this.#marking.trackFromNow();
+    const applyEntryChanges = this.#app.catalogue.localChanges.createAnswerUpdater();
+    const applyFavoriteChanges = this.#localFavoriteChanges.createAnswerUpdater();
     const answer = await this.#app.connection.requestData<{ dashboards?: unknown }>(
       { resource: "dashboard", action: "list", type: "user" },
       {
         sendInQuery: "GET",
         mask: false,
-        signal: this.#asking.next(),
-        disallowReconnect: isFirst,
+        signal: this.#listRequest.nextSignal(),
+        skipsSessionCheck: isAfterSignIn,
         isRepeatable: true,
       },
     );
@@ -97,10 +97,10 @@ export class UserDashboards {
       if (answer.reason !== "replaced") this.isOutdated = true;
       return answer;
     }
-    this.entries = renew(readEntries(answer.data?.dashboards, this.#app));
+    this.entries = applyEntryChanges(readEntries(answer.data?.dashboards, this.#app));
     this.status = "ready";
     this.failure = "";
-    this.favoriteChanges = mark(new Map());
+    this.favoriteChanges = applyFavoriteChanges(new Map());
     this.events.fireEvent("loaded");
     return answer;
   }
@@ -109,18 +109,18 @@ export class UserDashboards {
    * `fallback` is returned until the favourites have loaded. It comes from another source, such as the open
    * dashboard.
    */
-  isFavorite(id: string, told = false): boolean {
+  isFavorite(id: string, fallback = false): boolean {
     const isKnown = this.status === "ready";
-    const known = isKnown ? this.favorites.some((entry) => entry.id === id) : told;
+    const known = isKnown ? this.favorites.some((entry) => entry.id === id) : fallback;
     return this.favoriteChanges.get(id) ?? known;
   }
 
   /**
    * Adds a dashboard to the favourites or removes it. The list changes when the server has confirmed this.
    */
-  async toggleFavorite(id: string, told = false): Promise<void> {
+  async toggleFavorite(id: string, fallback = false): Promise<void> {
     const { connection, messages, texts } = this.#app;
-    const isFavorite = !this.isFavorite(id, told);
+    const isFavorite = !this.isFavorite(id, fallback);
     const answer = await connection.requestData(
       { resource: "dashboard", action: "favorite", id, value: isFavorite },
       {
@@ -142,7 +142,7 @@ export class UserDashboards {
 
   async #setFavorite(id: string, isFavorite: boolean): Promise<void> {
     const mark = (marks: FavoriteChanges) => new Map(marks).set(id, isFavorite);
-    this.#marking.add(mark);
+    this.#localFavoriteChanges.add(mark);
     this.favoriteChanges = mark(this.favoriteChanges);
     if (!this.entries.some((entry) => entry.id === id)) await this.load();
   }

@@ -8,32 +8,36 @@ import { EntryList } from "../entries/EntryList.tsx";
 import { FolderHeader } from "./FolderHeader.tsx";
 import type { SaveAs } from "./SaveAs.ts";
 
-type Props = { saving: SaveAs };
+type Props = { saveAs: SaveAs };
 
 /** Shows the current folder on this device, and a button that returns to the list of folders. */
-export const OfflineHeader = observer(function OfflineHeader({ saving }: Props) {
+export const OfflineHeader = observer(function OfflineHeader({ saveAs }: Props) {
   const texts = useTexts();
-  const { offline: place } = saving;
-  if (!place?.folder) return <FolderHeader title={texts.OFFLINE_DASHBOARDS} />;
-  return <FolderHeader title={place.folder.folderName} onBack={() => void place.open()} />;
+  const { offlinePicker: picker } = saveAs;
+  if (!picker?.folder) return <FolderHeader title={texts.OFFLINE_DASHBOARDS} />;
+  return <FolderHeader title={picker.folder.folderName} onBack={() => void picker.open()} />;
 });
 
-type FolderProps = Props & { app: App; field: RefObject<HTMLInputElement | null> };
+type FolderProps = Props & { app: App; nameInput: RefObject<HTMLInputElement | null> };
 
-export const OfflineFolder = observer(function OfflineFolder({ app, saving, field }: FolderProps) {
+export const OfflineFolder = observer(function OfflineFolder({
+  app,
+  saveAs,
+  nameInput,
+}: FolderProps) {
   const texts = useTexts();
-  const { offline: place, setText } = saving;
-  if (!place) return null;
-  const { entries, folder, isLoading, isUnreadable, open } = place;
+  const { offlinePicker: picker, setNewName } = saveAs;
+  if (!picker) return null;
+  const { entries, folder, isLoading, isUnreadable, open } = picker;
   const text = folder ? texts.NO_SAVED_DASHBOARDS_IN_FOLDER : texts.NO_OFFLINE_FOLDERS;
   return (
     <EntryList
       key={folder?.internalId}
       itemId="dashboards"
       label={texts.FOLDERS}
-      look="list"
+      viewMode="list"
       entries={entries}
-      empty={
+      emptyState={
         isUnreadable ? (
           <EmptyState icon="info.svg" text={texts.OFFLINE_STORAGE_UNREADABLE}>
             <Button onPress={() => void open()}>{texts.IDS_BTN_REFRESH_R}</Button>
@@ -44,10 +48,10 @@ export const OfflineFolder = observer(function OfflineFolder({ app, saving, fiel
       }
       onOpen={({ isFolder, name, path }) => {
         if (isFolder) return void open(path);
-        setText(name);
-        field.current?.focus();
+        setNewName(name);
+        nameInput.current?.focus();
       }}
-      onHold={app.catalogue.options.open}
+      onLongPress={app.catalogue.entryActions.openMenu}
     />
   );
 });
@@ -56,16 +60,16 @@ export const OfflineFolder = observer(function OfflineFolder({ app, saving, fiel
  * Folders on the device can't contain other folders. Therefore, the user either adds a folder or saves in
  * one.
  */
-export const OfflineButtons = observer(function OfflineButtons({ saving }: Props) {
+export const OfflineButtons = observer(function OfflineButtons({ saveAs }: Props) {
   const texts = useTexts();
-  const { offline: place } = saving;
-  if (!place?.folder) {
-    const isFirst = place?.entries.length === 0 && !place.isLoading && !place.isUnreadable;
+  const { offlinePicker: picker } = saveAs;
+  if (!picker?.folder) {
+    const isFirst = picker?.entries.length === 0 && !picker.isLoading && !picker.isUnreadable;
     return (
       <Button
         kind={isFirst ? "primary" : "quiet"}
         data-item-id="newDbFolderBtn"
-        onPress={saving.openFolderPrompt}
+        onPress={saveAs.openNewFolderPrompt}
       >
         {texts.IDS_BTN_NEW_FOLDER_N}
       </Button>
@@ -76,7 +80,7 @@ export const OfflineButtons = observer(function OfflineButtons({ saving }: Props
       kind="primary"
       data-item-id="saveButton"
       className="applyBtn"
-      onPress={() => void saving.saveOffline()}
+      onPress={() => void saveAs.saveOffline()}
     >
       {texts.IDS_BTN_SAVE_S}
     </Button>

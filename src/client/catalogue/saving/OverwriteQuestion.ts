@@ -9,7 +9,7 @@ export class OverwriteQuestion implements PanelPage {
   readonly message: string;
   readonly #overwrite: (carryOver: boolean) => void;
   /** The new dashboard gets the notes that users have written about the old one. */
-  carryOver = false;
+  carryOverNotes = false;
 
   constructor(message: string, overwrite: (carryOver: boolean) => void) {
     this.message = message;
@@ -17,12 +17,12 @@ export class OverwriteQuestion implements PanelPage {
     observeFields(this);
   }
 
-  setCarryOver(carryOver: boolean): void {
-    this.carryOver = carryOver;
+  setCarryOverNotes(carryOverNotes: boolean): void {
+    this.carryOverNotes = carryOverNotes;
   }
 
   overwrite(): void {
     this.panel.close();
-    this.#overwrite(this.carryOver);
+    this.#overwrite(this.carryOverNotes);
   }
 }

@@ -4,23 +4,23 @@ import type { App } from "../../app/App.ts";
 import { waitForAnswers } from "../../dashboard/dashboardFixture.ts";
 import { canSaveLayout } from "../../dashboard/editor/canSaveLayout.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
-import { startFilled } from "../catalogueFixture.ts";
+import { startWithHomePage } from "../catalogueFixture.ts";
 
 /** The id of the sample dashboard "Sales Q1 2026". */
 const ID = "5a3e0001-0000-4000-a000-000000000003";
 
 /** Opens a dashboard, and the panel to save it under another name. */
-async function startSaving(options: Parameters<typeof startFilled>[0] = {}) {
-  const started = await startFilled(options);
+async function startSaving(options: Parameters<typeof startWithHomePage>[0] = {}) {
+  const started = await startWithHomePage(options);
   const { app } = started;
   await app.dashboards.showDashboard(ID, { addsHistoryEntry: true });
   const dashboard = app.dashboards.current;
   if (!dashboard) throw new Error("The dashboard did not open.");
-  app.catalogue.saveAs(dashboard);
-  const { saving } = app.catalogue;
-  if (!saving) throw new Error("Nothing opened.");
-  await expect.poll(() => saving.online.isLoading).toBe(false);
-  return { ...started, dashboard, saving };
+  app.catalogue.openSaveAs(dashboard);
+  const { saveAs } = app.catalogue;
+  if (!saveAs) throw new Error("Nothing opened.");
+  await expect.poll(() => saveAs.serverPicker.isLoading).toBe(false);
+  return { ...started, dashboard, saving: saveAs };
 }
 
 /** Opens the stored dashboard, adds a step, and saves it. */
@@ -29,11 +29,11 @@ async function openAndSave(app: App, downLevel: DownLevel, name = "Sales Q1 2026
   const { current } = app.dashboards;
   if (!current) throw new Error("The dashboard did not open.");
   await current.update(current.widgets[0], { downLevel });
-  app.catalogue.saveAs(current);
-  const { saving } = app.catalogue;
-  await expect.poll(() => saving?.online.isLoading).toBe(false);
-  saving?.setText(name);
-  await saving?.save({ carryOver: false });
+  app.catalogue.openSaveAs(current);
+  const { saveAs } = app.catalogue;
+  await expect.poll(() => saveAs?.serverPicker.isLoading).toBe(false);
+  saveAs?.setNewName(name);
+  await saveAs?.save({ carryOverNotes: false });
   return current;
 }
 
@@ -43,42 +43,42 @@ const sent = ({ server }: Started) =>
   server.requestsFor("dashboard/save").map(({ fields }) => JSON.parse(fields.saveParams ?? ""));
 
 async function list({ saving }: Started, path: string) {
-  await saving.online.open(path);
-  return saving.online.folder?.path;
+  await saving.serverPicker.open(path);
+  return saving.serverPicker.folder?.path;
 }
 
 test("opens in the folder of the dashboard, with its name", async () => {
   const { saving } = await startSaving();
-  expect(saving.online.folder?.path).toBe("/Published/Sales+Reports/");
-  expect(saving.text).toBe("Sales Q1 2026");
-  const own = saving.online.folder?.entries.find(({ path }) => path === saving.dashboardPath);
+  expect(saving.serverPicker.folder?.path).toBe("/Published/Sales+Reports/");
+  expect(saving.newName).toBe("Sales Q1 2026");
+  const own = saving.serverPicker.folder?.entries.find(({ path }) => path === saving.dashboardPath);
   expect(own?.name).toBe("Sales Q1 2026");
 });
 
 test("shows the path of the folder that is loading instead of the previous one", async () => {
   const { app, dashboard, server } = await startSaving();
   server.delay("dashboard/list", 50);
-  app.catalogue.saveAs(dashboard);
-  const { saving } = app.catalogue;
-  expect([saving?.online.isLoading, saving?.online.path]).toEqual([
+  app.catalogue.openSaveAs(dashboard);
+  const { saveAs } = app.catalogue;
+  expect([saveAs?.serverPicker.isLoading, saveAs?.serverPicker.path]).toEqual([
     true,
     "/Published/Sales+Reports/",
   ]);
-  await expect.poll(() => saving?.online.isLoading).toBe(false);
-  const listing = saving?.online.open("/Private/");
-  expect(saving?.online.path).toBe("/Private/");
+  await expect.poll(() => saveAs?.serverPicker.isLoading).toBe(false);
+  const listing = saveAs?.serverPicker.open("/Private/");
+  expect(saveAs?.serverPicker.path).toBe("/Private/");
   await listing;
 });
 
 test('shows "Save" while a folder is loading, so that "Cancel" doesn\'t move there', async () => {
   const { app, dashboard } = await startSaving();
-  app.catalogue.saveAs(dashboard);
-  const { saving } = app.catalogue;
-  expect(saving?.online).toMatchObject({ isLoading: true, isOpenToUser: true });
-  await saving?.online.open("/");
-  expect(saving?.online.isOpenToUser).toBe(false);
-  const listing = saving?.online.open("/Private/");
-  expect(saving?.online).toMatchObject({ isLoading: true, isOpenToUser: true });
+  app.catalogue.openSaveAs(dashboard);
+  const { saveAs } = app.catalogue;
+  expect(saveAs?.serverPicker).toMatchObject({ isLoading: true, canSaveHere: true });
+  await saveAs?.serverPicker.open("/");
+  expect(saveAs?.serverPicker.canSaveHere).toBe(false);
+  const listing = saveAs?.serverPicker.open("/Private/");
+  expect(saveAs?.serverPicker).toMatchObject({ isLoading: true, canSaveHere: true });
   await listing;
 });
 
@@ -86,7 +86,7 @@ test("after saving, the dashboard has its new id and name, and keeps its handle"
   const started = await startSaving();
   const { app, dashboard, device, saving, server } = started;
   const { sid } = dashboard;
-  saving.setText("My Quarter");
+  saving.setNewName("My Quarter");
   await saving.save();
   expect(saving.panel.isOpen).toBe(false);
   expect(sent(started)).toEqual([
@@ -122,7 +122,7 @@ test("a saved dashboard is the first recent one on the home page", async () => {
   const { userDashboards } = app.catalogue;
   // The client has loaded the list before, as after a tap on the star.
   await userDashboards.load();
-  saving.setText("My Quarter");
+  saving.setNewName("My Quarter");
   await saving.save();
   app.routes.go("home");
   await expect.poll(() => userDashboards.recent[0]?.name).toBe("My Quarter");
@@ -131,8 +131,8 @@ test("a saved dashboard is the first recent one on the home page", async () => {
 test("after saving a dashboard in their own folder, users can edit its layout", async () => {
   const { app, dashboard, saving } = await startSaving();
   expect(canSaveLayout(app, dashboard)).toBe(false);
-  await saving.online.open("/Private/");
-  saving.setText("My Quarter");
+  await saving.serverPicker.open("/Private/");
+  saving.setNewName("My Quarter");
   await saving.save();
   expect(canSaveLayout(app, dashboard)).toBe(true);
   app.routes.openCurrentRoute();
@@ -145,8 +145,8 @@ test("editing the layout of a saved copy leaves the original unchanged", async (
   const { app, dashboard, device, saving } = await startSaving();
   const [widget] = dashboard.widgets;
   await dashboard.update(widget, { downLevel: { keyId: 1, dimensionId: 1, hostCode: "R-2" } });
-  await saving.online.open("/Private/");
-  saving.setText("My Quarter");
+  await saving.serverPicker.open("/Private/");
+  saving.setNewName("My Quarter");
   await saving.save();
   const { id } = dashboard.description;
   expect(device.page.hash).toBe(`#dashboards/${id}`);
@@ -168,15 +168,15 @@ test.each([true, false])(
   async (carryOver) => {
     const started = await startSaving();
     const { saving } = started;
-    saving.setText("Sales Q2 2026");
+    saving.setNewName("Sales Q2 2026");
     await saving.save();
     expect(saving.panel.isOpen).toBe(true);
-    const { question } = saving;
-    expect(question?.message).toContain("Sales Q2 2026");
-    question?.setCarryOver(carryOver);
-    question?.overwrite();
+    const { overwriteQuestion } = saving;
+    expect(overwriteQuestion?.message).toContain("Sales Q2 2026");
+    overwriteQuestion?.setCarryOverNotes(carryOver);
+    overwriteQuestion?.overwrite();
     await expect.poll(() => saving.panel.isOpen).toBe(false);
-    expect(question?.panel.isOpen).toBe(false);
+    expect(overwriteQuestion?.panel.isOpen).toBe(false);
     expect(sent(started).slice(1)).toMatchObject([
       { isOverwrite: true, carryOverKMANData: carryOver },
     ]);
@@ -187,10 +187,10 @@ test("replaces a dashboard under its exact name, even if that ends with a space"
   const started = await startSaving();
   const { saving } = started;
   const name = "Sales Q2 2026 ";
-  saving.online.changeEntries((entries) =>
+  saving.serverPicker.changeEntries((entries) =>
     entries.map((each) => (each.name === name.trim() ? { ...each, name } : each)),
   );
-  saving.setText(name);
+  saving.setNewName(name);
   await saving.save();
   expect(sent(started)).toMatchObject([{ name }]);
 });
@@ -202,7 +202,7 @@ test("exploring a widget after saving and going up applies that step only once",
     { keyId: 1, hostCode: "S-09" },
   ];
   await dashboard.update(dashboard.widgets[0], { downLevel: into });
-  await saving.save({ carryOver: false });
+  await saving.save({ carryOverNotes: false });
   const opened = await openAndSave(app, { isUplevel: true });
   const [widget] = opened.widgets;
   if (widget) await app.dashboards.exploreWidget(widget);
@@ -216,11 +216,11 @@ test("after a reload, a saved explored widget has its new name and the later ste
   if (source) await app.dashboards.exploreWidget(source);
   await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
   const explored = app.dashboards.current;
-  if (explored) app.catalogue.saveAs(explored);
-  const { saving } = app.catalogue;
-  await saving?.online.open("/Private/");
-  saving?.setText("Regions");
-  await saving?.save();
+  if (explored) app.catalogue.openSaveAs(explored);
+  const { saveAs } = app.catalogue;
+  await saveAs?.serverPicker.open("/Private/");
+  saveAs?.setNewName("Regions");
+  await saveAs?.save();
   const [widget] = explored?.widgets ?? [];
   await explored?.update(widget, { downLevel: { keyId: 1, dimensionId: 1, hostCode: "R-2" } });
   app.routes.openCurrentRoute();
@@ -241,7 +241,7 @@ test.each(["My Quarter", "Sales Q1 2026"])(
       downLevel: { keyId: 1, dimensionId: 1, hostCode: "R-2" },
     });
     const before = drilled?.viewerPath;
-    await saving.save({ carryOver: false });
+    await saving.save({ carryOverNotes: false });
     const opened = await openAndSave(app, { keyId: 1, hostCode: "S-09" }, name);
     const [widget] = opened.widgets;
     expect(widget?.viewerPath).not.toEqual(before);
@@ -269,9 +269,9 @@ test.each(["My Quarter", "Sales Q1 2026"])(
       { keyId: 1, hostCode: "S-09" },
     ];
     await dashboard.update(widget, { downLevel: into });
-    saving.setText(name);
+    saving.setNewName(name);
     await saving.save();
-    saving.question?.overwrite();
+    saving.overwriteQuestion?.overwrite();
     await expect.poll(() => saving.panel.isOpen).toBe(false);
     const saved = pathOf();
     await dashboard.update(widget, { downLevel: { isUplevel: true } });
@@ -308,24 +308,24 @@ test.each([
 ])("the panel keeps the new name if the server %s", async (_, failure, said) => {
   const { app, dashboard, saving, server } = await startSaving();
   server.fail("dashboard/save", failure);
-  saving.setText("My Quarter");
+  saving.setNewName("My Quarter");
   await saving.save();
   expect(app.messages.box?.message).toContain(said);
-  expect(saving).toMatchObject({ text: "My Quarter", panel: { isOpen: true } });
+  expect(saving).toMatchObject({ newName: "My Quarter", panel: { isOpen: true } });
   expect(dashboard.title).toBe("Sales Q1 2026");
 });
 
 test("refuses names with forbidden characters before sending them, and shows these characters", async () => {
   const started = await startSaving();
-  started.saving.setText("Anna's Q1/Q2/Q3");
+  started.saving.setNewName("Anna's Q1/Q2/Q3");
   await started.saving.save();
   expect(started.app.messages.box?.message).toBe(
     "Dashboard name contains invalid character(s): ' /",
   );
   expect(sent(started)).toEqual([]);
-  started.saving.openFolderPrompt();
-  started.saving.prompt?.setText("Q1/Q2");
-  await started.saving.prompt?.submit();
+  started.saving.openNewFolderPrompt();
+  started.saving.newFolderPrompt?.setText("Q1/Q2");
+  await started.saving.newFolderPrompt?.submit();
   expect(started.app.messages.box?.message).toBe("Folder name contains invalid character(s): /");
   expect(started.server.requestsFor("dashboard/tree")).toEqual([]);
 });
@@ -333,16 +333,18 @@ test("refuses names with forbidden characters before sending them, and shows the
 test("lists a saved dashboard although the server's answer was lost", async () => {
   const { saving, server } = await startSaving();
   server.fail("dashboard/save", { status: 504, body: "<html>", isDone: true });
-  saving.setText("My Quarter");
+  saving.setNewName("My Quarter");
   await saving.save();
-  await expect.poll(() => saving.online.entries.map(({ name }) => name)).toContain("My Quarter");
+  await expect
+    .poll(() => saving.serverPicker.entries.map(({ name }) => name))
+    .toContain("My Quarter");
 });
 
 test("lists a new folder although the server's answer was lost", async () => {
   const { saving, server } = await startSaving();
   server.fail("dashboard/tree", { status: 504, body: "<html>", isDone: true });
-  expect(await saving.online.addFolder("Trip")).toBe(false);
-  await expect.poll(() => saving.online.entries.map(({ name }) => name)).toContain("Trip");
+  expect(await saving.serverPicker.addFolder("Trip")).toBe(false);
+  await expect.poll(() => saving.serverPicker.entries.map(({ name }) => name)).toContain("Trip");
 });
 
 test.each([
@@ -355,7 +357,7 @@ test.each([
   await list(started, path);
   if (isOlder) started.server.fail("dashboard/list", { status: 404, body: {} });
   started.saving.openPreviousFolder();
-  await expect.poll(() => started.saving.online.folder?.path).toBe(above);
+  await expect.poll(() => started.saving.serverPicker.folder?.path).toBe(above);
 });
 
 test("if the server is busy, going up doesn't skip the folder and open the root", async () => {
@@ -364,20 +366,20 @@ test("if the server is busy, going up doesn't skip the folder and open the root"
   server.fail("dashboard/list", { status: 503 });
   saving.openPreviousFolder();
   await waitForAnswers();
-  expect(saving.online).toMatchObject({ path: "/Published/", isLoading: false });
-  expect(saving.online.failure).toBeDefined();
+  expect(saving.serverPicker).toMatchObject({ path: "/Published/", isLoading: false });
+  expect(saving.serverPicker.failure).toBeDefined();
 });
 
 test("when the client resumes, it reloads a folder that has failed, and the user can save there", async () => {
   const { device, saving, server } = await startSaving();
   server.fail("dashboard/list", { status: 503 });
-  await saving.online.open("/Published/");
-  expect(saving.online.isOpenToUser).toBe(false);
+  await saving.serverPicker.open("/Published/");
+  expect(saving.serverPicker.canSaveHere).toBe(false);
   device.lifecycle.fireEvent("pause");
   device.lifecycle.fireEvent("resume");
-  await expect.poll(() => saving.online.entries).not.toEqual([]);
-  expect(saving.online).toMatchObject({ isOpenToUser: true, failure: undefined });
-  saving.setText("My Quarter");
+  await expect.poll(() => saving.serverPicker.entries).not.toEqual([]);
+  expect(saving.serverPicker).toMatchObject({ canSaveHere: true, failure: undefined });
+  saving.setNewName("My Quarter");
   await saving.save();
   expect(saving.panel.isOpen).toBe(false);
 });
@@ -388,19 +390,19 @@ test("asks before replacing a dashboard that is missing in the list", async () =
     status: 200,
     body: { dashboardExists: true, message: "Replace it?" },
   });
-  saving.setText("Not in the list");
+  saving.setNewName("Not in the list");
   await saving.save();
-  expect(saving.question?.message).toBe("Replace it?");
+  expect(saving.overwriteQuestion?.message).toBe("Replace it?");
 });
 
 test("after a failed save, closing the panel asks whether to discard the name", async () => {
   const { app, saving, server } = await startSaving();
-  server.goDark();
-  saving.setText("My Quarter");
+  server.disconnect();
+  saving.setNewName("My Quarter");
   await saving.save();
   app.messages.closeBox();
   for (const answer of ["keep", "discard"]) {
-    expect(saving).toMatchObject({ text: "My Quarter", panel: { isOpen: true } });
+    expect(saving).toMatchObject({ newName: "My Quarter", panel: { isOpen: true } });
     const dismissed = saving.panel.dismiss();
     expect(app.messages.box?.message).toBe(app.texts.DISCARD_CHANGES);
     app.messages.closeBox(answer);
@@ -412,7 +414,7 @@ test("after a failed save, closing the panel asks whether to discard the name", 
 test("if the user doesn't wait for the server, the dashboard is saved once and a message says so", async () => {
   const started = await startSaving();
   const { app, dashboard, saving, server } = started;
-  saving.setText("My Quarter");
+  saving.setNewName("My Quarter");
   server.delay("dashboard/save", 300, 1);
   const done = saving.save();
   await waitForAnswers();
@@ -428,7 +430,7 @@ test("if the user doesn't wait for the server, the dashboard is saved once and a
 
 test("opening a folder during a save works, and going back shows the saved dashboard", async () => {
   const { app, dashboard, device, saving, server } = await startSaving();
-  saving.setText("My Quarter");
+  saving.setNewName("My Quarter");
   server.delay("dashboard/save", 50, 1);
   server.delay("dashboard/list", 400, 1);
   const done = saving.save();
@@ -448,14 +450,14 @@ test("opening a folder during a save works, and going back shows the saved dashb
 
 test("a name that the user corrects during a save can be saved next", async () => {
   const { app, dashboard, saving, server } = await startSaving();
-  saving.setText("My Qarter");
+  saving.setNewName("My Qarter");
   server.delay("dashboard/save", 300, 1);
   const done = saving.save();
   await waitForAnswers();
   app.mask.cancel?.();
-  saving.setText("My Quarter");
+  saving.setNewName("My Quarter");
   await done;
-  expect([dashboard.title, saving.panel.isOpen, saving.text]).toEqual([
+  expect([dashboard.title, saving.panel.isOpen, saving.newName]).toEqual([
     "My Qarter",
     true,
     "My Quarter",
@@ -471,20 +473,20 @@ test("if the user changes a taken name during a save, nothing is replaced", asyn
   const done = saving.save();
   await waitForAnswers();
   app.mask.cancel?.();
-  saving.setText("Sales Q2 2026");
-  const { folder } = saving.online;
+  saving.setNewName("Sales Q2 2026");
+  const { folder } = saving.serverPicker;
   saving.openPreviousFolder();
   await done;
-  expect([saving.question, saving.online.folder]).toEqual([undefined, folder]);
+  expect([saving.overwriteQuestion, saving.serverPicker.folder]).toEqual([undefined, folder]);
   await saving.save();
-  expect(saving.question?.message).toContain("Sales Q2 2026");
+  expect(saving.overwriteQuestion?.message).toContain("Sales Q2 2026");
   expect(sent(started).map(({ isOverwrite }) => isOverwrite)).toEqual([false, false]);
 });
 
 test("the back gesture doesn't close the panel during a save", async () => {
   const { app, saving, server } = await startSaving();
   server.delay("dashboard/save", 50);
-  saving.setText("My Quarter");
+  saving.setNewName("My Quarter");
   const saved = saving.save();
   await saving.panel.handleBackGesture();
   expect([app.messages.box, saving.panel.isOpen]).toEqual([undefined, true]);
@@ -501,22 +503,24 @@ test.each([
     const { saving } = await startSaving();
     const { panel } = saving;
     const goInto = async (name: string) => {
-      const entry = saving.online.folder?.entries.find((each) => each.name === name);
+      const entry = saving.serverPicker.folder?.entries.find((each) => each.name === name);
       if (!entry) throw new Error(`There is no ${name}.`);
-      saving.choose(entry);
-      await expect.poll(() => saving.online.isLoading).toBe(false);
+      saving.openFolderOrUseName(entry);
+      await expect.poll(() => saving.serverPicker.isLoading).toBe(false);
     };
     // The user goes up with the button, and then down into other folders.
     saving.openPreviousFolder();
-    await expect.poll(() => saving.online.isLoading).toBe(false);
+    await expect.poll(() => saving.serverPicker.isLoading).toBe(false);
     await goInto("Samples");
     await goInto("Layouts");
     saving.showTab(mode);
-    if (mode === "offline") await saving.offline?.addFolder("Shop");
+    if (mode === "offline") await saving.offlinePicker?.addFolder("Shop");
     const seen: unknown[] = [];
     while (panel.isOpen) {
       seen.push(
-        mode === "offline" ? saving.offline?.folder?.folderName : saving.online.folder?.path,
+        mode === "offline"
+          ? saving.offlinePicker?.folder?.folderName
+          : saving.serverPicker.folder?.path,
       );
       await panel.handleBackGesture();
       await waitForAnswers();
@@ -528,10 +532,10 @@ test.each([
 test("shows the folder that was requested last, even if another answer arrives later", async () => {
   const { saving, server } = await startSaving();
   server.delay("dashboard/list", 60, 1);
-  const slow = saving.online.open("/Published/Departments/");
-  await saving.online.open("/Published/Samples/");
+  const slow = saving.serverPicker.open("/Published/Departments/");
+  await saving.serverPicker.open("/Published/Samples/");
   await slow;
-  expect(saving.online.folder?.parentName).toBe("Samples");
+  expect(saving.serverPicker.folder?.parentName).toBe("Samples");
 });
 
 test.each([
@@ -544,33 +548,33 @@ test.each([
   const { session } = started.app;
   if (session.response) session.response = { ...session.response, categories };
   await list(started, path);
-  expect(started.saving.online.isOpenToUser).toBe(isOpen);
+  expect(started.saving.serverPicker.canSaveHere).toBe(isOpen);
 });
 
 test("the user can't save in a folder that could not be loaded, but can load it again", async () => {
   const started = await startSaving();
   const { saving, server } = started;
   server.fail("dashboard/list", { status: 500, body: { errorMessage: "Too many users." } });
-  await saving.online.open("/Published/Samples/");
-  expect(saving.online).toMatchObject({ failure: "Too many users.", isOpenToUser: false });
-  expect(await list(started, saving.online.folder?.path ?? "")).toBe("/Published/Samples/");
-  expect(saving.online.failure).toBeUndefined();
+  await saving.serverPicker.open("/Published/Samples/");
+  expect(saving.serverPicker).toMatchObject({ failure: "Too many users.", canSaveHere: false });
+  expect(await list(started, saving.serverPicker.folder?.path ?? "")).toBe("/Published/Samples/");
+  expect(saving.serverPicker.failure).toBeUndefined();
 });
 
 test("a new folder appears in alphabetical order, and the dashboard can be saved in it", async () => {
   const started = await startSaving();
   const { saving } = started;
   await list(started, "/Published/Samples/");
-  saving.openFolderPrompt();
-  saving.prompt?.setText("big ideas");
-  await saving.prompt?.submit();
-  expect(saving.prompt?.panel.isOpen).toBe(false);
-  const names = () => saving.online.folder?.entries.slice(0, 3).map(({ name }) => name);
+  saving.openNewFolderPrompt();
+  saving.newFolderPrompt?.setText("big ideas");
+  await saving.newFolderPrompt?.submit();
+  expect(saving.newFolderPrompt?.panel.isOpen).toBe(false);
+  const names = () => saving.serverPicker.folder?.entries.slice(0, 3).map(({ name }) => name);
   expect(names()).toEqual(["big ideas", "Layouts", "Broken Dashboard"]);
 
-  const [folder] = saving.online.folder?.entries ?? [];
-  if (folder) saving.choose(folder);
-  await expect.poll(() => saving.online.folder?.parentName).toBe("big ideas");
+  const [folder] = saving.serverPicker.folder?.entries ?? [];
+  if (folder) saving.openFolderOrUseName(folder);
+  await expect.poll(() => saving.serverPicker.folder?.parentName).toBe("big ideas");
   await saving.save();
   expect(started.dashboard.description.path).toBe("/Published/Samples/big+ideas/Sales+Q1+2026");
 });
@@ -579,30 +583,30 @@ test("a new folder is not listed in another folder that the user has opened mean
   const started = await startSaving();
   const { app, saving, server } = started;
   server.delay("dashboard/tree", 200);
-  saving.openFolderPrompt();
-  saving.prompt?.setText("big ideas");
-  const done = saving.prompt?.submit();
+  saving.openNewFolderPrompt();
+  saving.newFolderPrompt?.setText("big ideas");
+  const done = saving.newFolderPrompt?.submit();
   await waitForAnswers();
   app.mask.cancel?.();
   await list(started, "/Published/");
   await done;
-  const names = saving.online.folder?.entries.map(({ name }) => name);
+  const names = saving.serverPicker.folder?.entries.map(({ name }) => name);
   expect(names).toContain("Sales Reports");
   expect(names).not.toContain("big ideas");
 });
 
 test("users without the right to save at the server can only save on the device", async () => {
   const { app, dashboard, saving } = await startSaving();
-  expect(saving).toMatchObject({ hasServerTab: true, isOfflineMode: false });
+  expect(saving).toMatchObject({ hasServerTab: true, isOfflineTabOpen: false });
   app.features.flags = { ...app.features.flags, supportsPrivateDashboards: false };
-  app.catalogue.saveAs(dashboard);
-  expect(app.catalogue.saving).toMatchObject({ hasServerTab: false, isOfflineMode: true });
+  app.catalogue.openSaveAs(dashboard);
+  expect(app.catalogue.saveAs).toMatchObject({ hasServerTab: false, isOfflineTabOpen: true });
 });
 
 test("after saving on the device, a message names the folder", async () => {
   const { app, saving } = await startSaving();
   saving.showTab("offline");
-  await saving.offline?.addFolder("R&D");
+  await saving.offlinePicker?.addFolder("R&D");
   await saving.saveOffline();
   expect(saving.panel.isOpen).toBe(false);
   expect(app.messages.currentToast?.message).toBe("Saved in R&amp;D");
@@ -611,8 +615,8 @@ test("after saving on the device, a message names the folder", async () => {
 test("refuses to save on the device without a name", async () => {
   const { app, saving } = await startSaving();
   saving.showTab("offline");
-  await saving.offline?.addFolder("Trip");
-  saving.setText("");
+  await saving.offlinePicker?.addFolder("Trip");
+  saving.setNewName("");
   await saving.saveOffline();
   expect(app.messages.box?.message).toBe(app.texts.OFFLINE_NAME_REQUIRED);
   expect(saving.panel.isOpen).toBe(true);
@@ -621,32 +625,32 @@ test("refuses to save on the device without a name", async () => {
 test("on the device, a name with a space at the end counts as the same name", async () => {
   const { app, saving } = await startSaving();
   saving.showTab("offline");
-  await saving.offline?.addFolder("Trip");
-  await saving.offline?.save("Mine");
-  await saving.offline?.open();
-  saving.openFolderPrompt();
-  saving.prompt?.setText("Trip ");
-  void saving.prompt?.submit();
+  await saving.offlinePicker?.addFolder("Trip");
+  await saving.offlinePicker?.save("Mine");
+  await saving.offlinePicker?.open();
+  saving.openNewFolderPrompt();
+  saving.newFolderPrompt?.setText("Trip ");
+  void saving.newFolderPrompt?.submit();
   const question = () => app.messages.box?.message;
   await expect.poll(question).toBe(app.texts.OFFLINE_FOLDER_NAME_OVERWRITE);
   app.messages.closeBox();
 
-  await saving.offline?.open(saving.offline.entries[0]?.path);
-  saving.setText("Mine ");
+  await saving.offlinePicker?.open(saving.offlinePicker.entries[0]?.path);
+  saving.setNewName("Mine ");
   void saving.saveOffline();
   await expect.poll(question).toBe(app.texts.OFFLINE_NAME_OVERWRITE);
 });
 
 test("a dashboard that was opened by its name is saved with its id", async () => {
-  const { app, server } = await startFilled({ dataSet: DATA_SET.strict });
+  const { app, server } = await startWithHomePage({ dataSet: DATA_SET.strict });
   const byName = "&dashboard=Sales Q1 2026&categoryId=1&dbType=published";
   await app.dashboards.showDashboard(byName, { addsHistoryEntry: true });
   const { current } = app.dashboards;
-  if (current) app.catalogue.saveAs(current);
-  const { saving } = app.catalogue;
-  await expect.poll(() => saving?.online.isLoading).toBe(false);
-  saving?.setText("My Quarter");
-  await saving?.save();
+  if (current) app.catalogue.openSaveAs(current);
+  const { saveAs } = app.catalogue;
+  await expect.poll(() => saveAs?.serverPicker.isLoading).toBe(false);
+  saveAs?.setNewName("My Quarter");
+  await saveAs?.save();
   const [request] = server.requestsFor("dashboard/save");
   expect(request?.fields).toMatchObject({ id: ID, sid: current?.sid });
   expect(request?.fields).not.toHaveProperty("type");
@@ -655,12 +659,12 @@ test("a dashboard that was opened by its name is saved with its id", async () =>
 
 test("lists a new folder only after the server has confirmed it", async () => {
   const { app, saving, server } = await startSaving({ dataSet: DATA_SET.strict });
-  const names = () => saving.online.folder?.entries.map(({ name }) => name);
+  const names = () => saving.serverPicker.folder?.entries.map(({ name }) => name);
   const add = async () => {
-    saving.openFolderPrompt();
-    const { prompt } = saving;
-    prompt?.setText("2027");
-    await prompt?.submit();
+    saving.openNewFolderPrompt();
+    const { newFolderPrompt } = saving;
+    newFolderPrompt?.setText("2027");
+    await newFolderPrompt?.submit();
   };
   server.fail("dashboard/tree", { status: 200, body: {} });
   await add();
@@ -673,7 +677,7 @@ test("lists a new folder only after the server has confirmed it", async () => {
 
 test("saves the dashboard although the session was lost before", async () => {
   const { app, dashboard, saving, server } = await startSaving();
-  saving.setText("My Quarter");
+  saving.setNewName("My Quarter");
   server.restart();
   await saving.save();
   expect([app.messages.box, dashboard.title]).toEqual([undefined, "My Quarter"]);
@@ -683,24 +687,24 @@ test("after a lost session, the typed name is still there, also for an explored 
   const { app, dashboard, saving, server } = await startSaving();
   const [source] = dashboard.widgets;
   const reopen = () => {
-    if (app.dashboards.current) app.catalogue.saveAs(app.dashboards.current);
-    return app.catalogue.saving;
+    if (app.dashboards.current) app.catalogue.openSaveAs(app.dashboards.current);
+    return app.catalogue.saveAs;
   };
-  saving.setText("My Quarter");
+  saving.setNewName("My Quarter");
   // The panel also closes in this way when the sign-in page appears.
   saving.panel.discardAndClose();
-  expect(reopen()?.text).toBe("My Quarter");
+  expect(reopen()?.newName).toBe("My Quarter");
   reopen()?.cancel();
-  expect(reopen()?.text).toBe("Sales Q1 2026");
+  expect(reopen()?.newName).toBe("Sales Q1 2026");
 
   if (source) await app.dashboards.exploreWidget(source);
   await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
-  reopen()?.setText("Regions");
+  reopen()?.setNewName("Regions");
   server.restart();
   await app.entrance.guard.checkSession();
-  expect(reopen()?.text).toBe("Regions");
-  await app.catalogue.saving?.online.open("/Private/");
-  await app.catalogue.saving?.save();
+  expect(reopen()?.newName).toBe("Regions");
+  await app.catalogue.saveAs?.serverPicker.open("/Private/");
+  await app.catalogue.saveAs?.save();
   expect(app.dashboards.current?.title).toBe("Regions");
   expect(reopen()?.isChanged).toBe(false);
 });

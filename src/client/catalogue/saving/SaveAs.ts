@@ -10,7 +10,7 @@ import { isRefusal } from "../../connection/Failure.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { OfflineFolderPicker } from "../../offline/saving/OfflineFolderPicker.ts";
 import type { Entry } from "../entries/entries.ts";
-import { describePath, normalizePath, parentOf } from "../paths.ts";
+import { formatPath, normalizePath, parentOf } from "../paths.ts";
 import { OverwriteQuestion } from "./OverwriteQuestion.ts";
 import { ServerFolderPicker } from "./ServerFolderPicker.ts";
 
@@ -29,46 +29,46 @@ interface SaveAnswer {
 export class SaveAs implements PanelPage {
   readonly #app: App;
   readonly #dashboard: Dashboard;
-  #saving: Promise<void> = Promise.resolve();
+  #runningSave: Promise<void> = Promise.resolve();
   /** The name of the dashboard when the panel opened. */
   readonly #originalName: string;
   readonly name = "saveasdialog";
   readonly panel = new Panel(this);
   /** The user can't close the panel now, because the server may already have saved the dashboard. */
   isSaving = false;
-  prompt: NamePrompt | undefined = undefined;
-  question: OverwriteQuestion | undefined = undefined;
-  readonly online: ServerFolderPicker;
+  newFolderPrompt: NamePrompt | undefined = undefined;
+  overwriteQuestion: OverwriteQuestion | undefined = undefined;
+  readonly serverPicker: ServerFolderPicker;
   /** The folders on this device. Undefined until the user has opened their tab. */
-  offline: OfflineFolderPicker | undefined = undefined;
-  isOfflineMode = false;
+  offlinePicker: OfflineFolderPicker | undefined = undefined;
+  isOfflineTabOpen = false;
 
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
     this.#dashboard = dashboard;
     this.#originalName = dashboard.description.name ?? "";
-    this.online = new ServerFolderPicker(app);
+    this.serverPicker = new ServerFolderPicker(app);
     observeFields(this);
     this.showTab(this.hasServerTab ? "online" : "offline");
   }
 
   /** The text in the name field. It is still there after a lost session has closed the panel. */
-  get text(): string {
+  get newName(): string {
     return this.#dashboard.newName ?? this.#originalName;
   }
 
-  get #place(): ServerFolderPicker | OfflineFolderPicker | undefined {
-    return this.isOfflineMode ? this.offline : this.online;
+  get #folderPicker(): ServerFolderPicker | OfflineFolderPicker | undefined {
+    return this.isOfflineTabOpen ? this.offlinePicker : this.serverPicker;
   }
 
-  get #newName(): string {
-    const { entries = [] } = this.#place ?? {};
+  get #normalizedName(): string {
+    const { entries = [] } = this.#folderPicker ?? {};
     const names = entries.map(({ name }) => name);
-    return normalizeNewName(names, this.text);
+    return normalizeNewName(names, this.newName);
   }
 
   get isChanged(): boolean {
-    return this.isSaving || this.text !== this.#originalName;
+    return this.isSaving || this.newName !== this.#originalName;
   }
 
   get onDismiss(): () => Promise<boolean> {
@@ -81,9 +81,9 @@ export class SaveAs implements PanelPage {
    */
   get backAction(): (() => void) | undefined {
     if (this.isSaving) return undefined;
-    const { offline, online } = this;
-    if (this.isOfflineMode) return offline?.folder && (() => void offline.open());
-    return online.previousFolders.length > 0 ? online.openPreviousFolder : undefined;
+    const { offlinePicker, serverPicker } = this;
+    if (this.isOfflineTabOpen) return offlinePicker?.folder && (() => void offlinePicker.open());
+    return serverPicker.previousFolders.length > 0 ? serverPicker.openPreviousFolder : undefined;
   }
 
   /** Whether the user may save dashboards at the server. */
@@ -93,16 +93,17 @@ export class SaveAs implements PanelPage {
   }
 
   showTab(mode: "offline" | "online"): void {
-    this.isOfflineMode = mode === "offline";
-    if (this.isOfflineMode) this.offline = this.#app.offline.openFolderPicker(this.#dashboard);
-    else if (!this.online.folder) void this.online.openParentFolder(this.dashboardPath);
+    this.isOfflineTabOpen = mode === "offline";
+    if (this.isOfflineTabOpen)
+      this.offlinePicker = this.#app.offline.openFolderPicker(this.#dashboard);
+    else if (!this.serverPicker.folder) void this.serverPicker.openParentFolder(this.dashboardPath);
   }
 
   get dashboardPath(): string {
     return normalizePath(this.#dashboard.description.path ?? "/");
   }
 
-  setText(text: string): void {
+  setNewName(text: string): void {
     this.#dashboard.newName = text;
     this.#dashboard.historyEntry.saveSoon();
   }
@@ -112,19 +113,19 @@ export class SaveAs implements PanelPage {
     this.panel.discardAndClose();
   }
 
-  choose({ isFolder, name, path }: Entry): void {
-    if (!isFolder) this.setText(name);
+  openFolderOrUseName({ isFolder, name, path }: Entry): void {
+    if (!isFolder) this.setNewName(name);
     // The dashboard is being saved in the current folder, so stay there until this is done.
-    else if (!this.isSaving) this.online.openSubfolder(path);
+    else if (!this.isSaving) this.serverPicker.openSubfolder(path);
   }
 
   openPreviousFolder(): void {
-    if (!this.isSaving) this.online.openPreviousFolder();
+    if (!this.isSaving) this.serverPicker.openPreviousFolder();
   }
 
-  openFolderPrompt(): void {
+  openNewFolderPrompt(): void {
     const { texts } = this.#app;
-    this.prompt = new NamePrompt(
+    this.newFolderPrompt = new NamePrompt(
       this.#app.messages,
       { kind: "dashboard", title: texts.IDS_BTN_NEW_FOLDER_N, submitText: texts.IDS_BTN_OK_O },
       (name) => this.#addFolder(name),
@@ -133,55 +134,58 @@ export class SaveAs implements PanelPage {
 
   /** Saves the dashboard on this device. Here, the name may contain characters that the server refuses. */
   async saveOffline(): Promise<void> {
-    const { folder } = this.offline ?? {};
-    if (!folder || !this.offline || this.isSaving) return;
-    const name = this.#newName;
-    if (await this.#trackSaving(this.offline.save(name)))
-      this.#confirmSaved(name, folder.folderName);
+    const { folder } = this.offlinePicker ?? {};
+    if (!folder || !this.offlinePicker || this.isSaving) return;
+    const name = this.#normalizedName;
+    if (await this.#trackSaving(this.offlinePicker.save(name)))
+      this.#finishSaving(name, folder.folderName);
   }
 
   /**
    * Saves the dashboard at the server. If the name is taken, asks the user, and saves again with
    * `overwriteOptions`.
    */
-  async save(overwriting?: { readonly carryOver: boolean }): Promise<void> {
+  async save(overwriteOptions?: { readonly carryOverNotes: boolean }): Promise<void> {
     const { catalogue, connection, mask, messages, texts } = this.#app;
     // The user has closed the mask and taps "Save" again. Show the mask instead of saving twice.
-    if (this.isSaving) return mask.runCancellable(() => this.#saving, texts.LOADING);
+    if (this.isSaving) return mask.runCancellable(() => this.#runningSave, texts.LOADING);
     const refusals = {
       forbidden: texts.DASHBOARD_INVALID_CHARACTERS,
       empty: texts.IDS_ERR_NAME_EMPTY,
     };
-    const name = this.#newName;
+    const name = this.#normalizedName;
     if (!checkName(name, refusals, messages)) return;
-    const { folder } = this.online;
+    const { folder } = this.serverPicker;
     const { parentName, isParentRoot = null, categoryId = null, type = null } = folder ?? {};
     if (!parentName) return void messages.alert("", texts.DASHBOARD_SAVE_MAKE_SELECTION);
     const saveParams = {
       name,
       categoryId,
       oldCategoryId: categoryId,
-      isOverwrite: overwriting !== undefined,
+      isOverwrite: overwriteOptions !== undefined,
       type,
       isSaveAs: true,
       parentName,
       isParentRoot,
-      carryOverKMANData: overwriting?.carryOver ?? false,
+      carryOverKMANData: overwriteOptions?.carryOverNotes ?? false,
     };
     const answer = await this.#trackSaving(
       this.#dashboard.saveOrShare<SaveAnswer>(
         { action: "save", saveParams: JSON.stringify(saveParams) },
-        { isFinal: true },
+        { isIrreversible: true },
       ),
     );
     if (answer.ok && answer.data?.dashboardExists) {
       const { message = "" } = answer.data;
       // The question is about the old name if the user has changed it meanwhile. Don't ask.
-      if (this.#newName !== name) return;
-      this.question = new OverwriteQuestion(message, (carryOver) => void this.save({ carryOver }));
+      if (this.#normalizedName !== name) return;
+      this.overwriteQuestion = new OverwriteQuestion(
+        message,
+        (carryOverNotes) => void this.save({ carryOverNotes }),
+      );
       return;
     }
-    if (answer.ok) return this.#handleAnswer(name, answer.data ?? {});
+    if (answer.ok) return this.#applySaveAnswer(name, answer.data ?? {});
     // If the server hasn't clearly refused, it may have saved the dashboard. Reload the lists, and don't show
     // the message about missing rights.
     if (!isRefusal(answer)) {
@@ -192,9 +196,9 @@ export class SaveAs implements PanelPage {
   }
 
   readonly #askToDiscard = async (): Promise<boolean> => {
-    const isGivenUp = await this.#app.messages.askToDiscard();
-    if (isGivenUp) this.#discardName();
-    return isGivenUp;
+    const isDiscarded = await this.#app.messages.confirmDiscard();
+    if (isDiscarded) this.#discardName();
+    return isDiscarded;
   };
 
   #discardName(): void {
@@ -203,7 +207,7 @@ export class SaveAs implements PanelPage {
   }
 
   async #trackSaving<Result>(saving: Promise<Result>): Promise<Result> {
-    this.#saving = saving.then(() => undefined);
+    this.#runningSave = saving.then(() => undefined);
     this.isSaving = true;
     try {
       return await saving;
@@ -212,15 +216,15 @@ export class SaveAs implements PanelPage {
     }
   }
 
-  #handleAnswer(wanted: string, answer: SaveAnswer): void {
+  #applySaveAnswer(requestedName: string, answer: SaveAnswer): void {
     const { catalogue, messages } = this.#app;
     const { errorMessage, id, isFavorite, name, path } = answer;
-    const { folder } = this.online;
+    const { folder } = this.serverPicker;
     if (errorMessage) return void messages.alert("", errorMessage);
-    this.#confirmSaved(wanted, describePath(parentOf(path ?? folder?.path ?? "/")));
+    this.#finishSaving(requestedName, formatPath(parentOf(path ?? folder?.path ?? "/")));
     // The category and type of the folder decide who may edit the dashboard.
     const { categoryId, type } = folder ?? {};
-    this.#dashboard.onSaved({ id, name, path, categoryId, type });
+    this.#dashboard.recordSave({ id, name, path, categoryId, type });
     // The saved dashboard is now the first recent one on the home page.
     catalogue.userDashboards.isOutdated = true;
     // The star in the toolbar now belongs to the saved dashboard. Reload the favourites if they differ from
@@ -230,11 +234,11 @@ export class SaveAs implements PanelPage {
   }
 
   /** Tells the user where the dashboard was saved, and closes the panel. */
-  #confirmSaved(name: string, folderName: string): void {
+  #finishSaving(name: string, folderName: string): void {
     const { messages, texts } = this.#app;
     messages.showNotice(format(texts.DASHBOARD_SAVED_IN, escapeMarkup(folderName)));
     // The user has changed the name during the request. Keep the panel open.
-    if (this.#newName !== name) return;
+    if (this.#normalizedName !== name) return;
     this.#discardName();
     this.panel.close();
   }
@@ -246,6 +250,6 @@ export class SaveAs implements PanelPage {
       empty: texts.OFFLINE_FOLDER_NAME_REQUIRED,
     };
     if (!checkName(name, refusals, messages)) return false;
-    return (await this.#place?.addFolder(name)) === true;
+    return (await this.#folderPicker?.addFolder(name)) === true;
   }
 }

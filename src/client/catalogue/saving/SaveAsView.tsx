@@ -8,35 +8,35 @@ import { LoadingDots } from "../../../shared/ui/LoadingDots.tsx";
 import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
 import { Markup } from "../../../shared/ui/Markup.tsx";
 import {
-  PanelBar,
+  PanelButtons,
   PanelFields,
+  PanelListHeader,
   PanelTabs,
-  PanelTop,
 } from "../../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
 import { NamePromptView } from "../../../shared/ui/prompt/NamePromptView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { App } from "../../app/App.ts";
 import { EntryList } from "../entries/EntryList.tsx";
-import { describePath, isRoot } from "../paths.ts";
+import { formatPath, isRoot } from "../paths.ts";
 import { FolderHeader } from "./FolderHeader.tsx";
 import { OfflineButtons, OfflineFolder, OfflineHeader } from "./OfflineTab.tsx";
 import type { OverwriteQuestion } from "./OverwriteQuestion.ts";
 import type { SaveAs } from "./SaveAs.ts";
 import "./save-as.css";
 
-type Props = { app: App; saving: SaveAs };
+type Props = { app: App; saveAs: SaveAs };
 
 export const SaveAsView = observer(function SaveAsView({ app }: { app: App }) {
-  const { saving } = app.catalogue;
-  return saving && <SavePanel app={app} saving={saving} />;
+  const { saveAs } = app.catalogue;
+  return saveAs && <SavePanel app={app} saveAs={saveAs} />;
 });
 
-const SavePanel = observer(function SavePanel({ app, saving }: Props) {
-  const { isOfflineMode, panel, prompt, question } = saving;
+const SavePanel = observer(function SavePanel({ app, saveAs }: Props) {
+  const { isOfflineTabOpen, panel, newFolderPrompt, overwriteQuestion } = saveAs;
   const texts = useTexts();
   const saveButton = useRef<HTMLButtonElement>(null);
-  const field = useRef<HTMLInputElement>(null);
+  const nameInput = useRef<HTMLInputElement>(null);
   return (
     <PanelView
       panel={panel}
@@ -46,42 +46,48 @@ const SavePanel = observer(function SavePanel({ app, saving }: Props) {
     >
       {() => (
         <>
-          {isOfflineMode ? <OfflineHeader saving={saving} /> : <Header saving={saving} />}
-          {saving.hasServerTab && <Tabs saving={saving} />}
-          <NameField saving={saving} field={field} />
-          {isOfflineMode ? (
-            <OfflineFolder app={app} saving={saving} field={field} />
+          {isOfflineTabOpen ? <OfflineHeader saveAs={saveAs} /> : <ServerHeader saveAs={saveAs} />}
+          {saveAs.hasServerTab && <Tabs saveAs={saveAs} />}
+          <NameField saveAs={saveAs} nameInput={nameInput} />
+          {isOfflineTabOpen ? (
+            <OfflineFolder app={app} saveAs={saveAs} nameInput={nameInput} />
           ) : (
-            <Folder app={app} saving={saving} field={field} />
+            <ServerFolder app={app} saveAs={saveAs} nameInput={nameInput} />
           )}
-          <PanelBar>
-            <Button data-item-id="saveCancelButton" className="cancelBtn" onPress={saving.cancel}>
+          <PanelButtons>
+            <Button data-item-id="saveCancelButton" className="cancelBtn" onPress={saveAs.cancel}>
               {texts.IDS_BTN_CANCEL_L}
             </Button>
-            {isOfflineMode ? (
-              <OfflineButtons saving={saving} />
+            {isOfflineTabOpen ? (
+              <OfflineButtons saveAs={saveAs} />
             ) : (
-              <ServerButtons saving={saving} saveButton={saveButton} />
+              <ServerButtons saveAs={saveAs} saveButton={saveButton} />
             )}
-          </PanelBar>
-          {prompt && <NamePromptView prompt={prompt} />}
-          {question && <Question question={question} target={saveButton.current} />}
+          </PanelButtons>
+          {newFolderPrompt && <NamePromptView prompt={newFolderPrompt} />}
+          {overwriteQuestion && (
+            <OverwriteQuestionView question={overwriteQuestion} target={saveButton.current} />
+          )}
         </>
       )}
     </PanelView>
   );
 });
 
-type ServerButtonsProps = { saving: SaveAs; saveButton: RefObject<HTMLButtonElement | null> };
+type ServerButtonsProps = { saveAs: SaveAs; saveButton: RefObject<HTMLButtonElement | null> };
 
 const ServerButtons = observer(function ServerButtons(props: ServerButtonsProps) {
-  const { saving, saveButton } = props;
-  const { isLoading, isOpenToUser } = saving.online;
+  const { saveAs, saveButton } = props;
+  const { isLoading, canSaveHere } = saveAs.serverPicker;
   const texts = useTexts();
-  if (!isOpenToUser) return null;
+  if (!canSaveHere) return null;
   return (
     <>
-      <Button data-item-id="newDbFolderBtn" disabled={isLoading} onPress={saving.openFolderPrompt}>
+      <Button
+        data-item-id="newDbFolderBtn"
+        disabled={isLoading}
+        onPress={saveAs.openNewFolderPrompt}
+      >
         {texts.IDS_BTN_NEW_FOLDER_N}
       </Button>
       <Button
@@ -90,7 +96,7 @@ const ServerButtons = observer(function ServerButtons(props: ServerButtonsProps)
         data-item-id="saveButton"
         className="applyBtn"
         disabled={isLoading}
-        onPress={() => void saving.save()}
+        onPress={() => void saveAs.save()}
       >
         {texts.IDS_BTN_SAVE_S}
       </Button>
@@ -98,49 +104,49 @@ const ServerButtons = observer(function ServerButtons(props: ServerButtonsProps)
   );
 });
 
-function Tabs({ saving }: { saving: SaveAs }) {
+function Tabs({ saveAs }: { saveAs: SaveAs }) {
   const texts = useTexts();
   return (
     <PanelTabs>
       <Segments
-        isWide
+        isFullWidth
         label={texts.SAVE_OFFLINE}
         segments={[
           { value: "offline", text: texts.OFFLINE, itemId: "viewOffline" },
           { value: "online", text: texts.ONLINE, itemId: "viewOnline" },
         ]}
-        value={saving.isOfflineMode ? "offline" : "online"}
-        onChange={saving.showTab}
+        value={saveAs.isOfflineTabOpen ? "offline" : "online"}
+        onChange={saveAs.showTab}
       />
     </PanelTabs>
   );
 }
 
-const Header = observer(function Header({ saving }: { saving: SaveAs }) {
+const ServerHeader = observer(function Header({ saveAs }: { saveAs: SaveAs }) {
   const texts = useTexts();
-  const { path } = saving.online;
+  const { path } = saveAs.serverPicker;
   if (isRoot(path)) return <FolderHeader title={texts.DASHBOARDS_HOME} />;
-  return <FolderHeader title={describePath(path)} onBack={saving.openPreviousFolder} />;
+  return <FolderHeader title={formatPath(path)} onBack={saveAs.openPreviousFolder} />;
 });
 
-type FieldProps = { saving: SaveAs; field: RefObject<HTMLInputElement | null> };
+type FieldProps = { saveAs: SaveAs; nameInput: RefObject<HTMLInputElement | null> };
 
-const NameField = observer(function NameField({ saving, field }: FieldProps) {
+const NameField = observer(function NameField({ saveAs, nameInput }: FieldProps) {
   return (
-    <PanelTop className="save-as-name">
+    <PanelListHeader className="save-as-name">
       <TextField
-        ref={field}
+        ref={nameInput}
         label={useTexts().IDS_ST_NAME_2}
         data-item-id="dashboardName"
-        value={saving.text}
-        onChange={saving.setText}
+        value={saveAs.newName}
+        onChange={saveAs.setNewName}
       />
-    </PanelTop>
+    </PanelListHeader>
   );
 });
 
-const Folder = observer(function Folder({ app, saving, field }: Props & FieldProps) {
-  const { failure, folder, isLoading, open } = saving.online;
+const ServerFolder = observer(function Folder({ app, saveAs, nameInput }: Props & FieldProps) {
+  const { failure, folder, isLoading, open } = saveAs.serverPicker;
   const texts = useTexts();
   const empty =
     failure === undefined ? (
@@ -150,25 +156,25 @@ const Folder = observer(function Folder({ app, saving, field }: Props & FieldPro
         <Button onPress={() => void open(folder?.path ?? "/")}>{texts.IDS_BTN_REFRESH_R}</Button>
       </EmptyState>
     );
-  if (isLoading || !folder) return <Waiting />;
+  if (isLoading || !folder) return <LoadingFolder />;
   return (
     <EntryList
       itemId="dashboards"
       label={texts.FOLDERS}
-      look="list"
+      viewMode="list"
       entries={folder.entries}
-      selectedPath={saving.dashboardPath}
-      empty={empty}
+      highlightedPath={saveAs.dashboardPath}
+      emptyState={empty}
       onOpen={(entry) => {
-        saving.choose(entry);
-        if (!entry.isFolder) field.current?.focus();
+        saveAs.openFolderOrUseName(entry);
+        if (!entry.isFolder) nameInput.current?.focus();
       }}
-      onHold={app.catalogue.options.open}
+      onLongPress={app.catalogue.entryActions.openMenu}
     />
   );
 });
 
-function Waiting() {
+function LoadingFolder() {
   return (
     <div className="save-as-waiting">
       <LoadingDots />
@@ -178,8 +184,8 @@ function Waiting() {
 
 type QuestionProps = { question: OverwriteQuestion; target: Element | null };
 
-const Question = observer(function Question({ question, target }: QuestionProps) {
-  const { carryOver, message, overwrite, panel, setCarryOver } = question;
+const OverwriteQuestionView = observer(function Question({ question, target }: QuestionProps) {
+  const { carryOverNotes, message, overwrite, panel, setCarryOverNotes } = question;
   const texts = useTexts();
   const messageId = useId();
   return (
@@ -201,13 +207,13 @@ const Question = observer(function Question({ question, target }: QuestionProps)
               className="kmanCarryOver"
               name="kmanCarryOver"
               data-item-id="kmanCarryOver"
-              checked={carryOver}
-              onChange={setCarryOver}
+              checked={carryOverNotes}
+              onChange={setCarryOverNotes}
             >
               {texts.KMAN_DB_INFO_SAVE_PROMPT_MSG}
             </CheckBox>
           </PanelFields>
-          <PanelBar>
+          <PanelButtons>
             <Button
               data-item-id="saveCancelButton"
               className="cancelBtn"
@@ -223,7 +229,7 @@ const Question = observer(function Question({ question, target }: QuestionProps)
             >
               {texts.IDS_BTN_SAVE_S}
             </Button>
-          </PanelBar>
+          </PanelButtons>
         </>
       )}
     </PanelView>

@@ -3,8 +3,8 @@ import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readBoolean, readNumber, readTextOrNumber } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import { isRefusal } from "../../connection/Failure.ts";
-import { changeTree } from "../changes/changeTree.ts";
-import { canEditEntries } from "../changes/rights.ts";
+import { canEditEntries } from "../changes/canEditEntries.ts";
+import { changeFolderTree } from "../changes/changeFolderTree.ts";
 import { type Entry, readEntries } from "../entries/entries.ts";
 import { folderRequestFields, isRoot, normalizePath, parentOf } from "../paths.ts";
 import { insertFolder } from "./insertFolder.ts";
@@ -23,7 +23,7 @@ interface Folder {
 /** Lets the user choose the server's folder in which the open dashboard will be saved. */
 export class ServerFolderPicker {
   readonly #app: App;
-  readonly #listing = new LatestRequest();
+  readonly #folderRequest = new LatestRequest();
   /** The last folder that has loaded. */
   folder: Folder | undefined = undefined;
   /** The path of the current folder, or of the one that is loading. */
@@ -47,7 +47,7 @@ export class ServerFolderPicker {
    * Whether the user may save in the current folder. Already true while it is loading, because a "Save"
    * button that appears later would move "Cancel".
    */
-  get isOpenToUser(): boolean {
+  get canSaveHere(): boolean {
     if (this.isLoading) return !isRoot(this.path);
     if (!this.folder || isRoot(this.folder.path) || this.failure !== undefined) return false;
     const { categoryId, type = "" } = this.folder;
@@ -60,9 +60,9 @@ export class ServerFolderPicker {
   }
 
   openPreviousFolder(): void {
-    const before = this.previousFolders.at(-1);
+    const previousPath = this.previousFolders.at(-1);
     this.previousFolders = this.previousFolders.slice(0, -1);
-    if (before) void this.open(before);
+    if (previousPath) void this.open(previousPath);
     else void this.openParentFolder(this.path);
   }
 
@@ -91,7 +91,7 @@ export class ServerFolderPicker {
   #requestFolder(path: string) {
     return this.#app.catalogue.requestEntries(
       { ...folderRequestFields(path), isForSaving: true },
-      { mask: false, signal: this.#listing.next(), isRepeatable: true },
+      { mask: false, signal: this.#folderRequest.nextSignal(), isRepeatable: true },
     );
   }
 
@@ -112,8 +112,8 @@ export class ServerFolderPicker {
    * "/Private/", as a folder. Then, this opens the root.
    */
   async openParentFolder(path: string): Promise<void> {
-    const above = parentOf(path);
-    if (!(await this.open(above)) && !isRoot(above) && isRoot(parentOf(above)))
+    const parentPath = parentOf(path);
+    if (!(await this.open(parentPath)) && !isRoot(parentPath) && isRoot(parentOf(parentPath)))
       await this.open("/");
   }
 
@@ -124,12 +124,12 @@ export class ServerFolderPicker {
   /** Returns false if the server hasn't added the folder. */
   async addFolder(name: string): Promise<boolean> {
     if (!this.folder) return false;
-    const { path: above } = this.folder;
-    const path = `${above}${normalizePath(name)}/`;
-    const added = await changeTree(this.#app, { treeAction: "addfolder", path, id: null });
+    const { path: parentPath } = this.folder;
+    const path = `${parentPath}${normalizePath(name)}/`;
+    const added = await changeFolderTree(this.#app, { treeAction: "addfolder", path, id: null });
     if (!added) return false;
     // The user may have opened another folder meanwhile.
-    if (this.folder.path !== above) return true;
+    if (this.folder.path !== parentPath) return true;
     const { categoryId } = this.folder;
     const [folder] = readEntries(
       [{ name, path, categoryId, isFolder: true, type: added.updatedNode?.nodeType }],

@@ -1,17 +1,17 @@
 import { describe, expect, test } from "vitest";
 import { loadTexts } from "../../../shared/text/texts.ts";
-import { sampleHost } from "../../widgets/sampleHost.ts";
+import { createSampleHost } from "../../widgets/createSampleHost.ts";
 import type { TappedMember } from "../../widgets/TappedMember.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { ChartContent } from "../ChartContent.ts";
-import { toPointRecord } from "../memberInfo.ts";
+import { toPointRecord } from "../describeMember.ts";
 
 const texts = await loadTexts("english");
 const selectedFirstBy = { keyId: 1, dimId: 4, name: "Region" };
 const crossBy = { keyId: 2, name: "Department" };
 
 function open(chart: object, properties: object = {}) {
-  const host = sampleHost(texts);
+  const host = createSampleHost(texts);
   const context = { selectedFirstBy, crossBy };
   const widget = new Widget({ id: 7, type: "crossTab", context, chart, properties });
   const content = new ChartContent(widget, host);
@@ -19,7 +19,7 @@ function open(chart: object, properties: object = {}) {
   const taps: TappedMember[] = [];
   host.events.on("membertap", (_, member) => taps.push(member));
   const tap = (index: number, series = 0) =>
-    content.tap({ kind: "point", series, index, x: 0, y: 0 }, { x: 0, y: 0 });
+    content.handleTap({ kind: "point", series, index, x: 0, y: 0 }, { x: 0, y: 0 });
   const legend = () => content.legend.map(({ name, isHidden }) => (isHidden ? `-${name}` : name));
   const toggle = (name: string) => {
     const entry = content.legend.find((one) => one.name === name);
@@ -88,7 +88,7 @@ describe("a tap on a cross tab", () => {
   test("reports the members of the column and the segment, or only that of the tapped name", () => {
     const { content, tap, taps } = open(columns, { chartSeriesType: "column" });
     tap(0, 1);
-    content.tap({ kind: "member", index: 1, x: 0, y: 0 }, { x: 0, y: 0 });
+    content.handleTap({ kind: "member", index: 1, x: 0, y: 0 }, { x: 0, y: 0 });
     const inner = { keyDim: crossBy, encodedHostCode: "Qg==", isCrossBy: true };
     expect(taps).toMatchObject([
       { name: "North", hostCode: "N", drillActions: [outer, inner] },
@@ -141,7 +141,7 @@ describe("the legend of a cross tab", () => {
     const byPoint = open({ ...columns, series }, form);
     byPoint.toggle("South");
     expect(byPoint.legend()).toEqual(["North", "-South"]);
-    expect([...byPoint.content.hidden.values()]).toEqual([new Set([1]), new Set([1])]);
+    expect([...byPoint.content.hiddenPoints.values()]).toEqual([new Set([1]), new Set([1])]);
     const xAxis = columns.xAxis.map((axis) => ({ ...axis, categories: ["North", "North"] }));
     const namesakes = open({ ...columns, series, xAxis }, form);
     expect(namesakes.legend()).toEqual(["North", "North"]);
@@ -150,17 +150,17 @@ describe("the legend of a cross tab", () => {
     const [first, ...others] = series;
     const hidden = open({ ...columns, series: [{ ...first, visible: false }, ...others] }, form);
     hidden.toggle("South");
-    expect([...hidden.content.hidden.values()]).toEqual([new Set([0, 1]), new Set([1])]);
+    expect([...hidden.content.hiddenPoints.values()]).toEqual([new Set([0, 1]), new Set([1])]);
   });
 
   test("is replaced by the colour scale, and both can be hidden", () => {
     const chart = { ...treeMap, colorAxis: { stops: ["red", "white", "green"] } };
     const { content } = open(chart, { chartSeriesType: "treemap" });
     expect(content.legend).toEqual([]);
-    expect(content.options.legend?.enabled).toBe(true);
+    expect(content.preparedChart.legend?.enabled).toBe(true);
     const widgetInfo = { hideLegend: true };
     for (const { content } of [open(chart, widgetInfo), open({ ...chart, widgetInfo })])
-      expect(content.options.legend?.enabled).toBe(false);
+      expect(content.preparedChart.legend?.enabled).toBe(false);
     expect(open({ ...treeMap, widgetInfo }).content.legend).toEqual([]);
   });
 });
@@ -172,21 +172,23 @@ test("the colour of a cell with a negative value depends on the value, not on th
   const colorAxis = { stops: ["white", "blue"] };
   const chart = { ...treeMap, colorAxis, series: [{ type: "treemap", data }] };
   const { content } = open(chart, { chartSeriesType: "treemap" });
-  const colored = content.options.series?.[0]?.data?.map((cell) => toPointRecord(cell).colorValue);
+  const colored = content.preparedChart.series?.[0]?.data?.map(
+    (cell) => toPointRecord(cell).colorValue,
+  );
   expect(colored).toEqual([undefined, -3, 2, undefined, 4]);
 });
 
 test("each answer can change the chart type of a cross tab", () => {
   const { widget, content } = open(treeMap, { chartSeriesType: "stripes" });
-  expect(content.options.series?.[0]?.layoutAlgorithm).toBe("stripes");
+  expect(content.preparedChart.series?.[0]?.layoutAlgorithm).toBe("stripes");
   widget.properties = { chartSeriesType: "column" };
   widget.chart = columns;
-  expect(content.options).toMatchObject({
+  expect(content.preparedChart).toMatchObject({
     xAxis: [{ scrollbar: { enabled: true } }],
     plotOptions: { series: { legendType: "series" } },
   });
   widget.properties = { chartSeriesType: "treemap" };
   widget.chart = treeMap;
-  expect(content.options.series?.[0]?.layoutAlgorithm).toBe("squarified");
-  expect(content.options.plotOptions?.series?.legendType).toBe("point");
+  expect(content.preparedChart.series?.[0]?.layoutAlgorithm).toBe("squarified");
+  expect(content.preparedChart.plotOptions?.series?.legendType).toBe("point");
 });

@@ -1,6 +1,6 @@
 import { addDefaults } from "../../../shared/charts/merge.ts";
-import { isNegative } from "../../../shared/charts/tiles/cells.ts";
-import { toPointRecord } from "../memberInfo.ts";
+import { isNegativeCell } from "../../../shared/charts/tiles/cells.ts";
+import { toPointRecord } from "../describeMember.ts";
 import type { ChartSettings } from "../preparation/ChartKind.ts";
 import type { WidgetChart, WidgetSeries } from "../WidgetChart.ts";
 
@@ -23,7 +23,7 @@ function withColumnNames(series: WidgetSeries, names: readonly string[]): Widget
 
 /**
  * Colours the cells of a tree map by their value, if the server sends no separate `colorValue` (strict:
- * `tellValueOnce`).
+ * `leaveOutSameColorValue`).
  */
 function colorByValue({ data = [], ...series }: WidgetSeries): WidgetSeries {
   const cells = data.map(toPointRecord);
@@ -32,7 +32,7 @@ function colorByValue({ data = [], ...series }: WidgetSeries): WidgetSeries {
   const isOuter = ({ id }: (typeof cells)[number]) => id !== undefined && outer.has(id);
   const colorValueOf = (cell: (typeof cells)[number]) => {
     const { value = null } = cell;
-    return value !== null && isNegative(cell) ? -value : value;
+    return value !== null && isNegativeCell(cell) ? -value : value;
   };
   return {
     ...series,
@@ -41,15 +41,15 @@ function colorByValue({ data = [], ...series }: WidgetSeries): WidgetSeries {
 }
 
 /** Prepares a chart with two group-bys, which is a tree map or has stacked columns. */
-export function prepareCrossTab(chart: WidgetChart, { info }: ChartSettings): WidgetChart {
-  const form = info.chartSeriesType;
+export function prepareCrossTab(chart: WidgetChart, { widgetInfo }: ChartSettings): WidgetChart {
+  const chartType = widgetInfo.chartSeriesType;
   const [first, ...others] = chart.series ?? [];
   const [xAxis, ...otherAxes] = chart.xAxis ?? [];
   if (!first || !xAxis) return chart;
-  const isColumn = form === "column";
+  const isColumn = chartType === "column";
   const isNamedByPoint = !isColumn || first.isFirstByLegend === true;
-  const layoutAlgorithm = treemapLayouts.get(form);
-  const isTreeMap = form === "stripes" || (first.type ?? form) === "treemap";
+  const layoutAlgorithm = treemapLayouts.get(chartType);
+  const isTreeMap = chartType === "stripes" || (first.type ?? chartType) === "treemap";
   const cells = {
     ...first,
     ...(isTreeMap && { type: "treemap" }),
@@ -57,12 +57,12 @@ export function prepareCrossTab(chart: WidgetChart, { info }: ChartSettings): Wi
   };
   const series = [isTreeMap && chart.colorAxis ? colorByValue(cells) : cells, ...others];
   const { plotOptions = {} } = chart;
-  const all = addDefaults(plotOptions.series ?? {}, isTreeMap ? {} : columnLabels);
+  const seriesDefaults = addDefaults(plotOptions.series ?? {}, isTreeMap ? {} : columnLabels);
   const legendType = isNamedByPoint ? "point" : "series";
   return {
     ...chart,
     series: isTreeMap ? series : series.map((one) => withColumnNames(one, xAxis.categories ?? [])),
     xAxis: [{ ...xAxis, scrollbar: { ...xAxis.scrollbar, enabled: isColumn } }, ...otherAxes],
-    plotOptions: { ...plotOptions, series: { ...all, legendType } },
+    plotOptions: { ...plotOptions, series: { ...seriesDefaults, legendType } },
   };
 }

@@ -1,14 +1,14 @@
 import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { loadTexts } from "../../../shared/text/texts.ts";
-import { sampleHost } from "../../widgets/sampleHost.ts";
+import { createSampleHost } from "../../widgets/createSampleHost.ts";
 import { ChartContentView } from "../ChartContentView.tsx";
 import { chartViews } from "../chartViews.tsx";
 import { makeSamples } from "./samples.ts";
 import "../../../shared/ui/design.css";
 import "./gallery.css";
 
-const host = sampleHost(await loadTexts("english"));
+const host = createSampleHost(await loadTexts("english"));
 const root = document.getElementById("root");
 if (root) {
   createRoot(root).render(

@@ -1,7 +1,7 @@
 import { makeCompany } from "../../../../sample-server/company/company.ts";
-import { loadWidget } from "../../../../sample-server/widgets/answer.ts";
 import type { DataWidget } from "../../../../sample-server/widgets/definition.ts";
-import type { Surroundings } from "../../../../sample-server/widgets/view.ts";
+import { describeDataWidget } from "../../../../sample-server/widgets/WidgetAnswer.ts";
+import type { WidgetContext } from "../../../../sample-server/widgets/WidgetView.ts";
 import { mergeDeep } from "../../../shared/charts/merge.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
@@ -68,7 +68,7 @@ const definitions: readonly Definition[] = [
     title: "A fixed range",
     measures: ["marginRate"],
     by: ["department"],
-    limits: { min: 20, max: 40 },
+    axisLimits: { min: 20, max: 40 },
     properties: { enableChartDataLabels: true },
   },
   { type: "comparative", title: "Many members", measures: ["units"], by: ["product"] },
@@ -208,8 +208,8 @@ const definitions: readonly Definition[] = [
   ...tileSamples,
 ];
 
-function makeWidget({ extra, ...definition }: Definition, id: number, surroundings: Surroundings) {
-  const answer = loadWidget({ ...definition, id }, {}, surroundings);
+function makeWidget({ extra, ...definition }: Definition, id: number, surroundings: WidgetContext) {
+  const answer = describeDataWidget({ ...definition, id }, {}, surroundings);
   const { chart } = answer;
   const isChart = typeof chart === "object" && chart !== null;
   return new Widget({ ...answer, ...(isChart && { chart: mergeDeep(chart, extra ?? {}) }) });

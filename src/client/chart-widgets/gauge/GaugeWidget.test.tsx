@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { loadTexts } from "../../../shared/text/texts.ts";
-import { sampleHost } from "../../widgets/sampleHost.ts";
+import { createSampleHost } from "../../widgets/createSampleHost.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { GaugeWidget } from "./GaugeWidget.tsx";
 import "../../../shared/ui/design.css";
@@ -19,7 +19,7 @@ const point = {
 };
 
 async function show(numericGaugeUpdate: boolean, title = "", data: readonly object[] = [point]) {
-  const host = sampleHost(texts, { numericGaugeUpdate });
+  const host = createSampleHost(texts, { numericGaugeUpdate });
   const widget = new Widget({
     id: 7,
     title: "Sales",

@@ -3,15 +3,16 @@ import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
 import { ChartContent } from "../ChartContent.ts";
 import { ChartContentView } from "../ChartContentView.tsx";
 import { NumericGauge } from "./NumericGauge.tsx";
-import { gaugePointOf, isNumericGauge } from "./prepareGauge.ts";
+import { getGaugePoint, isNumericGauge } from "./prepareGauge.ts";
 
 /**
  * Shows a gauge as a number or as a chart. The chart also shows the server's message if there is no value.
  */
 export const GaugeWidget = observer(function GaugeWidget(props: WidgetContentProps) {
   const { widget, host } = props;
-  const { given } = host.contentOf(widget, ChartContent);
-  const hasNumber = isNumericGauge(widget.properties) && gaugePointOf(given) && !given.title?.text;
+  const { serverChart } = host.contentOf(widget, ChartContent);
+  const hasNumber =
+    isNumericGauge(widget.properties) && getGaugePoint(serverChart) && !serverChart.title?.text;
   const View = hasNumber ? NumericGauge : ChartContentView;
   return <View {...props} />;
 });

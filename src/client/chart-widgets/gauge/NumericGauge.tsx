@@ -2,26 +2,27 @@ import { observer } from "mobx-react-lite";
 import type { CSSProperties } from "react";
 import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
 import { ChartContent } from "../ChartContent.ts";
-import { type NumericBlock, readNumericGauge } from "./readNumericGauge.ts";
+import { type GaugeFigure, readNumericGauge } from "./readNumericGauge.ts";
 import "../../data-grid/cells/signs.css";
 import "./numeric-gauge.css";
 
-function Sign() {
+function HighlightIcon() {
   return <span className="fa" aria-hidden="true" />;
 }
 
 /**
  * With the number of letters, the style sheet calculates a text size at which the figure fits on one line.
  */
-const lettersOf = ({ text }: NumericBlock) => ({ "--letters": text.length }) as CSSProperties;
+const createLengthProperty = ({ text }: GaugeFigure) =>
+  ({ "--letters": text.length }) as CSSProperties;
 
-function Change(change: NumericBlock) {
-  const { text, marks, versus } = change;
+function Change(change: GaugeFigure) {
+  const { text, highlightClasses, comparedWith } = change;
   return (
-    <span className={`change ${marks}`} style={lettersOf(change)}>
-      <Sign />
-      <span className={`chgvalue highlightColor ${marks}`}>{text}</span>
-      {versus && <span className="vsLast"> {versus}</span>}
+    <span className={`change ${highlightClasses}`} style={createLengthProperty(change)}>
+      <HighlightIcon />
+      <span className={`chgvalue highlightColor ${highlightClasses}`}>{text}</span>
+      {comparedWith && <span className="vsLast"> {comparedWith}</span>}
     </span>
   );
 }
@@ -30,28 +31,31 @@ function Change(change: NumericBlock) {
 export const NumericGauge = observer(function NumericGauge({ widget, host }: WidgetContentProps) {
   const content = host.contentOf(widget, ChartContent);
   const isNew = host.features.hasFeature("numericGaugeUpdate");
-  const gauge = readNumericGauge(content.options, isNew, host.locale);
+  const gauge = readNumericGauge(content.preparedChart, isNew, host.locale);
   if (!gauge) return null;
-  const { value, changes, before } = gauge;
+  const { value, changes, previousValue } = gauge;
   return (
     <button
       type="button"
       className="numericGauge"
       onClick={({ currentTarget }) =>
-        content.tap({ kind: "point", series: 0, index: 0, x: 0, y: 0 }, currentTarget)
+        content.handleTap({ kind: "point", series: 0, index: 0, x: 0, y: 0 }, currentTarget)
       }
     >
       <span className="numeric-lines">
-        <span className={`value ${value.marks}`} style={lettersOf(value)}>
-          <Sign />
-          <span className={`first highlightColor ${value.marks}`}>{value.text}</span>
+        <span className={`value ${value.highlightClasses}`} style={createLengthProperty(value)}>
+          <HighlightIcon />
+          <span className={`first highlightColor ${value.highlightClasses}`}>{value.text}</span>
         </span>
         {changes.map((change) => (
           <Change key={change.id} {...change} />
         ))}
-        {before && (
-          <span className={`second highlightColor ${before.marks}`} style={lettersOf(before)}>
-            {before.text}
+        {previousValue && (
+          <span
+            className={`second highlightColor ${previousValue.highlightClasses}`}
+            style={createLengthProperty(previousValue)}
+          >
+            {previousValue.text}
           </span>
         )}
       </span>

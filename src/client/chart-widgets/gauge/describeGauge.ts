@@ -1,13 +1,13 @@
-import { type ChartMember, drillFieldsOf, type TappedPoint } from "../memberInfo.ts";
-import { gaugePointOf } from "./prepareGauge.ts";
+import { type ChartMember, createDrillFields, type TappedPoint } from "../describeMember.ts";
+import { getGaugePoint } from "./prepareGauge.ts";
 
 /** In Spanish descriptions, a name may end with one of these words instead of a colon. */
-const NAME_ENDS = ["Éste", "Último"];
+const FIELD_NAME_ENDS = ["Éste", "Último"];
 
 function splitLine(line: string): { fieldName: string; fieldValue: string } {
   const colon = line.indexOf(":");
   if (colon >= 0) return { fieldName: line.slice(0, colon), fieldValue: line.slice(colon + 1) };
-  const word = NAME_ENDS.find((end) => line.includes(end));
+  const word = FIELD_NAME_ENDS.find((end) => line.includes(end));
   const end = word === undefined ? 0 : line.indexOf(word) + word.length;
   return { fieldName: line.slice(0, end), fieldValue: line.slice(end) };
 }
@@ -17,7 +17,7 @@ function splitLine(line: string): { fieldName: string; fieldValue: string } {
  * description.
  */
 export function describeGauge({ chart, widget, texts }: TappedPoint): ChartMember | undefined {
-  const point = gaugePointOf(chart);
+  const point = getGaugePoint(chart);
   if (!point) return undefined;
   const selected = (widget.memberList?.selectedMember ?? {}) as {
     readonly hostCode?: string;
@@ -35,6 +35,6 @@ export function describeGauge({ chart, widget, texts }: TappedPoint): ChartMembe
       { fieldName: texts.MEASURE, fieldValue: measure },
       ...lines.filter((line) => line.trim() !== "").map(splitLine),
     ],
-    ...drillFieldsOf(widget, []),
+    ...createDrillFields(widget, []),
   };
 }

@@ -1,18 +1,18 @@
 import { describe, expect, test } from "vitest";
 import { composeChart } from "../../../shared/charts/composeChart.ts";
 import { loadTexts } from "../../../shared/text/texts.ts";
-import { sampleHost } from "../../widgets/sampleHost.ts";
+import { createSampleHost } from "../../widgets/createSampleHost.ts";
 import type { TappedMember } from "../../widgets/TappedMember.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { ChartContent } from "../ChartContent.ts";
 import { toPlotBands } from "./prepareGauge.ts";
 import { readNumericGauge } from "./readNumericGauge.ts";
-import { orientScale } from "./solidScale.ts";
+import { createRingScale } from "./ringScale.ts";
 
 const texts = await loadTexts("english");
 
 function open(widget: object) {
-  const host = sampleHost(texts);
+  const host = createSampleHost(texts);
   const content = new ChartContent(new Widget({ id: 7, type: "gauge", ...widget }), host);
   content.resize(400, 300);
   return { host, content };
@@ -52,7 +52,7 @@ describe("the scale of a ring", () => {
     "depends on the value (full ring: %s): %j becomes %j",
     (isCircle, given, expected) => {
       const [y, min, max, uncappedY] = given;
-      const scale = orientScale({ y, min, max, uncappedY }, isCircle);
+      const scale = createRingScale({ y, min, max, uncappedY }, isCircle);
       expect([scale.y, scale.min, scale.max, scale.threshold]).toEqual(expected);
     },
   );
@@ -113,7 +113,7 @@ test("a tap on a gauge reports the figures from the server's description", () =>
   });
   const taps: TappedMember[] = [];
   host.events.on("membertap", (_, member) => taps.push(member));
-  content.tap({ kind: "point", series: 0, index: 0, x: 0, y: 0 }, { x: 0, y: 0 });
+  content.handleTap({ kind: "point", series: 0, index: 0, x: 0, y: 0 }, { x: 0, y: 0 });
   expect(taps).toMatchObject([
     {
       hostCode: "N",
@@ -139,7 +139,7 @@ test.each([
   });
   const taps: unknown[] = [];
   host.events.on("membertap", (_, { hostCode, name }) => taps.push([hostCode, name]));
-  content.tap({ kind: "point", series: 0, index: 0, x: 0, y: 0 }, { x: 0, y: 0 });
+  content.handleTap({ kind: "point", series: 0, index: 0, x: 0, y: 0 }, { x: 0, y: 0 });
   expect(taps).toEqual([expected]);
 });
 
@@ -148,7 +148,7 @@ test.each([
   [{ y: 100, uncappedY: 112.5 }, "Margin: 112.5"],
 ])("screen readers get the actual value of the gauge: %o", (point, label) => {
   const { content } = open({ title: "Margin", chart: { series: [{ data: [point] }] } });
-  expect(content.label).toBe(label);
+  expect(content.accessibleName).toBe(label);
 });
 
 describe("a gauge that shows a number", () => {
@@ -162,7 +162,7 @@ describe("a gauge that shows a number", () => {
       return [
         gauge?.value.text,
         ...(gauge?.changes ?? []).map(({ text }) => text),
-        gauge?.before?.text,
+        gauge?.previousValue?.text,
       ];
     };
     expect(texts({ firstValue: "a", secondValue: null, thirdValue: 0 }, true)).toEqual([
@@ -177,12 +177,14 @@ describe("a gauge that shows a number", () => {
 
   test("shows the actual value if the server has limited it to the scale", () => {
     expect(read({ dataLabelString: null, uncappedY: 7 }, true)?.value.text).toBe("7");
-    expect(read({ changeValue: 3 }, false)?.changes[0]?.versus).toBe("3");
+    expect(read({ changeValue: 3 }, false)?.changes[0]?.comparedWith).toBe("3");
   });
 
   test("keeps the server's style classes, except for those of grid cells", () => {
     const marks = { firstValue: "a", firstHighlightClass: "x", firstHighlightColor: "green" };
-    expect(read(marks, true)?.changes[0]?.marks).toBe("x green");
-    expect(read({ secondHighlightClass: "tabstyle-cell" }, false)?.changes[0]?.marks).toBe("");
+    expect(read(marks, true)?.changes[0]?.highlightClasses).toBe("x green");
+    expect(
+      read({ secondHighlightClass: "tabstyle-cell" }, false)?.changes[0]?.highlightClasses,
+    ).toBe("");
   });
 });

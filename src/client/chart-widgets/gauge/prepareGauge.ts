@@ -1,8 +1,8 @@
 import type { PlotBand } from "../../../shared/charts/options.ts";
-import { formatValue } from "../../../shared/charts/template.ts";
+import { formatAxisValue } from "../../../shared/charts/template.ts";
 import { readBoolean, readNumber, readObject } from "../../../shared/core/readers.ts";
 import type { WidgetProperties } from "../../widgets/WidgetProperties.ts";
-import { toPointRecord } from "../memberInfo.ts";
+import { toPointRecord } from "../describeMember.ts";
 import type { ChartSettings } from "../preparation/ChartKind.ts";
 import type {
   WidgetChart,
@@ -10,7 +10,7 @@ import type {
   WidgetSeries,
   WidgetValueAxis,
 } from "../WidgetChart.ts";
-import { orientScale } from "./solidScale.ts";
+import { createRingScale } from "./ringScale.ts";
 
 interface ColoredRange {
   readonly display?: boolean;
@@ -34,12 +34,12 @@ export const readColoredRanges = readObject<ColoredRanges>({
   green: readRange,
 });
 
-function lowerCaseProperty(properties: WidgetProperties, name: keyof WidgetProperties): string {
+function getLowerCaseProperty(properties: WidgetProperties, name: keyof WidgetProperties): string {
   return String(properties[name] ?? "").toLowerCase();
 }
 
 export function isNumericGauge(properties: WidgetProperties = {}): boolean {
-  return lowerCaseProperty(properties, "chartSeriesType") === "numeric";
+  return getLowerCaseProperty(properties, "chartSeriesType") === "numeric";
 }
 
 /** Returns the visible ranges as bands, limited to the ends of the scale. The scale may run downwards. */
@@ -55,13 +55,13 @@ export function toPlotBands({ min, max }: WidgetValueAxis, ranges: ColoredRanges
 }
 
 /** Returns the values at which the ranges meet. A ring has gaps there instead of bands. */
-function boundariesOf(bands: readonly PlotBand[], { min, max }: WidgetValueAxis): number[] {
+function listBoundaries(bands: readonly PlotBand[], { min, max }: WidgetValueAxis): number[] {
   const ends = bands.flatMap(({ from, to }) => [from, to]);
   return [...new Set(ends)].filter((end) => end !== min && end !== max);
 }
 
 /** Returns the point of a gauge, or undefined if it has neither a value nor a text. */
-export function gaugePointOf({ series }: WidgetChart): WidgetPointRecord | undefined {
+export function getGaugePoint({ series }: WidgetChart): WidgetPointRecord | undefined {
   const point = toPointRecord(series?.[0]?.data?.[0]);
   return point.dataLabelString || typeof point.y === "number" ? point : undefined;
 }
@@ -74,7 +74,7 @@ export function formatGaugeValue(
   { dataLabelString, uncappedY, y }: WidgetPointRecord,
   locale: string,
 ): string {
-  return dataLabelString || formatValue(uncappedY ?? y ?? 0, locale);
+  return dataLabelString || formatAxisValue(uncappedY ?? y ?? 0, locale);
 }
 
 function prepareRing(
@@ -83,7 +83,7 @@ function prepareRing(
   axis: WidgetValueAxis,
   isCircle: boolean,
 ): Pick<WidgetChart, "series" | "yAxis"> {
-  const point = gaugePointOf(chart);
+  const point = getGaugePoint(chart);
   const { pointPadding } = series;
   const shaped = {
     ...series,
@@ -94,7 +94,7 @@ function prepareRing(
   if (typeof point?.y !== "number" || typeof min !== "number" || typeof max !== "number")
     return { series: [shaped], yAxis: [axis] };
   const uncappedY = point.uncappedY ?? point.y;
-  const { y, threshold, ...scale } = orientScale({ y: point.y, min, max, uncappedY }, isCircle);
+  const { y, threshold, ...scale } = createRingScale({ y: point.y, min, max, uncappedY }, isCircle);
   return {
     series: [{ ...shaped, threshold, data: [{ ...point, y }] }],
     yAxis: [{ ...axis, ...scale }],
@@ -109,8 +109,8 @@ export function prepareGauge(
   const [series] = chart.series ?? [];
   if (!series) return { ...chart, series: [{ type: "gauge" }] };
   const [axis = {}] = chart.yAxis ?? [];
-  const type = lowerCaseProperty(properties, "chartSeriesType");
-  const orientation = lowerCaseProperty(properties, "graphOrientation");
+  const type = getLowerCaseProperty(properties, "chartSeriesType");
+  const orientation = getLowerCaseProperty(properties, "graphOrientation");
   const bands = ranges && toPlotBands(axis, ranges);
   const banded = { ...axis, ...(bands && { plotBands: bands }) };
   if (type === "linear" || type === "line") {
@@ -122,7 +122,7 @@ export function prepareGauge(
   const frame = { ...chart.chart, secondaryShape: isCircle ? "circle" : "semi-circle" };
   if (properties.isSolid !== true && type !== "solidgauge")
     return { ...chart, chart: frame, series: [{ ...series, type: "gauge" }], yAxis: [banded] };
-  const plotLines = boundariesOf(bands ?? [], axis).map((value) => ({ value }));
+  const plotLines = listBoundaries(bands ?? [], axis).map((value) => ({ value }));
   const ring = prepareRing(chart, series, { ...axis, plotLines }, isCircle);
   return { ...chart, ...ring, chart: frame };
 }

@@ -1,40 +1,42 @@
 import { readTextOrNumber } from "../../../shared/core/readers.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
-import { formatGaugeValue, gaugePointOf } from "./prepareGauge.ts";
+import { formatGaugeValue, getGaugePoint } from "./prepareGauge.ts";
 
 /** A figure, and the style classes that the server has given it. */
-export interface NumericBlock {
+export interface GaugeFigure {
   readonly id: string;
   readonly text: string;
-  readonly marks: string;
+  readonly highlightClasses: string;
   /** The text after the figure, such as "vs. last year". */
-  readonly versus?: string;
+  readonly comparedWith?: string;
 }
 
-interface NumericGauge {
-  readonly value: NumericBlock;
-  readonly changes: readonly NumericBlock[];
-  readonly before?: NumericBlock | undefined;
+interface NumericGaugeContent {
+  readonly value: GaugeFigure;
+  readonly changes: readonly GaugeFigure[];
+  readonly previousValue?: GaugeFigure | undefined;
 }
 
 type Fields = { readonly [name: string]: unknown };
 
 /** This class colours whole cells in grids, and has no meaning here. */
-const CELL_MARK = "tabstyle-cell";
+const CELL_HIGHLIGHT_CLASS = "tabstyle-cell";
 
 function joinHighlightClasses(...names: readonly unknown[]): string {
-  return names.filter((name) => typeof name === "string" && name !== CELL_MARK).join(" ");
+  return names
+    .filter((name) => typeof name === "string" && name !== CELL_HIGHLIGHT_CLASS)
+    .join(" ");
 }
 
 /** Returns an empty list if the value is missing. */
-function blockOf(id: string, value: unknown, marks: string): NumericBlock[] {
+function createFigures(id: string, value: unknown, highlightClasses: string): GaugeFigure[] {
   const text = readTextOrNumber(value);
-  return text ? [{ id, text, marks }] : [];
+  return text ? [{ id, text, highlightClasses }] : [];
 }
 
-function readChanges(point: Fields): readonly NumericBlock[] {
+function readChanges(point: Fields): readonly GaugeFigure[] {
   return ["first", "second", "third"].flatMap((name) =>
-    blockOf(
+    createFigures(
       name,
       point[`${name}Value`],
       joinHighlightClasses(point[`${name}HighlightClass`], point[`${name}HighlightColor`]),
@@ -48,27 +50,27 @@ function readChanges(point: Fields): readonly NumericBlock[] {
  */
 export function readNumericGauge(
   chart: WidgetChart,
-  isNew: boolean,
+  hasComparisons: boolean,
   locale = "en",
-): NumericGauge | undefined {
-  const given = gaugePointOf(chart);
-  if (!given) return undefined;
-  const point = given as Fields;
+): NumericGaugeContent | undefined {
+  const gaugePoint = getGaugePoint(chart);
+  if (!gaugePoint) return undefined;
+  const point = gaugePoint as Fields;
   const series = (chart.series?.[0] ?? {}) as Fields;
-  const text = formatGaugeValue(given, locale);
+  const text = formatGaugeValue(gaugePoint, locale);
   const value = {
     id: "value",
     text,
-    marks: joinHighlightClasses(series.highlightClass, point.color),
+    highlightClasses: joinHighlightClasses(series.highlightClass, point.color),
   };
-  if (isNew) return { value, changes: readChanges(point) };
-  const versus = readTextOrNumber(point.changeValue);
+  if (hasComparisons) return { value, changes: readChanges(point) };
+  const comparedWith = readTextOrNumber(point.changeValue);
   const changeMarks = joinHighlightClasses(point.secondHighlightClass, series.color);
-  const changes = blockOf("change", point.thisValue, changeMarks);
+  const changes = createFigures("change", point.thisValue, changeMarks);
   const beforeMarks = joinHighlightClasses(point.lastHighlightColor, point.lastHighlightClass);
   return {
     value,
-    changes: changes.map((one) => (versus ? { ...one, versus } : one)),
-    before: blockOf("before", point.lastValue, beforeMarks)[0],
+    changes: changes.map((one) => (comparedWith ? { ...one, comparedWith } : one)),
+    previousValue: createFigures("before", point.lastValue, beforeMarks)[0],
   };
 }

@@ -1,15 +1,15 @@
 import { addDefaults, mergeDeep } from "../../../shared/charts/merge.ts";
 import type {
   ChartOptions,
-  MemberAxisOptions,
+  MainAxisOptions,
   SeriesOptions,
 } from "../../../shared/charts/options.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
 import type { WidgetProperties } from "../../widgets/WidgetProperties.ts";
+import type { ChartMember, TappedPoint, TappedPosition } from "../describeMember.ts";
 import type { ColoredRanges } from "../gauge/prepareGauge.ts";
-import type { ChartMember, TappedPlace, TappedPoint } from "../memberInfo.ts";
 import type { WidgetChart, WidgetValueAxis } from "../WidgetChart.ts";
-import { replaceUnsupportedType } from "./seriesTypes.ts";
+import { replaceUnsupportedType } from "./replaceUnsupportedType.ts";
 
 /** What a drag over the chart selects: dates, an area, or nothing. */
 type SelectAction = "chartSelect" | "areaSelect" | "none";
@@ -22,7 +22,7 @@ export interface ChartKind {
   readonly extends?: ChartKind;
   readonly options?: WidgetChart;
   readonly series?: SeriesOptions;
-  readonly xAxis?: MemberAxisOptions;
+  readonly xAxis?: MainAxisOptions;
   readonly yAxis?: WidgetValueAxis;
   /**
    * Makes the changes that options can't describe. Called when the server's chart has been merged with the
@@ -38,7 +38,7 @@ export interface ChartKind {
   /** Returns the member of a tapped point, with what its panel shows. */
   readonly describePoint?: (tapped: TappedPoint) => ChartMember | undefined;
   /** Returns the member whose name on the axis was tapped, with what its panel shows. */
-  readonly describeName?: (tapped: TappedPlace) => ChartMember | undefined;
+  readonly describeName?: (tapped: TappedPosition) => ChartMember | undefined;
   readonly selectAction?: SelectAction;
 }
 
@@ -47,7 +47,7 @@ export interface ChartSettings {
   readonly kind: ChartKind;
   readonly properties: WidgetProperties;
   /** The `widgetInfo` in the server's chart or, without one, the widget's properties. */
-  readonly info: JsonObject;
+  readonly widgetInfo: JsonObject;
   readonly isLegendHidden?: boolean;
   /** Whether a drag selects dates or an area. */
   readonly canSelect: boolean;
@@ -63,21 +63,21 @@ export interface ChartSettings {
 }
 
 /** Returns a kind and all those that it extends, starting with the kind itself. */
-function lineage(kind: ChartKind): ChartKind[] {
-  return kind.extends ? [kind, ...lineage(kind.extends)] : [kind];
+function listKindAndParents(kind: ChartKind): ChartKind[] {
+  return kind.extends ? [kind, ...listKindAndParents(kind.extends)] : [kind];
 }
 
 /** Returns the setting of a kind, or of the nearest one that it extends. */
-export function settingOf<Name extends keyof ChartKind>(
+export function getKindSetting<Name extends keyof ChartKind>(
   kind: ChartKind,
   name: Name,
 ): ChartKind[Name] | undefined {
-  return lineage(kind).find((one) => one[name] !== undefined)?.[name];
+  return listKindAndParents(kind).find((one) => one[name] !== undefined)?.[name];
 }
 
 /** Returns the server's chart, completed with the settings of its kind. Changes neither of them. */
-export function mergeConfigs(kind: ChartKind, chart: WidgetChart): WidgetChart {
-  const line = lineage(kind);
+export function addKindDefaults(kind: ChartKind, chart: WidgetChart): WidgetChart {
+  const line = listKindAndParents(kind);
   const defaults = (name: "series" | "xAxis" | "yAxis") => line.map((one) => one[name] ?? {});
   const options = addDefaults<ChartOptions>({}, ...line.map((one) => one.options ?? {}));
   const merged: WidgetChart = mergeDeep(options, chart);

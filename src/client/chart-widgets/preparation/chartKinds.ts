@@ -1,7 +1,5 @@
-import { describeCell, describeColumn } from "../cross-tab/describeCell.ts";
+import { describeCellOrSegment, describeColumnName } from "../cross-tab/describeCrossTab.ts";
 import { prepareCrossTab } from "../cross-tab/prepareCrossTab.ts";
-import { describeGauge } from "../gauge/describeGauge.ts";
-import { prepareGauge } from "../gauge/prepareGauge.ts";
 import {
   describeBar,
   describeDate,
@@ -9,15 +7,17 @@ import {
   describeMember,
   describeMemberAtDate,
   describePoint,
-} from "../memberInfo.ts";
+} from "../describeMember.ts";
+import { describeGauge } from "../gauge/describeGauge.ts";
+import { prepareGauge } from "../gauge/prepareGauge.ts";
 import { describeScatterPoint } from "../scattergram/describeScatterPoint.ts";
 import { prepareScattergram } from "../scattergram/prepareScattergram.ts";
+import { addEmptyPointsForDates } from "./addEmptyPoints.ts";
 import type { ChartKind } from "./ChartKind.ts";
-import { prepareComparative } from "./comparative.ts";
-import { fillMissingDates } from "./fillPlaces.ts";
-import { preparePie } from "./pie.ts";
-import { prepareMMTrend, prepareShareTrend, withTranslucentAreas } from "./timeSeries.ts";
-import { prepareWaterfall } from "./waterfall.ts";
+import { prepareComparative } from "./prepareComparative.ts";
+import { preparePie } from "./preparePie.ts";
+import { prepareWaterfall } from "./prepareWaterfall.ts";
+import { prepareMultiMeasureTrend, prepareShareTrend, withTranslucentAreas } from "./timeSeries.ts";
 
 const FONT = '"Open Sans", "Open Sans Variable", "Open Sans Stand-in", sans-serif';
 
@@ -80,7 +80,7 @@ const timeSeries: ChartKind = {
 };
 
 /** White text with a dark outline can be read on every colour. */
-const lettersOnColor = {
+const labelsOnColor = {
   format: "{point.dataLabelString}",
   style: { color: "white", fontWeight: "bold", textShadow: "0px 0px 3px black" },
 };
@@ -120,10 +120,10 @@ export const chartKinds = {
       plotOptions: {
         area: { stacking: "percent", fillOpacity: 1, zIndex: 1 },
         line: { zIndex: 2 },
-        series: { dataLabels: lettersOnColor },
+        series: { dataLabels: labelsOnColor },
       },
     },
-    prepare: fillMissingDates,
+    prepare: addEmptyPointsForDates,
     hasLegendTaps: false,
     describePoint: describeDate,
   },
@@ -131,7 +131,7 @@ export const chartKinds = {
     extends: timeSeries,
     series: { type: "area" },
     xAxis: { labels: { align: "right" } },
-    prepare: prepareMMTrend,
+    prepare: prepareMultiMeasureTrend,
   },
   trend: { extends: timeSeries, series: { type: "area" }, prepare: withTranslucentAreas },
   comparativetimeseries: {
@@ -144,7 +144,7 @@ export const chartKinds = {
     options: {
       plotOptions: {
         waterfall: { dashStyle: "LongDash" },
-        series: { dataLabels: lettersOnColor },
+        series: { dataLabels: labelsOnColor },
       },
     },
     series: { type: "waterfall" },
@@ -157,8 +157,8 @@ export const chartKinds = {
     extends: memberSeries,
     options: { chart: { panning: true }, plotOptions: { series: { legendType: "point" } } },
     prepare: prepareCrossTab,
-    describePoint: describeCell,
-    describeName: describeColumn,
+    describePoint: describeCellOrSegment,
+    describeName: describeColumnName,
   },
   scattergram: {
     extends: base,
@@ -190,6 +190,6 @@ const kindsByType = new Map<string, ChartKind>(Object.entries(chartKinds));
 
 export const chartWidgetTypes: readonly string[] = [...kindsByType.keys()];
 
-export function chartKindOf(widgetType: string): ChartKind | undefined {
+export function findChartKind(widgetType: string): ChartKind | undefined {
   return kindsByType.get(widgetType.toLowerCase());
 }

@@ -11,7 +11,7 @@ export function mapSeries(
  * Returns how a series is stacked. If the series doesn't say it, the defaults for its type or for all series
  * apply.
  */
-export function stackingOf(
+export function getStacking(
   { stacking, type = "" }: WidgetSeries,
   { plotOptions }: WidgetChart,
 ): WidgetSeries["stacking"] {

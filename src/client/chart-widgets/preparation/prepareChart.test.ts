@@ -2,18 +2,18 @@ import { describe, expect, test } from "vitest";
 import type { WidgetProperties } from "../../widgets/WidgetProperties.ts";
 import { readWidgetChart } from "../readWidgetChart.ts";
 import type { WidgetChart, WidgetSeries } from "../WidgetChart.ts";
-import { chartKindOf } from "./chartKinds.ts";
+import { findChartKind } from "./chartKinds.ts";
 import { prepareChart } from "./prepareChart.ts";
 
 const colors = ["#111111", "#222222"];
 
 function prepare(type: string, chart: WidgetChart, properties: WidgetProperties = {}): WidgetChart {
-  const kind = chartKindOf(type);
+  const kind = findChartKind(type);
   if (!kind) throw new Error(`There is no chart for ${type}.`);
   return prepareChart(chart, {
     kind,
     properties,
-    info: { isChartInverted: chart.chart?.inverted },
+    widgetInfo: { isChartInverted: chart.chart?.inverted },
     canSelect: true,
     width: 400,
     height: 200,
@@ -33,7 +33,7 @@ test("values of the server override those of the chart's kind, and these overrid
   expect(yAxis?.[0]).toMatchObject({ lineWidth: 2, scaleAtZero: true, gridLineWidth: 0 });
   expect(xAxis?.[0]?.type).toBe("datetime");
   expect(chart).toMatchObject({ spacing: [1, 2, 3, 4], zoomType: "x" });
-  expect(chartKindOf("grid")).toBeUndefined();
+  expect(findChartKind("grid")).toBeUndefined();
 });
 
 describe("columns on an axis with fixed ends", () => {

@@ -1,8 +1,8 @@
 import type { WidgetChart, WidgetSeries, WidgetValueAxis } from "../WidgetChart.ts";
-import { type ChartSettings, mergeConfigs, settingOf } from "./ChartKind.ts";
-import { setupColorAxis } from "./colorAxis.ts";
+import { addKindDefaults, type ChartSettings, getKindSetting } from "./ChartKind.ts";
 import { mapSeries } from "./mapSeries.ts";
-import { preparePlotBandsAndLines } from "./markings.ts";
+import { prepareColorAxis } from "./prepareColorAxis.ts";
+import { preparePlotBandsAndLines } from "./preparePlotBandsAndLines.ts";
 
 const MARKER_RADIUS = 4;
 
@@ -29,7 +29,7 @@ function usesDynamicScaling(chart: WidgetChart, { properties }: ChartSettings): 
 /**
  * Allows value axes to omit zero if the widget is set up for this, or if several of them have fixed ranges.
  */
-function scaleFreely(chart: WidgetChart, settings: ChartSettings): WidgetChart {
+function allowAxesWithoutZero(chart: WidgetChart, settings: ChartSettings): WidgetChart {
   const free = (axis: WidgetValueAxis) => ({ ...axis, scaleAtZero: false });
   if (usesDynamicScaling(chart, settings)) {
     return mapSeries(mapValueAxes(chart, free), (series) => ({ ...series, threshold: null }));
@@ -56,16 +56,16 @@ function convertMarkerSeries(series: WidgetSeries): WidgetSeries {
 }
 
 /** Prepares the server's chart for drawing. Returns a new chart. */
-export function prepareChart(given: WidgetChart, settings: ChartSettings): WidgetChart {
-  const { kind, info, width, height, canSelect, colors } = settings;
-  const isInverted = info.isChartInverted === true;
-  const merged = mergeConfigs(kind, given);
-  const colored = setupColorAxis(merged, settings.colorAxisSettings, settings.isLegendHidden);
-  const prepared = settingOf(kind, "prepare")?.(colored, settings) ?? colored;
+export function prepareChart(serverChart: WidgetChart, settings: ChartSettings): WidgetChart {
+  const { kind, widgetInfo, width, height, canSelect, colors } = settings;
+  const isInverted = widgetInfo.isChartInverted === true;
+  const merged = addKindDefaults(kind, serverChart);
+  const colored = prepareColorAxis(merged, settings.colorAxisSettings, settings.isLegendHidden);
+  const prepared = getKindSetting(kind, "prepare")?.(colored, settings) ?? colored;
   const marked = preparePlotBandsAndLines(prepared, { width, height, isInverted });
-  const scaled = scaleFreely(marked, settings);
-  const isLying = scaled.chart?.inverted === true;
-  const barOrder = isLying ? settingOf(kind, "barOrder") : undefined;
+  const scaled = allowAxesWithoutZero(marked, settings);
+  const isHorizontal = scaled.chart?.inverted === true;
+  const barOrder = isHorizontal ? getKindSetting(kind, "barOrder") : undefined;
   const ordered = mapSeries(scaled, (series, index) => ({
     ...convertMarkerSeries(series),
     // `hidden` in the drawing decides what is visible. It also contains the series that the server has
@@ -78,7 +78,7 @@ export function prepareChart(given: WidgetChart, settings: ChartSettings): Widge
     colors,
     chart: {
       ...ordered.chart,
-      ...(isLying && { panning: false }),
+      ...(isHorizontal && { panning: false }),
       ...(!canSelect && { zoomType: "" }),
     },
   };

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { ValueAxisOptions } from "../../../shared/charts/options.ts";
 import type { PlacedValueAxis } from "../../../shared/charts/plot/axes/placeAxes.ts";
-import { drawPlot, type Plot } from "../../../shared/charts/plot/draw.ts";
+import { type DrawnPlot, drawPlot } from "../../../shared/charts/plot/drawPlot.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
 import { chartKinds } from "./chartKinds.ts";
 import { prepareChart } from "./prepareChart.ts";
@@ -83,12 +83,12 @@ function randomChart(): WidgetChart {
   };
 }
 
-function draw(chart: WidgetChart): Plot {
+function draw(chart: WidgetChart): DrawnPlot {
   const [width, height] = [between(200, 1000), between(150, 900)];
   const options = prepareChart(chart, {
     kind: oneOf(chartKinds.comparative, chartKinds.trend),
     properties: { dynamicAxisScaling: random() < 0.3, chartSeriesType: "line" },
-    info: { isChartInverted: chart.chart?.inverted },
+    widgetInfo: { isChartInverted: chart.chart?.inverted },
     canSelect: false,
     width,
     height,
@@ -101,10 +101,10 @@ const isFixed = ({ options }: PlacedValueAxis) =>
   options.autoMin === false || options.autoMax === false;
 
 /** Returns the visible values beyond an end of the axis that is not fixed. */
-function lostValues({ layout: { series, values, main } }: Plot): number[] {
-  const { min: first = 0, max: last = Number.POSITIVE_INFINITY } = main.window ?? {};
+function lostValues({ layout: { series, valueAxes, mainAxis } }: DrawnPlot): number[] {
+  const { min: first = 0, max: last = Number.POSITIVE_INFINITY } = mainAxis.visibleMembers ?? {};
   return series.flatMap(({ ys, yAxis }) => {
-    const { min, max, options } = values[yAxis] as PlacedValueAxis;
+    const { min, max, options } = valueAxes[yAxis] as PlacedValueAxis;
     const slack = (max - min) * 1e-9;
     return ys
       .slice(Math.ceil(first), last + 1)
@@ -117,17 +117,19 @@ function lostValues({ layout: { series, values, main } }: Plot): number[] {
 }
 
 /** Returns the axes that are far too long for the visible members, as if hidden members counted. */
-function emptyAxes({ layout: { series, values, main } }: Plot) {
-  const { window } = main;
-  if (!window || values.length > 1) return [];
-  return values
+function emptyAxes({ layout: { series, valueAxes, mainAxis } }: DrawnPlot) {
+  const { visibleMembers } = mainAxis;
+  if (!visibleMembers || valueAxes.length > 1) return [];
+  return valueAxes
     .filter((axis) => {
-      const inSight = series.flatMap(({ ys }) => ys.slice(window.min, window.max + 1));
+      const inSight = series.flatMap(({ ys }) =>
+        ys.slice(visibleMembers.min, visibleMembers.max + 1),
+      );
       const isChosen = isFixed(axis) || axis.options.autoTickInterval === false;
       const reach = Math.max(0, ...inSight) - Math.min(0, ...inSight);
-      return !isChosen && axis.positions.length > 1 && axis.max - axis.min > reach * MOST_EMPTY;
+      return !isChosen && axis.ticks.length > 1 && axis.max - axis.min > reach * MOST_EMPTY;
     })
-    .map(({ positions }) => positions);
+    .map(({ ticks }) => ticks);
 }
 
 function isRound(step: number): boolean {
@@ -136,8 +138,8 @@ function isRound(step: number): boolean {
 }
 
 /** Whether the ticks are round numbers at equal distances. Fixed ends need not be round. */
-function hasRoundTicks({ positions, options }: PlacedValueAxis): boolean {
-  const inner = positions.slice(
+function hasRoundTicks({ ticks, options }: PlacedValueAxis): boolean {
+  const inner = ticks.slice(
     options.autoMin === false ? 1 : 0,
     options.autoMax === false ? -1 : undefined,
   );
@@ -156,21 +158,21 @@ function zeroOf({ min, max }: PlacedValueAxis): number {
 }
 
 /** Whether a fixed end leaves other axes enough room on its side of zero. */
-function leavesRoom({ positions, options }: PlacedValueAxis): boolean {
+function leavesRoom({ ticks, options }: PlacedValueAxis): boolean {
   const { autoMin, autoMax, min, max } = options;
   if ((autoMin === false) === (autoMax === false)) return false;
   const room = autoMin === false ? -(min ?? 0) : (max ?? 0);
-  return room > Math.max(...positions.map(Math.abs)) / 2;
+  return room > Math.max(...ticks.map(Math.abs)) / 2;
 }
 
 /** Whether zero is at the same height on both axes. Returns true if fixed ends or intervals prevent this. */
-function isZeroShared({ layout: { values, series } }: Plot): boolean {
-  const custom = values.filter(({ options }) => options.autoTickInterval === false);
-  const standing = values.filter((_, index) =>
+function isZeroShared({ layout: { valueAxes, series } }: DrawnPlot): boolean {
+  const custom = valueAxes.filter(({ options }) => options.autoTickInterval === false);
+  const standing = valueAxes.filter((_, index) =>
     series.some(({ yAxis, type }) => yAxis === index && type.hasColumns),
   );
   const [first, second] = standing;
-  const fixed = values.filter(isFixed);
+  const fixed = valueAxes.filter(isFixed);
   if (!first || !second || custom.length + fixed.length > 1) return true;
   if (!fixed.every(leavesRoom)) return true;
   return Math.abs(zeroOf(first) - zeroOf(second)) < 1e-6;
@@ -181,14 +183,14 @@ test("random charts show all values, with round ticks and a shared zero line", (
   for (let index = 0; index < CHARTS; index++) {
     const chart = randomChart();
     const plot = draw(chart);
-    const axes = plot.layout.values.filter(({ visible }) => visible);
+    const axes = plot.layout.valueAxes.filter(({ visible }) => visible);
     const found = {
       lost: lostValues(plot),
       empty: emptyAxes(plot),
-      uneven: axes.filter((axis) => !hasRoundTicks(axis)).map(({ positions }) => positions),
+      uneven: axes.filter((axis) => !hasRoundTicks(axis)).map(({ ticks }) => ticks),
       alike: axes
-        .filter(({ texts }) => new Set(texts).size < texts.length)
-        .map(({ texts }) => texts),
+        .filter(({ tickLabels }) => new Set(tickLabels).size < tickLabels.length)
+        .map(({ tickLabels }) => tickLabels),
       isZeroShared: isZeroShared(plot),
       isDrawn: !/NaN|Infinity/.test(JSON.stringify(plot.shapes)),
     };

@@ -1,14 +1,14 @@
 import { defaultColors, toSolidColor } from "../../../shared/charts/colors.ts";
 import type { WidgetChart, WidgetSeries } from "../WidgetChart.ts";
+import { addEmptyPointsForDates } from "./addEmptyPoints.ts";
 import type { ChartSettings } from "./ChartKind.ts";
 import { changeColorOpacity } from "./colors.ts";
-import { fillMissingDates } from "./fillPlaces.ts";
 import { mapSeries } from "./mapSeries.ts";
 
 const FILL_OPACITY = 0.3;
 
 /** If the designer has chosen a colour, uses it for the line, and a translucent one for the area below. */
-function setSeriesColor(series: WidgetSeries, seriesColors: readonly string[]): WidgetSeries {
+function applyDesignerColor(series: WidgetSeries, seriesColors: readonly string[]): WidgetSeries {
   const { color, useHighlightColors } = series;
   if (typeof color !== "string" || useHighlightColors) return series;
   if (seriesColors.some((own) => own.toLowerCase() === color.toLowerCase())) return series;
@@ -19,11 +19,13 @@ export function withTranslucentAreas(
   chart: WidgetChart,
   { seriesColors = defaultColors }: ChartSettings,
 ): WidgetChart {
-  return mapSeries(fillMissingDates(chart), (series) => setSeriesColor(series, seriesColors));
+  return mapSeries(addEmptyPointsForDates(chart), (series) =>
+    applyDesignerColor(series, seriesColors),
+  );
 }
 
-export function prepareShareTrend(given: WidgetChart, settings: ChartSettings): WidgetChart {
-  const colored = withTranslucentAreas(given, settings);
+export function prepareShareTrend(serverChart: WidgetChart, settings: ChartSettings): WidgetChart {
+  const colored = withTranslucentAreas(serverChart, settings);
   // Shares are compared with the whole, so their axis must include zero.
   const chart = settings.properties.showPercent
     ? { ...colored, canUseDynamicScaling: false }
@@ -34,7 +36,10 @@ export function prepareShareTrend(given: WidgetChart, settings: ChartSettings): 
 }
 
 /** Draws the last measure behind the others, with a translucent area. */
-export function prepareMMTrend(chart: WidgetChart, { colors }: ChartSettings): WidgetChart {
+export function prepareMultiMeasureTrend(
+  chart: WidgetChart,
+  { colors }: ChartSettings,
+): WidgetChart {
   const last = (chart.series?.length ?? 0) - 1;
   return mapSeries(chart, (series, index) => {
     if (index !== last || (series.type ?? "area") !== "area") return series;

@@ -1,9 +1,14 @@
-import { type ChartMember, identifyMember, pointAt, type TappedPoint } from "../memberInfo.ts";
-import { readDescription } from "./readDescription.ts";
+import {
+  type ChartMember,
+  getHostCodeAndDrillFields,
+  getTappedPoint,
+  type TappedPoint,
+} from "../describeMember.ts";
+import { readPointDescription } from "./readPointDescription.ts";
 
 /** Describes a member of a scattergram. Its figures come from the server's description of the point. */
 export function describeScatterPoint(tapped: TappedPoint): ChartMember {
-  const { name = "", description, hostCode } = pointAt(tapped);
-  const dataFields = readDescription(description, tapped.texts, hostCode);
-  return { name, dataFields, ...identifyMember(tapped) };
+  const { name = "", description, hostCode } = getTappedPoint(tapped);
+  const dataFields = readPointDescription(description, tapped.texts, hostCode);
+  return { name, dataFields, ...getHostCodeAndDrillFields(tapped) };
 }

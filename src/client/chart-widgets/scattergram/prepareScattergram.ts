@@ -14,13 +14,13 @@ function bottomMargin({ hideXAxis, hideYAxis }: JsonObject): number {
 /** Prepares a chart that shows members as points or blocks, by two measures. */
 export function prepareScattergram(
   { plotOptions: _, ...chart }: WidgetChart,
-  { info }: ChartSettings,
+  { widgetInfo }: ChartSettings,
 ): WidgetChart {
   const [xAxis = {}, ...others] = chart.xAxis ?? [];
   const color = chart.chart?.type === "scatter" ? { color: POINT_COLOR } : {};
   return {
     ...chart,
-    chart: { marginBottom: bottomMargin(info), ...chart.chart },
+    chart: { marginBottom: bottomMargin(widgetInfo), ...chart.chart },
     xAxis: [{ ...xAxis, plotLines: [...(xAxis.plotLines ?? []), ORIGIN_LINE] }, ...others],
     series: (chart.series ?? []).map((series) => ({ ...color, ...series })),
   };

@@ -1,15 +1,15 @@
 import { describe, expect, test } from "vitest";
 import { loadTexts } from "../../../shared/text/texts.ts";
-import { sampleHost } from "../../widgets/sampleHost.ts";
+import { createSampleHost } from "../../widgets/createSampleHost.ts";
 import type { TappedMember } from "../../widgets/TappedMember.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { ChartContent } from "../ChartContent.ts";
-import { readDescription } from "./readDescription.ts";
+import { readPointDescription } from "./readPointDescription.ts";
 
 const texts = await loadTexts("english");
 
 function open(chart: object, features: Record<string, boolean> = {}, properties: object = {}) {
-  const host = sampleHost(texts, features);
+  const host = createSampleHost(texts, features);
   const widget = new Widget({ id: 7, type: "scattergram", chart, properties });
   const content = new ChartContent(widget, host);
   content.resize(400, 300);
@@ -28,9 +28,9 @@ test.each([
   [{ hideXAxis: true }, 25],
   [{ hideXAxis: true, hideYAxis: true }, 5],
 ])("with %o, there are %i px below the plot", (properties, marginBottom) => {
-  expect(open(points, {}, properties).content.options.chart).toMatchObject({ marginBottom });
+  expect(open(points, {}, properties).content.preparedChart.chart).toMatchObject({ marginBottom });
   const chart = { ...points, widgetInfo: properties };
-  expect(open(chart).content.options.chart).toMatchObject({ marginBottom });
+  expect(open(chart).content.preparedChart.chart).toMatchObject({ marginBottom });
 });
 
 describe("a box around the points of a scattergram", () => {
@@ -46,9 +46,9 @@ describe("a box around the points of a scattergram", () => {
     const { host, content } = open(points, features);
     const areas: object[] = [];
     host.events.on("areaselection", (_, area) => areas.push(area));
-    content.select(box);
+    content.applySelection(box);
     expect(areas).toEqual(expected);
-    expect(content.options.chart?.zoomType).toBe(zoomType);
+    expect(content.preparedChart.chart?.zoomType).toBe(zoomType);
   });
 });
 
@@ -74,7 +74,7 @@ test.each([
     ],
   ],
 ])("reads the description of a point with %s", (_, description, expected) => {
-  const fields = readDescription(description, texts, "S:1");
+  const fields = readPointDescription(description, texts, "S:1");
   expect(fields.map(({ fieldName, fieldValue }) => [fieldName, fieldValue])).toEqual(expected);
 });
 
@@ -83,7 +83,7 @@ test("a tap on a point reports its member and its figures", () => {
   const { host, content } = open({ ...points, series: [{ data: [point] }] });
   const taps: TappedMember[] = [];
   host.events.on("membertap", (_, member) => taps.push(member));
-  content.tap({ kind: "point", series: 0, index: 0, x: 0, y: 0 }, { x: 0, y: 0 });
+  content.handleTap({ kind: "point", series: 0, index: 0, x: 0, y: 0 }, { x: 0, y: 0 });
   expect(taps).toMatchObject([
     { name: "Bremen", hostCode: "S-1", dataFields: [{ fieldValue: "S-1" }], drillActions: [] },
   ]);
@@ -99,10 +99,10 @@ test.each([
     return [xAxis, yAxis].map((axes) => axes?.[0]?.plotLines?.at(-1)?.value);
   };
   host.events.on("membertap", (_widget, member) => {
-    content.openedMember = member;
+    content.memberWithOpenPanel = member;
   });
-  content.tap({ kind: "point", series: 0, index: 1, x: 0, y: 0 }, { x: 0, y: 0 });
+  content.handleTap({ kind: "point", series: 0, index: 1, x: 0, y: 0 }, { x: 0, y: 0 });
   expect(linesOf()).toEqual([3, 4]);
-  content.openedMember = undefined;
+  content.memberWithOpenPanel = undefined;
   expect(linesOf()).not.toContain(4);
 });

@@ -10,7 +10,7 @@ function withLine<Axis extends { readonly plotLines?: readonly object[] }>(
   value: unknown,
 ): readonly Axis[] {
   if (!first || typeof value !== "number") return first ? [first, ...others] : [];
-  const line = { value, color: theme.opened, width: WIDTH_PX };
+  const line = { value, color: theme.openedMember, width: WIDTH_PX };
   return [{ ...first, plotLines: [...(first.plotLines ?? []), line] }, ...others];
 }
 

@@ -7,9 +7,9 @@ import type { CredentialStore, Credentials } from "./Credentials.ts";
 import type { MaskOption, Session, SignInAttempt, SignInResult } from "./Session.ts";
 
 /** Some browsers allow a new window only within a second after a tap. */
-const TAP_MEMORY_MS = 700;
+const MAX_WINDOW_DELAY_MS = 700;
 
-interface Parts {
+interface Dependencies {
   readonly credentials: CredentialStore;
   readonly device: Device;
   readonly server: Server;
@@ -20,26 +20,26 @@ interface Parts {
 
 /** Signs in without the user, in the way that worked last for this data set. */
 export class AutomaticSignIn {
-  readonly #parts: Parts;
+  readonly #dependencies: Dependencies;
   /**
    * Returns the sign-in window for the current tap, and opens it if necessary. Undefined while no tap is
    * being handled.
    */
-  #takeWindow: (() => SignInWindow | undefined) | undefined;
+  #claimTapWindow: (() => SignInWindow | undefined) | undefined;
 
-  constructor(parts: Parts) {
-    this.#parts = parts;
+  constructor(dependencies: Dependencies) {
+    this.#dependencies = dependencies;
   }
 
   /** Whether the client signs in automatically when it starts. */
-  get isWanted(): boolean {
-    const { server, userStore } = this.#parts;
+  get isEnabled(): boolean {
+    const { server, userStore } = this.#dependencies;
     const { rememberMe, serverURL, userCredentialsStored } = userStore.user;
     return rememberMe && userCredentialsStored && serverURL !== "" && !server.savedSettings.isLeft;
   }
 
-  async signIn(waiting: MaskOption): Promise<SignInResult> {
-    const { device, server, session } = this.#parts;
+  async signIn(maskOption: MaskOption): Promise<SignInResult> {
+    const { device, server, session } = this.#dependencies;
     if (this.#signInMethod === "federated") return this.#signInFederated();
     if (this.#signInMethod === undefined) return { ok: false };
     // Begin the attempt before waiting for other tabs. A logout during that time then aborts it.
@@ -47,29 +47,31 @@ export class AutomaticSignIn {
     // The tabs sign in one after the other. If the server refuses the password, the others don't send it
     // again.
     return device.runExclusively(`sign-in ${server.dataSetKey}`, () =>
-      this.#signInByPassword(attempt, waiting),
+      this.#signInByPassword(attempt, maskOption),
     );
   }
 
   /** How the user signed in last. Undefined if the data set no longer allows that. */
   get #signInMethod(): "classic" | "federated" | undefined {
-    const { lastLoginType, loginFederationSupport = "" } = this.#parts.server.savedSettings;
+    const { lastLoginType, loginFederationSupport = "" } = this.#dependencies.server.savedSettings;
     const support = loginFederationSupport.toLowerCase();
     if (lastLoginType === "federated") return support === "disabled" ? undefined : "federated";
     // If the data set offers single sign-on, use a stored password only if the user has signed in with one
     // before.
-    const isBarred = lastLoginType ? support === "federatedonly" : support.includes("federated");
-    return isBarred ? undefined : "classic";
+    const isPasswordForbidden = lastLoginType
+      ? support === "federatedonly"
+      : support.includes("federated");
+    return isPasswordForbidden ? undefined : "classic";
   }
 
-  async #signInByPassword(attempt: SignInAttempt, waiting: MaskOption): Promise<SignInResult> {
-    const { credentials, server, session } = this.#parts;
-    const stored = await this.#storedCredentials();
+  async #signInByPassword(attempt: SignInAttempt, maskOption: MaskOption): Promise<SignInResult> {
+    const { credentials, server, session } = this.#dependencies;
+    const stored = await this.#readStoredCredentials();
     if (!stored || attempt.signal.aborted) return { ok: false };
-    if (stored.isRefused) return { ok: false, failure: this.#refusal };
-    const signIn = await session.signIn(stored, { ...waiting, attempt });
+    if (stored.isRefused) return { ok: false, failure: this.#refusedPasswordFailure };
+    const signIn = await session.signIn(stored, { ...maskOption, attempt });
     if (!signIn.ok && signIn.failure && isRefusedSignIn(signIn.failure)) {
-      await credentials.markRefused(server.dataSetKey, stored);
+      await credentials.saveRefusal(server.dataSetKey, stored);
     }
     return signIn;
   }
@@ -77,8 +79,9 @@ export class AutomaticSignIn {
   /** Whether there are stored credentials to sign in with. */
   async isPossible(): Promise<boolean> {
     if (this.#signInMethod === undefined) return false;
-    if (this.#signInMethod === "federated") return this.#parts.userStore.user.userCredentialsStored;
-    const stored = await this.#storedCredentials();
+    if (this.#signInMethod === "federated")
+      return this.#dependencies.userStore.user.userCredentialsStored;
+    const stored = await this.#readStoredCredentials();
     return stored !== undefined && !stored.isRefused;
   }
 
@@ -86,8 +89,8 @@ export class AutomaticSignIn {
    * The failure that the server returned for the stored password. Used instead of sending that password
    * again.
    */
-  get #refusal(): Failure {
-    const message = this.#parts.texts.INVALID_LOGIN;
+  get #refusedPasswordFailure(): Failure {
+    const message = this.#dependencies.texts.INVALID_LOGIN;
     return {
       ok: false,
       reason: "server",
@@ -106,8 +109,8 @@ export class AutomaticSignIn {
     const isFederated = this.#signInMethod === "federated";
     const timer = setTimeout(() => {
       if (isFederated) opened = this.#openWindow();
-    }, TAP_MEMORY_MS);
-    this.#takeWindow = () => {
+    }, MAX_WINDOW_DELAY_MS);
+    this.#claimTapWindow = () => {
       clearTimeout(timer);
       const taken = opened ?? this.#openWindow();
       opened = undefined;
@@ -116,7 +119,7 @@ export class AutomaticSignIn {
     try {
       await work();
     } finally {
-      this.#takeWindow = undefined;
+      this.#claimTapWindow = undefined;
       clearTimeout(timer);
       opened?.close();
     }
@@ -127,23 +130,23 @@ export class AutomaticSignIn {
    * asked how to continue, and can still finish the sign-in.
    */
   async #signInFederated(): Promise<SignInResult> {
-    const isWanted = this.#takeWindow !== undefined;
-    const window = this.#takeWindow ? this.#takeWindow() : this.#openWindow();
-    if (!window || (window.replacesPage && !isWanted)) return { ok: false };
+    const isAfterTap = this.#claimTapWindow !== undefined;
+    const window = this.#claimTapWindow ? this.#claimTapWindow() : this.#openWindow();
+    if (!window || (window.replacesPage && !isAfterTap)) return { ok: false };
     return Promise.race([
-      this.#parts.session.signInFederated(window, { isAutomatic: true }),
-      window.left.then((): SignInResult => ({ ok: false })),
+      this.#dependencies.session.signInFederated(window, { isAutomatic: true }),
+      window.userLeft.then((): SignInResult => ({ ok: false })),
     ]);
   }
 
   #openWindow(): SignInWindow | undefined {
-    const { device, texts } = this.#parts;
+    const { device, texts } = this.#dependencies;
     return device.openSignInWindow(texts.LOADING);
   }
 
   /** Returns undefined if another tab has signed in another user or deleted the password. */
-  async #storedCredentials(): Promise<Credentials | undefined> {
-    const { credentials, server, userStore } = this.#parts;
+  async #readStoredCredentials(): Promise<Credentials | undefined> {
+    const { credentials, server, userStore } = this.#dependencies;
     const { userCredentialsStored, userName } = userStore.user;
     const stored = await credentials.read(server.dataSetKey);
     return userCredentialsStored && stored?.userName === userName ? stored : undefined;

@@ -26,6 +26,6 @@ test("a refused password doesn't affect a newer one that was stored meanwhile", 
   const store = new CredentialStore(undefined);
   const changed = { ...credentials, password: "new" };
   await store.save("first", changed);
-  await store.markRefused("first", credentials);
+  await store.saveRefusal("first", credentials);
   expect(await store.read("first")).toEqual(changed);
 });

@@ -14,7 +14,7 @@ export interface Credentials {
 }
 
 /** The password is missing if the user has signed in through the identity service. */
-export type KnownUser = Pick<Credentials, "userName"> & Partial<Credentials>;
+export type SavedUser = Pick<Credentials, "userName"> & Partial<Credentials>;
 
 const KEY = "credentials";
 const readCredentials: Reader<Credentials> = readObject<Credentials>(
@@ -33,66 +33,66 @@ export class CredentialStore {
    * The passwords, until they are stored. Afterwards, they are always read from the device, because another
    * tab may change them.
    */
-  #unstored: string | undefined;
+  #unsavedText: string | undefined;
   /**
    * Settles when the passwords are stored under changed data set keys. `read` waits for this, because it
    * could otherwise return the password of another data set.
    */
-  #moving = Promise.resolve();
+  #keyChange = Promise.resolve();
   /** The device could not open its storage for secrets at the last attempt. */
-  isLocked = false;
+  isUnreadable = false;
 
   constructor(secrets: SecretStore | undefined) {
     this.#secrets = secrets;
   }
 
-  async read(owner: string): Promise<Credentials | undefined> {
-    await this.#moving;
+  async read(dataSetKey: string): Promise<Credentials | undefined> {
+    await this.#keyChange;
     try {
       const all = await this.#readAll();
-      this.isLocked = false;
-      return readCredentials(all[owner]);
+      this.isUnreadable = false;
+      return readCredentials(all[dataSetKey]);
     } catch (error) {
       log.error("Credentials could not be retrieved!", error);
-      this.isLocked = true;
+      this.isUnreadable = true;
       return undefined;
     }
   }
 
   /** Call when the key of a data set has changed. */
   changeDataSetKey(from: string, to: string): void {
-    this.#moving = this.#readAll()
+    this.#keyChange = this.#readAll()
       .then((all) => this.#write(renameEntry(all, from, to)))
       .catch((error) => log.error("Credentials could not be moved", error));
   }
 
-  async save(owner: string, credentials: KnownUser): Promise<void> {
+  async save(dataSetKey: string, credentials: SavedUser): Promise<void> {
     const before = await this.#readAll().catch(() => ({}));
     // Drop the passwords of other users.
-    const own = Object.entries(before).filter(
-      ([, kept]) => readCredentials(kept)?.userName === credentials.userName,
+    const userEntries = Object.entries(before).filter(
+      ([, stored]) => readCredentials(stored)?.userName === credentials.userName,
     );
-    await this.#write({ ...Object.fromEntries(own), [owner]: credentials });
+    await this.#write({ ...Object.fromEntries(userEntries), [dataSetKey]: credentials });
   }
 
   async #write(all: JsonObject): Promise<void> {
-    const kept = JSON.stringify(all);
+    const text = JSON.stringify(all);
     // Use this value until it is stored, so that no caller reads the previous one.
-    this.#unstored = kept;
+    this.#unsavedText = text;
     if (!this.#secrets) return;
     try {
-      await this.#secrets.set(KEY, kept);
-      if (this.#unstored === kept) this.#unstored = undefined;
+      await this.#secrets.set(KEY, text);
+      if (this.#unsavedText === text) this.#unsavedText = undefined;
     } catch (error) {
       log.error("Credentials could not be stored", error);
     }
   }
 
   /** Call when the server has refused this password. Another tab may have stored a newer one, which stays. */
-  async markRefused(owner: string, { userName, password }: Credentials): Promise<void> {
-    const stored = await this.read(owner);
+  async saveRefusal(dataSetKey: string, { userName, password }: Credentials): Promise<void> {
+    const stored = await this.read(dataSetKey);
     if (stored?.userName !== userName || stored.password !== password) return;
-    await this.save(owner, { userName, password, isRefused: true });
+    await this.save(dataSetKey, { userName, password, isRefused: true });
   }
 
   /**
@@ -100,14 +100,14 @@ export class CredentialStore {
    * data set key as `owner`.
    */
   async #readAll(): Promise<JsonObject> {
-    const kept = toObject(parseJson(this.#unstored ?? (await this.#secrets?.get(KEY)) ?? ""));
-    const { owner, credentials } = kept;
-    return typeof owner === "string" ? { [owner]: credentials } : kept;
+    const stored = toObject(parseJson(this.#unsavedText ?? (await this.#secrets?.get(KEY)) ?? ""));
+    const { owner, credentials } = stored;
+    return typeof owner === "string" ? { [owner]: credentials } : stored;
   }
 
   /** Returns false if the device could not delete the passwords. */
   async clear(): Promise<boolean> {
-    this.#unstored = undefined;
+    this.#unsavedText = undefined;
     try {
       await this.#secrets?.remove(KEY);
       return true;

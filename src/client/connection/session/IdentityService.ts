@@ -6,12 +6,12 @@ import type { Connection } from "../Connection.ts";
 import type { Failure } from "../Failure.ts";
 import type { Server } from "../Server.ts";
 import {
+  buildSignInAddress,
   type FederatedIdentity,
   hasSignedIn,
   readFederatedIdentity,
   readSingleSignOnParams,
   type SingleSignOnParams,
-  signInAddress,
 } from "./SingleSignOn.ts";
 
 /**
@@ -20,7 +20,7 @@ import {
  */
 const PARAMS_KEY = "singleSignOn";
 
-interface Parts {
+interface Dependencies {
   readonly connection: Connection;
   readonly device: Device;
   readonly server: Server;
@@ -28,15 +28,15 @@ interface Parts {
 }
 
 /** No failure means that the user has cancelled. */
-type Refusal = { readonly ok: false; readonly failure?: Failure };
-export type IdentityResult = ({ readonly ok: true } & FederatedIdentity) | Refusal;
+type IdentityFailure = { readonly ok: false; readonly failure?: Failure };
+export type IdentityResult = ({ readonly ok: true } & FederatedIdentity) | IdentityFailure;
 
 /** The company's single sign-on service, which confirms the user's identity to the dashboard server. */
 export class IdentityService {
-  readonly #parts: Parts;
+  readonly #dependencies: Dependencies;
 
-  constructor(parts: Parts) {
-    this.#parts = parts;
+  constructor(dependencies: Dependencies) {
+    this.#dependencies = dependencies;
   }
 
   /** Opens the service in this window, and waits until it sends the user back. */
@@ -45,22 +45,22 @@ export class IdentityService {
     signal: AbortSignal,
     onCancel: () => void,
   ): Promise<IdentityResult> {
-    const { connection, server } = this.#parts;
+    const { connection, server } = this.#dependencies;
     const answer = await connection.requestData(
       { resource: "authentication", isSSO: true, serverIndex: server.dataSetIndex },
-      { disallowReconnect: true, signal, onCancel },
+      { skipsSessionCheck: true, signal, onCancel },
     );
     if (!answer.ok) return { ok: false, failure: answer };
     const params = readSingleSignOnParams(answer.data);
-    if (!params) return { ok: false, failure: connection.invalidResponseFailure() };
+    if (!params) return { ok: false, failure: connection.createInvalidResponseFailure() };
     try {
-      const address = signInAddress(params);
+      const address = buildSignInAddress(params);
       if (window.replacesPage) this.#saveParams(params);
-      const returned = await window.visit(address, signal);
-      return returned === undefined ? { ok: false } : this.#readResult(returned, params);
+      const returnAddress = await window.visit(address, signal);
+      return returnAddress === undefined ? { ok: false } : this.#readResult(returnAddress, params);
     } catch (error) {
       log.warn("The identity service could not be asked", error);
-      return { ok: false, failure: connection.invalidResponseFailure() };
+      return { ok: false, failure: connection.createInvalidResponseFailure() };
     }
   }
 
@@ -68,11 +68,14 @@ export class IdentityService {
    * Call when the page of the identity service had replaced the client's, and the client has started again at
    * this address.
    */
-  finishSignIn(returned: string): IdentityResult {
-    const { device, server } = this.#parts;
-    const agreed = parseJson(device.tabStorage.getItem(PARAMS_KEY) ?? "");
-    const isOwn = isObject(agreed) && agreed.place === server.dataSetKey;
-    return this.#readResult(returned, isOwn ? readSingleSignOnParams(agreed) : undefined);
+  finishSignIn(returnAddress: string): IdentityResult {
+    const { device, server } = this.#dependencies;
+    const saved = parseJson(device.tabStorage.getItem(PARAMS_KEY) ?? "");
+    const isForDataSet = isObject(saved) && saved.place === server.dataSetKey;
+    return this.#readResult(
+      returnAddress,
+      isForDataSet ? readSingleSignOnParams(saved) : undefined,
+    );
   }
 
   /**
@@ -80,19 +83,23 @@ export class IdentityService {
    * could then forget this sign-in.
    */
   #saveParams(singleSignOnParams: SingleSignOnParams): void {
-    const { device, server } = this.#parts;
+    const { device, server } = this.#dependencies;
     device.tabStorage.setItem(
       PARAMS_KEY,
       JSON.stringify({ place: server.dataSetKey, singleSignOnParams }),
     );
   }
 
-  #readResult(returned: string, agreed: SingleSignOnParams | undefined): IdentityResult {
-    const { connection, device, texts } = this.#parts;
-    if (!hasSignedIn(returned)) return { ok: false };
-    const federation = agreed && readFederatedIdentity(returned, agreed, device.app.trustedIssuers);
-    if (federation) return { ok: true, ...federation };
+  #readResult(returnAddress: string, params: SingleSignOnParams | undefined): IdentityResult {
+    const { connection, device, texts } = this.#dependencies;
+    if (!hasSignedIn(returnAddress)) return { ok: false };
+    const identity =
+      params && readFederatedIdentity(returnAddress, params, device.app.trustedIssuers);
+    if (identity) return { ok: true, ...identity };
     const message = texts.IDENTITY_REFUSED;
-    return { ok: false, failure: { ...connection.invalidResponseFailure(), status: 403, message } };
+    return {
+      ok: false,
+      failure: { ...connection.createInvalidResponseFailure(), status: 403, message },
+    };
   }
 }

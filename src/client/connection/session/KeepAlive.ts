@@ -6,19 +6,19 @@ const KEEP_ALIVE_TIMEOUT_MS = 10_000;
 const ATTEMPTS = 4;
 
 /** "unknown": the server doesn't know the session. "silent": there was no answer. */
-export type Pulse = "alive" | "unknown" | "silent";
+export type HeartbeatResult = "alive" | "unknown" | "silent";
 
 /** Several attempts to get an answer. All callers that need the answer at the same time share them. */
-interface Check {
+interface HeartbeatCheck {
   readonly instanceId: string;
   attempts: number;
-  pulse: Promise<Pulse>;
+  result: Promise<HeartbeatResult>;
 }
 
 /** Keeps the session alive at the server, and notices when it is lost. */
 export class KeepAlive {
   readonly #connection: Connection;
-  #running: Check | undefined;
+  #runningCheck: HeartbeatCheck | undefined;
 
   constructor(connection: Connection) {
     this.#connection = connection;
@@ -29,20 +29,20 @@ export class KeepAlive {
    * share their attempts. If no user is waiting, set `pauseMs`, because a busy server or a phone that changes
    * networks needs the time.
    */
-  async checkHeartbeat(attempts = ATTEMPTS, pauseMs = 0): Promise<Pulse> {
+  async checkHeartbeat(attempts = ATTEMPTS, pauseMs = 0): Promise<HeartbeatResult> {
     const { instanceId } = this.#connection;
-    if (this.#running?.instanceId === instanceId) {
+    if (this.#runningCheck?.instanceId === instanceId) {
       // The running check may be a single attempt on a lost connection. A user who is waiting needs more of
       // them.
-      this.#running.attempts = Math.max(this.#running.attempts, attempts);
-      return this.#running.pulse;
+      this.#runningCheck.attempts = Math.max(this.#runningCheck.attempts, attempts);
+      return this.#runningCheck.result;
     }
-    const running: Check = { instanceId, attempts, pulse: Promise.resolve("silent") };
-    running.pulse = this.#checkRepeatedly(running, pauseMs);
-    this.#running = running;
-    const pulse = await running.pulse;
-    if (this.#running === running) this.#running = undefined;
-    return pulse;
+    const check: HeartbeatCheck = { instanceId, attempts, result: Promise.resolve("silent") };
+    check.result = this.#checkRepeatedly(check, pauseMs);
+    this.#runningCheck = check;
+    const result = await check.result;
+    if (this.#runningCheck === check) this.#runningCheck = undefined;
+    return result;
   }
 
   /** Asks only once. Sufficient if the server has just answered another request. */
@@ -50,22 +50,22 @@ export class KeepAlive {
     return (await this.#checkOnce()) === "alive";
   }
 
-  async #checkRepeatedly(check: Check, pauseMs: number): Promise<Pulse> {
-    let pulse: Pulse = "silent";
-    for (let attempt = 0; attempt < check.attempts && pulse === "silent"; attempt++) {
+  async #checkRepeatedly(check: HeartbeatCheck, pauseMs: number): Promise<HeartbeatResult> {
+    let result: HeartbeatResult = "silent";
+    for (let attempt = 0; attempt < check.attempts && result === "silent"; attempt++) {
       if (attempt > 0 && pauseMs > 0) await new Promise((resolve) => setTimeout(resolve, pauseMs));
       // The user may have switched to another server, which must not get this session id.
       if (check.instanceId !== this.#connection.instanceId) break;
-      pulse = await this.#checkOnce();
+      result = await this.#checkOnce();
       // On a slow connection, another long response may delay this one. As long as its data arrives, the
       // server is reachable.
-      const isHeldUp = this.#connection.http.hasReceivedWithin(KEEP_ALIVE_TIMEOUT_MS);
-      if (pulse === "silent" && isHeldUp) return "alive";
+      const isReceivingData = this.#connection.http.hasReceivedDataWithin(KEEP_ALIVE_TIMEOUT_MS);
+      if (result === "silent" && isReceivingData) return "alive";
     }
-    return pulse;
+    return result;
   }
 
-  async #checkOnce(): Promise<Pulse> {
+  async #checkOnce(): Promise<HeartbeatResult> {
     const { baseUrl, headers, http } = this.#connection;
     if (baseUrl === "") return "silent";
     const answer = await http.send({

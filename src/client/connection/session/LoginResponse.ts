@@ -93,14 +93,14 @@ const readCubes = readList(
 /** Returns undefined if there is no session id. The sign-in has then failed, even if the status was 200. */
 export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse>(
   {
-    instanceId: (given) => readTextOrNumber(given) || undefined,
+    instanceId: (sessionId) => readTextOrNumber(sessionId) || undefined,
     apiVersion: readId,
     engineVersion: readTextOrNumber,
     features: readFeatureFlags,
     userInfo: readObject({ username: readTextOrNumber }),
     serverConfig: readObject<ServerConfig>({
       // Some servers send 1 or 0.
-      verboseLogging: (given) => Boolean(given),
+      verboseLogging: (value) => Boolean(value),
       alwaysShowGridTotalsAndAverages: readBoolean,
       alerts: readObject({ unreadCountPollingIntervalSeconds: readNumber }),
       locConfig: readObject<LocationConfig>({
@@ -108,7 +108,7 @@ export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse
         availableDistances: readList(readNumber),
         geoCubeId: readId,
       }),
-      locationMapLayers: (given) => given ?? undefined,
+      locationMapLayers: (layers) => layers ?? undefined,
     }),
     categories: readList(
       readObject<DataCategory>(
@@ -148,7 +148,7 @@ export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse
       readObject<Currency>({ id: readId, description: readTextOrNumber }, "id", "description"),
     ),
     selectedCurrencyId: readId,
-    userFilterSets: (given) => given ?? undefined,
+    userFilterSets: (filterSets) => filterSets ?? undefined,
   },
   "instanceId",
 );

@@ -7,7 +7,7 @@ import type { Client } from "../../app/Client.ts";
 
 async function signIn(client: Client, name: string, password = name) {
   Object.assign(client.login, { userName: name, password });
-  await client.login.loginButtonTapped();
+  await client.login.signIn();
   await client.appOpened;
 }
 
@@ -25,12 +25,12 @@ async function startTwoTabs() {
 /** Changes the password from "demo" to "new". */
 async function changePassword({ home }: App): Promise<void> {
   const newPassword = "new";
-  Object.assign(home.settings.password, {
+  Object.assign(home.settings.passwordChange, {
     oldPassword: "demo",
     newPassword,
     newPasswordRepeated: newPassword,
   });
-  await home.settings.password.submit();
+  await home.settings.passwordChange.submit();
 }
 
 const passwordsSentTo = (server: SampleServer) =>
@@ -50,7 +50,7 @@ async function comeFromService(
   const query = `username=${name}&otp=1&federatedId=${name}&issuerBaseUrl=${issuer}`;
   device.signInAt = async () => `https://server.test/signed-in.html?${query}`;
   server.fail("authentication/login", { status: 200, body: { instanceId: name } });
-  await client.login.sSOLoginButtonTapped();
+  await client.login.signInFederated();
   await client.appOpened;
   return client.app;
 }
@@ -68,7 +68,7 @@ test("a user who signs in again after a lost connection finds everything as it w
 
 test("a user name in other capitals belongs to the same user, who finds everything as it was", async () => {
   const { app, client } = await startClient();
-  app.locations.save([{ hostCode: "S-01" }]);
+  app.locations.saveSelection([{ hostCode: "S-01" }]);
   app.routes.go("settings");
   loseConnection(client);
   await signIn(client, "Demo", "demo");
@@ -83,7 +83,7 @@ test("if choices are stored for several spellings of a user name, the typed spel
   const { userStore } = client.entrance;
   const chosen = (hostCode: string) => ({ selectedLocations: [{ hostCode }] });
   const { name = "" } = app.session.visit ?? {};
-  app.locations.save(chosen("S-02").selectedLocations);
+  app.locations.saveSelection(chosen("S-02").selectedLocations);
   const { choices } = userStore.user;
   await userStore.update({
     choices: { [name.replace("demo", "Demo")]: chosen("S-01"), ...choices },
@@ -119,7 +119,7 @@ test("another user starts on the home page, without anything of the previous use
 
 test("users of the same device get their own locations and filter settings, never those of others", async () => {
   const { app, client, device, server } = await startClient();
-  const choose = (hostCode: string) => client.app?.locations.save([{ hostCode }]);
+  const choose = (hostCode: string) => client.app?.locations.saveSelection([{ hostCode }]);
   await app.locations.setServiceOn(true);
   choose("S-01");
   app.user.useGlobalFilters = false;
@@ -127,15 +127,15 @@ test("users of the same device get their own locations and filter settings, neve
   expect(client.entrance.features.hasFeature("locationService")).toBe(false);
 
   await signIn(client, "ines");
-  const places = () => client.app?.locations.applied;
+  const places = () => client.app?.locations.appliedLocations;
   expect([places(), client.app?.user.useGlobalFilters]).toEqual([[], true]);
   choose("S-05");
   // Meanwhile, the first user signs in in another tab.
   const tab = await openClient({ device: device.openTab(), server });
   await signIn(tab.client, "demo");
-  expect(tab.client.app?.locations.applied).toEqual([{ hostCode: "S-01" }]);
+  expect(tab.client.app?.locations.appliedLocations).toEqual([{ hostCode: "S-01" }]);
   expect(tab.client.app?.user.useGlobalFilters).toBe(false);
-  tab.client.app?.locations.save([]);
+  tab.client.app?.locations.saveSelection([]);
   expect(places()).toEqual([{ hostCode: "S-05" }]);
 
   await client.entrance.server.chooseDataSet(DATA_SET.themed);
@@ -182,11 +182,11 @@ test("a single sign-on that started at one server never continues at another", a
   await entrance.server.chooseDataSet(DATA_SET.singleSignOn);
   let comeBack = (_address: string) => {};
   client.entrance.device.openSignInWindow = () => ({
-    left: new Promise(() => {}),
+    userLeft: new Promise(() => {}),
     visit: () => new Promise((resolve) => (comeBack = resolve)),
     close: () => {},
   });
-  const signingIn = login.sSOLoginButtonTapped();
+  const signingIn = login.signInFederated();
   await vi.waitFor(() => expect(server.requestsFor("authentication/singleSignOn")).toHaveLength(1));
   await entrance.server.connect("https://elsewhere.test/server");
   server.forgetRequests();
@@ -222,10 +222,10 @@ test("a logout prevents the next automatic sign-in even if the device can't stor
 
 test("after a logout, the password is still stored, even if the server's address can't be saved", async () => {
   const { client, device } = await startClient();
-  device.store.change = () => Promise.reject(new DOMException("", "InvalidStateError"));
+  device.store.setItems = () => Promise.reject(new DOMException("", "InvalidStateError"));
   client.entrance.session.logout({ isFromUser: true });
   await vi.waitFor(() => expect(client.login.hasStoredPassword).toBe(true));
-  await client.login.loginButtonTapped();
+  await client.login.signIn();
   expect(client.entrance.session.isLoggedIn).toBe(true);
 });
 
@@ -270,11 +270,12 @@ test.each([true, false])(
     const { interaction, layout, saveToHistory } = app.dashboards.current ?? {};
     const [widget] = layout?.visibleWidgets ?? [];
     if (widget) layout?.fillPage(widget);
-    if (isBegun) interaction?.knowledge.information.draftOf("comment").setText("Half a");
+    if (isBegun)
+      interaction?.knowledge.dashboardInformation.findOrCreateDraft("comment").setText("Half a");
     saveToHistory?.();
     loseConnection(client);
     device.page.back();
-    expect([app.messages.box, layout?.filling]).toEqual([undefined, [widget]]);
+    expect([app.messages.box, layout?.fillingWidgets]).toEqual([undefined, [widget]]);
     expect(device.page.hash).toBe(isBegun ? hash : "");
     await signIn(client, "demo");
     await vi.waitFor(() => expect(app.routes.isLoading).toBe(false));
@@ -299,7 +300,7 @@ test("after a logout in another tab, offline mode only opens if the unsaved chan
     ["keep", "login"],
     ["discard", "home"],
   ] as const) {
-    other.login.offlineButtonTapped();
+    other.login.openOfflineMode();
     expect([messages.box?.message, mainPage.active]).toEqual(["Discard your changes?", "login"]);
     messages.closeBox(answer);
     await vi.waitFor(() => expect(mainPage.active).toBe(page));
@@ -395,7 +396,7 @@ test("a reload keeps the data set and the user of each tab, whatever other tabs 
 
 test("credentials that were deleted in one tab are not restored by another", async () => {
   const { client, other, server } = await startTwoTabs();
-  const cleared = client.login.clearLocalCache();
+  const cleared = client.login.clearStoredCredentials();
   client.entrance.messages.closeBox("yes");
   await cleared;
   server.expireSessions();

@@ -10,10 +10,10 @@ import { type Failure, isTemporary } from "../Failure.ts";
 import type { Features } from "../Features.ts";
 import type { Server } from "../Server.ts";
 import type { UserStore } from "../User.ts";
-import type { CredentialStore, Credentials, KnownUser } from "./Credentials.ts";
+import type { CredentialStore, Credentials, SavedUser } from "./Credentials.ts";
 import { type IdentityResult, IdentityService } from "./IdentityService.ts";
 import { type LoginResponse, readLoginResponse } from "./LoginResponse.ts";
-import { Logouts } from "./Logouts.ts";
+import { LogoutNotices } from "./LogoutNotices.ts";
 import { Visit } from "./Visit.ts";
 
 const LOGIN_TIMEOUT_MS = 180_000;
@@ -46,7 +46,7 @@ interface SignInOptions {
 /** Whether a mask is shown during the sign-in. */
 export type MaskOption = Pick<RequestOptions, "mask">;
 
-interface SessionParts {
+interface SessionDependencies {
   readonly connection: Connection;
   readonly credentials: CredentialStore;
   readonly device: Device;
@@ -76,26 +76,28 @@ export class Session {
   versions: Pick<LoginResponse, "apiVersion" | "engineVersion"> = {};
   /** The visit of the signed-in user, or of one who may come back after a lost connection. */
   visit: Visit | undefined;
-  readonly #parts: SessionParts;
+  readonly #dependencies: SessionDependencies;
   readonly #identityService: IdentityService;
-  readonly #logouts: Logouts;
+  readonly #logoutNotices: LogoutNotices;
   /** The running sign-in. Aborted when the user leaves the data set for which it started. */
-  readonly #signingIn = new LatestRequest();
+  readonly #latestSignIn = new LatestRequest();
 
-  constructor(parts: SessionParts) {
-    this.#parts = parts;
-    this.#identityService = new IdentityService(parts);
-    this.#logouts = new Logouts(parts.device, () => this.#onLogoutElsewhere());
+  constructor(dependencies: SessionDependencies) {
+    this.#dependencies = dependencies;
+    this.#identityService = new IdentityService(dependencies);
+    this.#logoutNotices = new LogoutNotices(dependencies.device, () =>
+      this.#reportLogoutInOtherTab(),
+    );
     observeFields(this);
-    parts.server.events.on("left", () => {
+    dependencies.server.events.on("left", () => {
       this.#clearSession();
       this.versions = {};
     });
-    parts.server.events.on("moved", ({ from, to }) => {
-      parts.credentials.changeDataSetKey(from, to);
-      parts.userStore.changeDataSetKey(from, to);
+    dependencies.server.events.on("moved", ({ from, to }) => {
+      dependencies.credentials.changeDataSetKey(from, to);
+      dependencies.userStore.changeDataSetKey(from, to);
       this.visit?.changeDataSetKey(from, to);
-      const { page } = parts.device;
+      const { page } = dependencies.device;
       const { owner } = page.state ?? {};
       // The history entry contains the old name of the visit. If it were not changed, a reload would close
       // the user's page.
@@ -106,17 +108,20 @@ export class Session {
   }
 
   beginAttempt(): SignInAttempt {
-    return { signal: this.#signingIn.next(), hasLoggedOut: this.#logouts.trackLogouts() };
+    return {
+      signal: this.#latestSignIn.nextSignal(),
+      hasLoggedOut: this.#logoutNotices.createLogoutCheck(),
+    };
   }
 
   /** With an `attempt`, the client signs in without the user, with stored credentials. */
   async signIn(
     credentials: Credentials,
-    { attempt, ...waiting }: MaskOption & { readonly attempt?: SignInAttempt } = {},
+    { attempt, ...maskOption }: MaskOption & { readonly attempt?: SignInAttempt } = {},
   ): Promise<SignInResult> {
     const { userName, password } = credentials;
     const { signal, hasLoggedOut } = attempt ?? this.beginAttempt();
-    const signIn = await this.#authenticate(credentials, signal, waiting);
+    const signIn = await this.#authenticate(credentials, signal, maskOption);
     if (!signIn.ok) return signIn;
     // The user has logged out in another tab meanwhile.
     if (attempt && hasLoggedOut(this.visitNameOf(signIn.response, userName))) {
@@ -131,26 +136,26 @@ export class Session {
 
   /** Signs in through the company's identity service, which opens in this window. */
   async signInFederated(window: SignInWindow, options: SignInOptions = {}): Promise<SignInResult> {
-    const signal = this.#signingIn.next();
+    const signal = this.#latestSignIn.nextSignal();
     signal.addEventListener("abort", () => window.close(), { once: true });
-    const vouched = await this.#identityService.signIn(window, signal, this.cancelSignIn);
+    const identity = await this.#identityService.signIn(window, signal, this.cancelSignIn);
     window.close();
-    return this.#signInWithIdentity(vouched, signal, options);
+    return this.#signInWithIdentity(identity, signal, options);
   }
 
   /**
    * Continues a single sign-on during which the page of the identity service had replaced the client's. The
    * client has started again at this address.
    */
-  async finishFederated(returned: string): Promise<SignInResult> {
+  async finishFederatedSignIn(returnAddress: string): Promise<SignInResult> {
     return this.#signInWithIdentity(
-      this.#identityService.finishSignIn(returned),
-      this.#signingIn.next(),
+      this.#identityService.finishSignIn(returnAddress),
+      this.#latestSignIn.nextSignal(),
     );
   }
 
   cancelSignIn(): void {
-    this.#signingIn.abort();
+    this.#latestSignIn.abort();
   }
 
   /**
@@ -159,13 +164,13 @@ export class Session {
    */
   logout({ isFromUser }: { isFromUser: boolean }): void {
     if (isFromUser) {
-      this.#forbidAutomaticSignIn();
+      this.#disableAutomaticSignIn();
       this.endVisit();
       return;
     }
     this.isLoggedIn = false;
-    this.#signingIn.abort();
-    this.#parts.connection.suspendRequests();
+    this.#latestSignIn.abort();
+    this.#dependencies.connection.suspendRequests();
     this.events.fireEvent("userlogout", { isFromUser });
   }
 
@@ -173,9 +178,9 @@ export class Session {
    * Call when the user has logged out in another tab. What is open here stays hidden until the same user
    * signs in.
    */
-  lock(): void {
+  lockForOtherUsers(): void {
     this.isLocked = true;
-    this.#parts.connection.abortRequests();
+    this.#dependencies.connection.abortRequests();
     this.logout({ isFromUser: false });
   }
 
@@ -188,7 +193,7 @@ export class Session {
   /** Call when the server answers again and still knows the session. */
   resume(): void {
     if (!this.response) return;
-    if (!this.isLoggedIn) this.#parts.connection.resumeRequests();
+    if (!this.isLoggedIn) this.#dependencies.connection.resumeRequests();
     this.isLoggedIn = true;
     this.events.fireEvent("renewed", this.response, { isNew: false });
   }
@@ -197,9 +202,9 @@ export class Session {
    * Returns the name of the visit that starts with this answer. If it doesn't contain the user's name,
    * `fallbackName` is used. Case is ignored, because most servers ignore it, too.
    */
-  visitNameOf({ userInfo }: LoginResponse, givenName: string): string {
-    const { server, userStore } = this.#parts;
-    const name = `${userInfo?.username ?? givenName} ${server.dataSetKey}`;
+  visitNameOf({ userInfo }: LoginResponse, fallbackName: string): string {
+    const { server, userStore } = this.#dependencies;
+    const name = `${userInfo?.username ?? fallbackName} ${server.dataSetKey}`;
     const { choices } = userStore.user;
     // Older versions stored separate choices for each spelling of a name.
     const known = name in choices ? [name] : Object.keys(choices);
@@ -208,8 +213,8 @@ export class Session {
   }
 
   #clearSession(): void {
-    const { connection, features, userStore } = this.#parts;
-    this.#signingIn.abort();
+    const { connection, features, userStore } = this.#dependencies;
+    this.#latestSignIn.abort();
     this.isLoggedIn = false;
     this.isLocked = false;
     this.response = undefined;
@@ -219,34 +224,34 @@ export class Session {
     this.visit = undefined;
     // Without a sign-in, the rights and choices of the previous user no longer apply.
     features.clear();
-    userStore.applyChoicesOf(undefined);
+    userStore.applyChoicesOfVisit(undefined);
   }
 
-  #forbidAutomaticSignIn(): void {
-    const { credentials, server, userStore } = this.#parts;
+  #disableAutomaticSignIn(): void {
+    const { credentials, server, userStore } = this.#dependencies;
     server.updateSavedSettings({ isLeft: true });
     // If the device can't store that, delete the password. Otherwise, the next start would sign the user in
     // again.
     void userStore
       .update({ rememberMe: false })
-      .then((isKept) => (isKept ? undefined : credentials.clear()));
-    if (this.visit) this.#logouts.announce(this.visit.name);
+      .then((isSaved) => (isSaved ? undefined : credentials.clear()));
+    if (this.visit) this.#logoutNotices.announceLogout(this.visit.name);
   }
 
-  #onLogoutElsewhere(): void {
-    if (this.visit && this.#logouts.isLast(this.visit.name)) {
+  #reportLogoutInOtherTab(): void {
+    if (this.visit && this.#logoutNotices.isLastLogoutOf(this.visit.name)) {
       this.events.fireEvent("loggedoutelsewhere");
     }
   }
 
   async #signInWithIdentity(
-    vouched: IdentityResult,
+    identity: IdentityResult,
     signal: AbortSignal,
     options: SignInOptions = {},
   ): Promise<SignInResult> {
     if (signal.aborted) return { ok: false };
-    if (!vouched.ok) return vouched;
-    const { userName, oneTimePassword, federatedId, issuerBaseUrl } = vouched;
+    if (!identity.ok) return identity;
+    const { userName, oneTimePassword, federatedId, issuerBaseUrl } = identity;
     const credentials = { userName, password: oneTimePassword };
     const signIn = await this.#authenticate(credentials, signal, undefined, {
       federatedUserInfo: JSON.stringify({
@@ -265,25 +270,25 @@ export class Session {
   async #authenticate(
     { userName, password }: Credentials,
     signal: AbortSignal,
-    waiting: MaskOption = {},
-    more: RequestFields = {},
+    maskOption: MaskOption = {},
+    extraFields: RequestFields = {},
   ): Promise<SignInResult> {
-    const { connection, server } = this.#parts;
+    const { connection, server } = this.#dependencies;
     // Encode the values once more, because the server decodes them twice.
     const answer = await connection.requestData(
       {
         resource: "authentication",
         username: encodeURIComponent(userName),
         password: encodeURIComponent(password),
-        ...more,
+        ...extraFields,
         serverIndex: server.dataSetIndex,
       },
       {
         timeoutMs: LOGIN_TIMEOUT_MS,
-        disallowReconnect: true,
+        skipsSessionCheck: true,
         signal,
         onCancel: this.cancelSignIn,
-        ...waiting,
+        ...maskOption,
       },
     );
     if (signal.aborted) return { ok: false };
@@ -291,35 +296,37 @@ export class Session {
     const response = readLoginResponse(answer.data);
     return response
       ? { ok: true, response }
-      : { ok: false, failure: connection.invalidResponseFailure() };
+      : { ok: false, failure: connection.createInvalidResponseFailure() };
   }
 
   /**
    * Stores the credentials for the next automatic sign-in. The first page waits for this, because the user
    * may reload it at once.
    */
-  async #saveCredentials(given: KnownUser): Promise<void> {
-    const { credentials, server, userStore } = this.#parts;
+  async #saveCredentials(user: SavedUser): Promise<void> {
+    const { credentials, server, userStore } = this.#dependencies;
     userStore.user.userCredentialsStored = true;
-    userStore.makeDataSetDefault();
-    await waitAtMost(SAVE_TIMEOUT_MS, credentials.save(server.dataSetKey, given));
+    userStore.makeCurrentDataSetDefault();
+    await waitAtMost(SAVE_TIMEOUT_MS, credentials.save(server.dataSetKey, user));
   }
 
   #startSession(
     response: LoginResponse,
     lastLoginType: "classic" | "federated",
-    givenName: string,
+    fallbackName: string,
   ): void {
-    const { connection, features, server, userStore } = this.#parts;
-    const name = this.visitNameOf(response, givenName);
+    const { connection, features, server, userStore } = this.#dependencies;
+    const name = this.visitNameOf(response, fallbackName);
     const isRenewal = this.isLoggedIn && this.visit?.name === name;
     if (this.visit && this.visit.name !== name) this.#clearSession();
     this.visit ??= new Visit(name);
-    userStore.applyChoicesOf(name);
+    userStore.applyChoicesOfVisit(name);
     connection.instanceId = response.instanceId;
     // Store the name as the user typed it, because the stored password belongs to that name.
-    const isTyped = lastLoginType === "classic";
-    userStore.user.userName = isTyped ? givenName : (response.userInfo?.username ?? givenName);
+    const isPasswordSignIn = lastLoginType === "classic";
+    userStore.user.userName = isPasswordSignIn
+      ? fallbackName
+      : (response.userInfo?.username ?? fallbackName);
     server.updateSavedSettings({ lastLoginType, isLeft: false });
     const { alwaysShowGridTotalsAndAverages } = response.serverConfig ?? {};
     const flags = { alwaysShowGridTotalsAndAverages, ...response.features };

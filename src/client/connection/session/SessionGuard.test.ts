@@ -69,11 +69,11 @@ test("after a night in the background, the session is renewed although the first
   device.lifecycle.fireEvent("pause");
   await vi.advanceTimersByTimeAsync(8 * 3_600_000);
   server.expireSessions();
-  server.goDark();
+  server.disconnect();
   device.lifecycle.fireEvent("resume");
   const first = ask();
   await vi.advanceTimersByTimeAsync(1500);
-  server.goLight();
+  server.reconnect();
   await vi.advanceTimersByTimeAsync(500);
   expect([entrance.session.isLoggedIn, entrance.messages.box]).toEqual([true, undefined]);
   expect(count("authentication/login")).toBe(1);
@@ -83,7 +83,7 @@ test("after a night in the background, the session is renewed although the first
 test("if there is no connection when the client returns, the user is soon asked how to continue", async () => {
   const { device, entrance, server } = await start();
   device.lifecycle.fireEvent("pause");
-  server.goDark();
+  server.disconnect();
   device.lifecycle.fireEvent("resume");
   await vi.advanceTimersByTimeAsync(2500);
   expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
@@ -91,14 +91,14 @@ test("if there is no connection when the client returns, the user is soon asked 
 
 test("a dashboard that was requested in the background opens when the client returns", async () => {
   const { app, count, device, entrance, server } = await start();
-  server.goDark();
+  server.disconnect();
   device.lifecycle.fireEvent("pause");
   app.routes.go(SALES);
   const change = entrance.connection.requestData({ resource: "user", action: "changePassword" });
   await vi.advanceTimersByTimeAsync(60_000);
   // A request that changes something may have arrived, so it is not sent twice.
   expect(await change).toMatchObject({ reason: "network" });
-  server.goLight();
+  server.reconnect();
   device.lifecycle.fireEvent("resume");
   await vi.advanceTimersByTimeAsync(1000);
   expect([app.pages.shown, entrance.messages.box]).toEqual(["dashboardView", undefined]);
@@ -177,9 +177,9 @@ test("a dashboard that is requested in an expired session opens in the next one,
 
 test("a late answer about the lost session doesn't interrupt the running sign-in", async () => {
   const { ask, count, entrance, server } = await start();
-  server.goDark();
+  server.disconnect();
   await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
-  server.goLight();
+  server.reconnect();
   server.expireSessions();
   server.delay("keepAlive", 3000, 1);
   void entrance.guard.checkSession();
@@ -243,32 +243,32 @@ test.each([
     if (isOpen) await entrance.guard.checkSession();
     const { client } = await openClient({ device, server });
     await vi.advanceTimersByTimeAsync(1000);
-    const { information } = client.app?.dashboards.current?.interaction.knowledge ?? {};
-    expect(information?.draftOf("comment").text).toBe("Half written");
+    const { dashboardInformation } = client.app?.dashboards.current?.interaction.knowledge ?? {};
+    expect(dashboardInformation?.findOrCreateDraft("comment").text).toBe("Half written");
   },
 );
 
 test.each(["reconnects there", "goes back to the sign-in"])(
   "an unfinished comment survives a start in offline mode if the user %s",
   async (way) => {
-    const { app, device, end, server } = await start();
+    const { app, device, stopClient, server } = await start();
     const current = await beginComment(app);
     current?.saveToHistory();
-    end();
-    server.goDark();
+    stopClient();
+    server.disconnect();
     const { client } = await openClient({ device, server });
     await vi.advanceTimersByTimeAsync(60_000);
-    client.login.offlineButtonTapped();
+    client.login.openOfflineMode();
     await vi.advanceTimersByTimeAsync(0);
     expect(device.page.hash).toBe("#offline");
-    server.goLight();
+    server.reconnect();
     if (way === "reconnects there") await client.entrance.guard.reconnect();
     device.page.back();
     await vi.advanceTimersByTimeAsync(1000);
-    if (way !== "reconnects there") await client.login.loginButtonTapped();
+    if (way !== "reconnects there") await client.login.signIn();
     await vi.advanceTimersByTimeAsync(1000);
-    const { information } = client.app?.dashboards.current?.interaction.knowledge ?? {};
-    expect(information?.draftOf("comment").text).toBe("Half written");
+    const { dashboardInformation } = client.app?.dashboards.current?.interaction.knowledge ?? {};
+    expect(dashboardInformation?.findOrCreateDraft("comment").text).toBe("Half written");
   },
 );
 
@@ -332,9 +332,9 @@ test("an open client doesn't sign in to another data set that has replaced its o
 
 test("reconnecting during an automatic check doesn't sign in to a data set that has replaced the user's", async () => {
   const { entrance, server } = await start();
-  server.goDark();
+  server.disconnect();
   await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
-  server.goLight();
+  server.reconnect();
   changeList(server, "Archive");
   server.delay("keepAlive", 1000);
   void entrance.guard.checkSession();
@@ -361,11 +361,11 @@ test.each([
   "after losing %s, the user is offered the ways to sign in that the server allows now",
   async (_, isDark) => {
     const { client, entrance, server } = await start();
-    if (isDark) server.goDark();
+    if (isDark) server.disconnect();
     else server.expireSessions();
     server.changeDataSet(0, { styleSettings: { loginFederationSupport: "federatedonly" } });
     await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
-    server.goLight();
+    server.reconnect();
     await choose(entrance.messages, "login");
     const { signInRules, signInError } = client.login;
     const { offersPassword, offersSingleSignOn } = signInRules;
@@ -387,14 +387,14 @@ test("a late refusal asks the user to try again, but doesn't end the session tha
 
 test("after four checks without an answer, the user is asked, and continues once the server is back", async () => {
   const { count, entrance, server } = await start();
-  server.goDark();
+  server.disconnect();
   await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
   expect(count("keepAlive")).toBe(4);
   const buttons = entrance.messages.box?.buttons.map(({ text }) => text);
   expect(buttons).toEqual(["Reconnect", "Login", "Switch to Offline Mode"]);
   expect(entrance.session.isLoggedIn).toBe(false);
 
-  server.goLight();
+  server.reconnect();
   await choose(entrance.messages, "reconnect");
   expect(entrance.session.isLoggedIn).toBe(true);
   expect(entrance.mainPage.active).toBe("home");
@@ -411,10 +411,10 @@ test.each([
   server.delay("user", 10_000, 1);
   const change = ask();
   await vi.advanceTimersByTimeAsync(500);
-  server.goDark();
+  server.disconnect();
   for (const ms of others) setTimeout(ask, ms);
   await vi.advanceTimersByTimeAsync(2000);
-  server.goLight();
+  server.reconnect();
   await vi.advanceTimersByTimeAsync(10_000);
   expect(await change).toMatchObject({ ok: true });
   expect(entrance.messages.box).toBeUndefined();
@@ -441,7 +441,7 @@ test("a slow response is not aborted, although it delays the checks of the sessi
 
 test("a logout ends a running check of the session", async () => {
   const { count, entrance, server } = await start();
-  server.goDark();
+  server.disconnect();
   await vi.advanceTimersByTimeAsync(30_500);
   entrance.session.logout({ isFromUser: true });
   await vi.advanceTimersByTimeAsync(10_000);
@@ -465,21 +465,21 @@ test("a check that hangs on a lost connection doesn't affect the session that st
 
 test("an unreachable server is checked less and less often, but its return is noticed soon", async () => {
   const { count, entrance, server } = await start();
-  server.goDark();
+  server.disconnect();
   await vi.advanceTimersByTimeAsync(60_000);
   expect(count("keepAlive")).toBeLessThan(20);
   await vi.advanceTimersByTimeAsync(9 * 60_000);
   expect(count("keepAlive")).toBeLessThan(90);
-  server.goLight();
+  server.reconnect();
   await vi.advanceTimersByTimeAsync(15_000);
   expect(entrance.session.isLoggedIn).toBe(true);
 });
 
 test("after ten minutes without a connection, the client continues as soon as the device is online", async () => {
   const { device, entrance, server } = await start();
-  server.goDark();
+  server.disconnect();
   await vi.advanceTimersByTimeAsync(10 * 60_000);
-  server.goLight();
+  server.reconnect();
   device.lifecycle.fireEvent("online");
   await vi.advanceTimersByTimeAsync(100);
   expect([entrance.session.isLoggedIn, entrance.messages.box]).toEqual([true, undefined]);
@@ -618,9 +618,9 @@ test("figures whose request hangs on a lost connection are requested again over 
   const isThere = () =>
     app.dashboards.current?.layout.visibleWidgets.every(({ isLoaded }) => isLoaded);
   expect(isThere()).toBe(false);
-  server.goDark();
+  server.disconnect();
   await vi.advanceTimersByTimeAsync(60_000);
-  server.goLight();
+  server.reconnect();
   await vi.advanceTimersByTimeAsync(10_000);
   expect([app.session.isLoggedIn, isThere()]).toEqual([true, true]);
 });
@@ -633,7 +633,7 @@ test.each([
   "figures that %s are there when the user returns to the client",
   async (_, afterMs, isExpired) => {
     const { device, entrance, fetchAnew, server, widget } = await startWithWidget();
-    server.goDark();
+    server.disconnect();
     server.delay("dashboard/update", afterMs, 1);
     fetchAnew();
     void entrance.guard.checkSession();
@@ -641,7 +641,7 @@ test.each([
     expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
     device.lifecycle.fireEvent("pause");
     await vi.advanceTimersByTimeAsync(2000);
-    server.goLight();
+    server.reconnect();
     server.delay("dashboard/update", 5);
     if (isExpired) server.expireSessions();
     device.lifecycle.fireEvent("resume");
@@ -652,9 +652,9 @@ test.each([
 
 test("the user can reconnect although an earlier check still hangs on the lost connection", async () => {
   const { entrance, server } = await start();
-  server.goDark();
+  server.disconnect();
   await vi.advanceTimersByTimeAsync(60_000);
-  server.goLight();
+  server.reconnect();
   server.delay("keepAlive", 3_600_000, 1);
   void entrance.guard.checkSession();
   await vi.advanceTimersByTimeAsync(9000);
@@ -669,18 +669,18 @@ test.each([
 ])("reconnecting while a sign-in hangs on the lost connection %s", async (_, isGone) => {
   const { entrance, server } = await start();
   const { mask, messages, session, texts } = entrance;
-  server.goDark();
+  server.disconnect();
   await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
-  server.goLight();
+  server.reconnect();
   server.expireSessions();
   server.delay("authentication/login", 3_600_000, 1);
   void entrance.guard.checkSession();
   await vi.advanceTimersByTimeAsync(5000);
-  if (isGone) server.goDark();
+  if (isGone) server.disconnect();
   await choose(messages, "reconnect");
   await vi.advanceTimersByTimeAsync(1000);
   expect(messages.box?.title).toBe(isGone ? texts.LOST_CONNECTION : undefined);
-  server.goLight();
+  server.reconnect();
   await vi.advanceTimersByTimeAsync(10_000);
   expect([session.isLoggedIn, mask.isBlocking, messages.box]).toEqual([true, false, undefined]);
 });
@@ -690,21 +690,21 @@ test("when the connection is back, the lists that could not be loaded are loaded
   const { userDashboards } = app.catalogue;
   const { messages, session, texts } = entrance;
   // A short interruption causes no message.
-  server.goDark();
+  server.disconnect();
   await userDashboards.load();
   expect(userDashboards.failure).toBe(texts.SERVER_UNABLE_TO_RESPOND);
   await vi.advanceTimersByTimeAsync(1000);
-  server.goLight();
+  server.reconnect();
   await vi.advanceTimersByTimeAsync(5000);
   expect([userDashboards.status, messages.box]).toEqual(["ready", undefined]);
 
   // A longer one causes a message, which closes automatically.
-  server.goDark();
+  server.disconnect();
   await userDashboards.load();
   await vi.advanceTimersByTimeAsync(5000);
   const leading = messages.box?.buttons.filter(({ className }) => className === "applyBtn");
   expect(leading?.map(({ id }) => id)).toEqual(["offline"]);
-  server.goLight();
+  server.reconnect();
   await vi.advanceTimersByTimeAsync(5000);
   expect([userDashboards.status, messages.box, session.isLoggedIn]).toEqual([
     "ready",
@@ -742,7 +742,7 @@ test("the user can cancel reconnecting if the server doesn't answer", async () =
   const loginFederationSupport = "federatedandclassic";
   entrance.server.updateSavedSettings({ lastLoginType: "federated", loginFederationSupport });
   const close = vi.fn();
-  device.openSignInWindow = () => ({ left: new Promise(() => {}), visit: vi.fn(), close });
+  device.openSignInWindow = () => ({ userLeft: new Promise(() => {}), visit: vi.fn(), close });
   server.delay("*", 3_600_000);
   void entrance.guard.checkSession();
   await vi.advanceTimersByTimeAsync(60_000);
@@ -789,7 +789,7 @@ test("a single sign-on is renewed over a slow connection, even if the user looks
     return answer.headers.get("location") ?? undefined;
   };
   const openWindow = vi.fn(() => ({
-    left: new Promise<void>((resolve) => (leave = resolve)),
+    userLeft: new Promise<void>((resolve) => (leave = resolve)),
     visit: signInAt,
     close: () => {},
   }));
@@ -799,13 +799,13 @@ test("a single sign-on is renewed over a slow connection, even if the user looks
     comeBack();
     await vi.advanceTimersByTimeAsync(0);
   };
-  void client.login.sSOLoginButtonTapped();
+  void client.login.signInFederated();
   await finish();
   expect(entrance.session.isLoggedIn).toBe(true);
 
-  server.goDark();
+  server.disconnect();
   await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
-  server.goLight();
+  server.reconnect();
   server.expireSessions();
   server.delay("keepAlive", 6000);
   entrance.messages.closeBox("reconnect");
@@ -853,8 +853,8 @@ async function beginComment(app: App): Promise<Dashboard | undefined> {
   app.routes.go(SALES);
   await vi.advanceTimersByTimeAsync(1000);
   const { current } = app.dashboards;
-  const panel = await current?.interaction.knowledge.open();
-  panel?.edit("comment");
+  const panel = await current?.interaction.knowledge.createPanel();
+  panel?.openEditPopup("comment");
   Object.assign(panel?.popup?.draft ?? {}, { text: "Half written" });
   expect(current?.hasUnfinishedWork).toBe(true);
   return current;
@@ -864,10 +864,10 @@ test("unfinished work stays open if the session has expired before the connectio
   const { app, entrance, server } = await start();
   const current = await beginComment(app);
   server.expireSessions();
-  server.goDark();
+  server.disconnect();
   await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
   expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
-  server.goLight();
+  server.reconnect();
   await vi.advanceTimersByTimeAsync(10_000);
   expect([entrance.session.isLoggedIn, entrance.messages.box]).toEqual([true, undefined]);
   expect(app.dashboards.current).toBe(current);
@@ -879,18 +879,18 @@ test("the back button changes nothing behind the message about a lost connection
   await vi.advanceTimersByTimeAsync(1000);
   const { current } = app.dashboards;
   current?.interaction.openFilters();
-  server.goDark();
+  server.disconnect();
   await vi.advanceTimersByTimeAsync(30_000);
   expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
   for (const _ of ["the panel", "the dashboard"]) {
     device.page.back();
     await vi.advanceTimersByTimeAsync(0);
   }
-  server.goLight();
+  server.reconnect();
   await vi.advanceTimersByTimeAsync(10_000);
   expect(entrance.messages.box).toBeUndefined();
   expect(app.dashboards.current).toBe(current);
-  expect(current?.interaction.openCard).toBeDefined();
+  expect(current?.interaction.currentCard).toBeDefined();
 });
 
 test("a page that the user opens while the connection is lost appears when it is back", async () => {
@@ -968,7 +968,7 @@ test("after a start in offline mode, the client also offers the sign-in that its
   const { device, server } = await start();
   device.page.replace(null, "#offline");
   device.openHostSignIn = vi.fn();
-  server.goDark();
+  server.disconnect();
   const { entrance } = (await openClient({ device, server })).client;
   const { messages, texts } = entrance;
   const reconnected = entrance.guard.reconnect();
@@ -986,7 +986,7 @@ test("unfinished work is only discarded for the host's sign-in if the user agree
   const { messages, texts, mainPage } = entrance;
   device.openHostSignIn = vi.fn();
   await beginComment(app);
-  server.goDark();
+  server.disconnect();
   await vi.advanceTimersByTimeAsync(30_000);
   for (const [answer, times] of [
     ["keep", 0],
@@ -1004,9 +1004,9 @@ test("unfinished work is only discarded for the host's sign-in if the user agree
 test("the message about a lost connection stays until the user answers or goes to the sign-in page", async () => {
   const { client, entrance, server } = await start();
   const { messages } = entrance;
-  server.goDark();
+  server.disconnect();
   await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
-  expect(messages.box?.isFirm).toBe(true);
+  expect(messages.box?.requiresAnswer).toBe(true);
   void messages.alert("", "Something else");
   expect(messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
   await client.links.openUrl("orvane://?id=5");
@@ -1041,7 +1041,7 @@ test("without stored credentials, the user signs in again, and the new session i
   await choose(entrance.messages, "login");
   expect(entrance.mainPage.active).toBe("login");
   Object.assign(client.login, { userName: "demo", password: "demo" });
-  await client.login.loginButtonTapped();
+  await client.login.signIn();
   server.forgetRequests();
   await vi.advanceTimersByTimeAsync(30_000);
   expect(count("keepAlive")).toBeGreaterThan(0);

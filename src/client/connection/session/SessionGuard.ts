@@ -9,8 +9,8 @@ import type { Connection, RefusedRequest } from "../Connection.ts";
 import type { MainPageState } from "../MainPageState.ts";
 import type { Server } from "../Server.ts";
 import type { AutomaticSignIn } from "./AutomaticSignIn.ts";
-import type { BiometricGate } from "./BiometricGate.ts";
-import { KEEP_ALIVE_INTERVAL_MS, KeepAlive, type Pulse } from "./KeepAlive.ts";
+import type { BiometricCheck } from "./BiometricCheck.ts";
+import { type HeartbeatResult, KEEP_ALIVE_INTERVAL_MS, KeepAlive } from "./KeepAlive.ts";
 import { RETRY_INTERVAL_MS, RetrySchedule } from "./RetrySchedule.ts";
 import { hasFailedTemporarily, type Session, type SignInResult } from "./Session.ts";
 
@@ -20,9 +20,9 @@ import { hasFailedTemporarily, type Session, type SignInResult } from "./Session
  */
 const RESUME_TIMEOUT_MS = 4000;
 
-interface GuardParts {
+interface GuardDependencies {
   readonly automaticSignIn: AutomaticSignIn;
-  readonly biometrics: BiometricGate;
+  readonly biometrics: BiometricCheck;
   readonly connection: Connection;
   readonly device: Device;
   readonly mask: LoadMask;
@@ -35,7 +35,7 @@ interface GuardParts {
 }
 
 /** The pause between two checks of the session if no user is waiting. */
-const PAUSE_MS = 1000;
+const ATTEMPT_PAUSE_MS = 1000;
 
 /**
  * A response that is still arriving may be stuck on a lost connection, so the client waits no longer than
@@ -65,17 +65,17 @@ type ConnectionState =
 interface Renewal {
   done: Promise<void>;
   /** A request of the user has failed. When the session is renewed, a message asks them to try again. */
-  owesNotice: boolean;
+  shouldNotifyUser: boolean;
 }
 
 /** Keeps the session alive, renews it when it is lost, and asks the user how to continue if that fails. */
 export class SessionGuard {
-  readonly #parts: GuardParts;
+  readonly #dependencies: GuardDependencies;
   readonly #keepAlive: KeepAlive;
   #state: ConnectionState = "well";
   #renewedAt = Number.NEGATIVE_INFINITY;
   /** How many sessions in a row were lost within `SHORT_SESSION_MS`. */
-  #shortSessions = 0;
+  #shortSessionCount = 0;
   readonly #retrySchedule = new RetrySchedule();
   /** The check of the session when the client comes back from the background. */
   #resumeCheck: Promise<void> | undefined;
@@ -86,12 +86,12 @@ export class SessionGuard {
     alive: [];
   }>();
 
-  constructor(parts: GuardParts) {
-    this.#parts = parts;
-    const { connection, device, session, mainPage } = parts;
+  constructor(dependencies: GuardDependencies) {
+    this.#dependencies = dependencies;
+    const { connection, device, session, mainPage } = dependencies;
     this.#keepAlive = new KeepAlive(connection);
     connection.hasLostSession = (refused) => this.#hasLostSession(refused);
-    connection.onNoResponse = () => void this.#onNoResponse();
+    connection.onNoResponse = () => void this.#checkAfterNoResponse();
     connection.waitForSessionCheck = async () => {
       await this.#resumeCheck;
       // Offline mode doesn't wait for the server.
@@ -99,23 +99,23 @@ export class SessionGuard {
     };
     session.events.on("login", () => {
       if (this.#state === "silent") this.#state = "well";
-      this.#closeBox();
+      this.#closeLostConnectionMessage();
       void this.checkSession();
     });
-    session.events.on("renewed", () => this.#closeBox());
+    session.events.on("renewed", () => this.#closeLostConnectionMessage());
     mainPage.events.on("login", () => {
       this.#retrySchedule.reset();
-      this.#closeBox();
+      this.#closeLostConnectionMessage();
     });
     mainPage.events.on("offline", session.cancelSignIn);
     device.lifecycle.on("resume", () => {
-      this.#resumeCheck = waitAtMost(RESUME_TIMEOUT_MS, this.#onResume());
+      this.#resumeCheck = waitAtMost(RESUME_TIMEOUT_MS, this.#checkAfterResume());
     });
     // The device was offline, not the server. So there is no risk of overloading the server, and the client
     // can retry at once.
     device.lifecycle.on("online", () => {
       this.#retrySchedule.reset();
-      this.#fireRetry();
+      this.#fireRetryIfDue();
     });
   }
 
@@ -123,73 +123,73 @@ export class SessionGuard {
    * Whether the message about a lost connection is open. It closes automatically when the connection is back.
    */
   get isAskingUser(): boolean {
-    const { messages, texts } = this.#parts;
+    const { messages, texts } = this.#dependencies;
     return messages.box?.title === texts.LOST_CONNECTION;
   }
 
   /** Checks the session regularly until the signal aborts. */
-  start(signal?: AbortSignal): void {
-    this.events.on("retry", this.#checkIfSilent, signal);
+  startChecks(signal?: AbortSignal): void {
+    this.events.on("retry", this.#checkLostConnection, signal);
     const timers = [
-      setInterval(this.#fireRetry, RETRY_INTERVAL_MS),
-      setInterval(() => void this.checkSession(PAUSE_MS), KEEP_ALIVE_INTERVAL_MS),
+      setInterval(this.#fireRetryIfDue, RETRY_INTERVAL_MS),
+      setInterval(() => void this.checkSession(ATTEMPT_PAUSE_MS), KEEP_ALIVE_INTERVAL_MS),
     ];
     signal?.addEventListener("abort", () => timers.forEach(clearInterval), { once: true });
   }
 
   /** Checks the current session, or the lost one that the user may come back to. */
   async checkSession(pauseMs = 0): Promise<void> {
-    const { mask, session, background, mainPage } = this.#parts;
-    const isAwaited = session.visit !== undefined && mainPage.active === "home";
-    if (background.isSuspended || !(session.isLoggedIn || isAwaited)) return;
+    const { mask, session, background, mainPage } = this.#dependencies;
+    const canReturn = session.visit !== undefined && mainPage.active === "home";
+    if (background.isSuspended || !(session.isLoggedIn || canReturn)) return;
     if (typeof this.#state === "object") return this.#state.done;
     this.#retrySchedule.recordAttempt();
     // The user is waiting for an answer that may still arrive, although another request has failed. So try
     // several times.
-    const pulse = mask.isBlocking
-      ? await this.#checkHeartbeat(undefined, PAUSE_MS)
+    const heartbeat = mask.isBlocking
+      ? await this.#checkHeartbeat(undefined, ATTEMPT_PAUSE_MS)
       : await this.#checkHeartbeat(this.#state === "silent" ? 1 : undefined, pauseMs);
     // A user in offline mode who is signed out isn't disturbed by messages or an automatic sign-in.
-    const isAway = mainPage.isOfflineMode && !session.isLoggedIn;
-    if (pulse === "alive" || !isAway) await this.#handlePulse(pulse);
+    const isSignedOutOffline = mainPage.isOfflineMode && !session.isLoggedIn;
+    if (heartbeat === "alive" || !isSignedOutOffline) await this.#handleHeartbeat(heartbeat);
   }
 
   /** Continues with the old session if the server still knows it. Otherwise, signs in again. */
   async reconnect(): Promise<void> {
-    const { automaticSignIn, mask, session, texts } = this.#parts;
+    const { automaticSignIn, mask, session, texts } = this.#dependencies;
     this.#allowNewSignIn();
     // The user can cancel this, because it takes long on a slow connection.
     await automaticSignIn.runWithSignInWindow(() =>
-      mask.runCancellable(this.#reconnect, texts.LOADING),
+      mask.runCancellable(this.#reconnectUnlessCancelled, texts.LOADING),
     );
     // Ask in offline mode, too, because the user wanted to reconnect.
     if (!session.isLoggedIn) void this.askHowToContinue();
   }
 
-  readonly #reconnect = async (givenUp: AbortSignal): Promise<void> => {
-    const { biometrics, server, mainPage } = this.#parts;
+  readonly #reconnectUnlessCancelled = async (cancelled: AbortSignal): Promise<void> => {
+    const { biometrics, server, mainPage } = this.#dependencies;
     const before = this.#state;
     // If the client started without a connection, it doesn't know yet how to sign in to the data set.
-    if (server.hasFailed) await server.tryAgain();
-    if (givenUp.aborted) return;
+    if (server.hasFailed) await server.retryConnect();
+    if (cancelled.aborted) return;
     if (!(await biometrics.verifyUser())) return mainPage.show("login");
-    const pulse = await this.#checkHeartbeat();
-    if (givenUp.aborted && pulse !== "alive") return;
+    const heartbeat = await this.#checkHeartbeat();
+    if (cancelled.aborted && heartbeat !== "alive") return;
     // An earlier sign-in may be stuck on the lost connection. Allow another one.
-    if (pulse && typeof before === "object" && this.#state === before) this.#state = "well";
-    await this.#handlePulse(pulse);
+    if (heartbeat && typeof before === "object" && this.#state === before) this.#state = "well";
+    await this.#handleHeartbeat(heartbeat);
   };
 
-  async #onResume(): Promise<void> {
+  async #checkAfterResume(): Promise<void> {
     this.#retrySchedule.reset();
     this.#allowNewSignIn();
-    await this.#parts.biometrics.refreshState();
+    await this.#dependencies.biometrics.refreshState();
     await this.checkSession();
   }
 
   /** Call when another sign-in may succeed by now. */
   #allowNewSignIn(): void {
-    this.#shortSessions = 0;
+    this.#shortSessionCount = 0;
     if (this.#state === "tried") this.#state = "well";
   }
 
@@ -197,8 +197,8 @@ export class SessionGuard {
    * A single request may just have taken too long. The connection is lost only if the server doesn't answer
    * the check either.
    */
-  async #onNoResponse(): Promise<void> {
-    if (!this.#parts.session.isLoggedIn) return;
+  async #checkAfterNoResponse(): Promise<void> {
+    if (!this.#dependencies.session.isLoggedIn) return;
     if ((await this.#checkHeartbeat()) === "silent") this.#setState("silent");
   }
 
@@ -209,93 +209,94 @@ export class SessionGuard {
     this.#state = state;
   }
 
-  readonly #fireRetry = (): void => {
-    if (this.#parts.background.isSuspended || !this.#retrySchedule.isDue) return;
+  readonly #fireRetryIfDue = (): void => {
+    if (this.#dependencies.background.isSuspended || !this.#retrySchedule.isDue) return;
     this.#retrySchedule.recordAttempt();
     this.events.fireEvent("retry");
   };
 
-  readonly #checkIfSilent = (): void => {
-    if (this.#state === "silent" && !this.#parts.mainPage.isOfflineMode) void this.checkSession();
+  readonly #checkLostConnection = (): void => {
+    if (this.#state === "silent" && !this.#dependencies.mainPage.isOfflineMode)
+      void this.checkSession();
   };
 
   /** Asks the server about the session. Returns undefined if the client has left that session meanwhile. */
-  async #checkHeartbeat(attempts?: number, pauseMs?: number): Promise<Pulse | undefined> {
-    const { connection, session, background, mainPage } = this.#parts;
+  async #checkHeartbeat(attempts?: number, pauseMs?: number): Promise<HeartbeatResult | undefined> {
+    const { connection, session, background, mainPage } = this.#dependencies;
     const { instanceId } = connection;
     const wasLoggedIn = session.isLoggedIn;
-    const pulse = await this.#keepAlive.checkHeartbeat(attempts, pauseMs);
+    const heartbeat = await this.#keepAlive.checkHeartbeat(attempts, pauseMs);
     // The long response that kept the server from answering may be arriving now. Wait until it is complete.
-    if (pulse !== "silent" && !session.isLoggedIn)
-      await waitAtMost(ARRIVAL_TIMEOUT_MS, connection.http.waitForResponses());
+    if (heartbeat !== "silent" && !session.isLoggedIn)
+      await waitAtMost(ARRIVAL_TIMEOUT_MS, connection.http.waitForIncomingResponses());
     if (instanceId !== connection.instanceId || background.isSuspended) return undefined;
     // Ignore the answer if the user was signed out meanwhile, or has gone to the sign-in page.
     const isLeft = (wasLoggedIn && !session.isLoggedIn) || mainPage.active === "login";
-    return isLeft ? undefined : pulse;
+    return isLeft ? undefined : heartbeat;
   }
 
   /** Continues with a session that the server knows, and renews one that it doesn't. */
-  async #handlePulse(pulse: Pulse | undefined): Promise<void> {
-    if (pulse === undefined) return;
+  async #handleHeartbeat(heartbeat: HeartbeatResult | undefined): Promise<void> {
+    if (heartbeat === undefined) return;
     // A sign-in is already running. Wait for its result.
     if (typeof this.#state === "object") return this.#state.done;
-    const { connection, session } = this.#parts;
-    if (pulse === "unknown") {
+    const { connection, session } = this.#dependencies;
+    if (heartbeat === "unknown") {
       // Requests from before the connection was lost are sent again in the next session.
       if (!session.isLoggedIn) connection.abortRequests();
       return this.#renewSession();
     }
     const before = this.#state;
-    this.#setState(pulse === "silent" ? "silent" : "well");
-    if (pulse === "silent") return this.#onLost();
+    this.#setState(heartbeat === "silent" ? "silent" : "well");
+    if (heartbeat === "silent") return this.#handleLostConnection();
     if (before === "silent" || !session.isLoggedIn) session.resume();
-    this.#closeBox();
+    this.#closeLostConnectionMessage();
     this.events.fireEvent("alive");
   }
 
-  #closeBox(): void {
-    if (this.isAskingUser) this.#parts.messages.closeBox();
+  #closeLostConnectionMessage(): void {
+    if (this.isAskingUser) this.#dependencies.messages.closeBox();
   }
 
-  async #hasLostSession({ instanceId, owesNotice }: RefusedRequest): Promise<boolean> {
-    const { connection, session, mainPage } = this.#parts;
-    const isOver = () => instanceId === "" || instanceId !== connection.instanceId;
-    const isKnownLost = isOver() || typeof this.#state === "object";
+  async #hasLostSession({ instanceId, shouldNotifyUser }: RefusedRequest): Promise<boolean> {
+    const { connection, session, mainPage } = this.#dependencies;
+    const isSessionReplaced = () => instanceId === "" || instanceId !== connection.instanceId;
+    const isKnownLost = isSessionReplaced() || typeof this.#state === "object";
     // The session is valid, so the user lacks a permission. Another sign-in wouldn't change that.
     if (!isKnownLost && (await this.#keepAlive.isSessionAlive())) return false;
     if (mainPage.active !== "home") return true;
-    if (!isOver()) void this.#renewSession({ owesNotice });
+    if (!isSessionReplaced()) void this.#renewSession({ shouldNotifyUser });
     // The session has been renewed already, but this request was not sent in it. Tell the user to try again.
-    else if (owesNotice && session.isLoggedIn) this.#notifyOfRenewal();
+    else if (shouldNotifyUser && session.isLoggedIn) this.#notifyOfRenewal();
     return true;
   }
 
   #notifyOfRenewal(): void {
-    const { messages, texts } = this.#parts;
+    const { messages, texts } = this.#dependencies;
     void messages.alert(texts.RESTORED_CONNECTION, texts.RESTORED_CONNECTION_NOTIFICATION);
   }
 
-  #renewSession({ owesNotice = false } = {}): Promise<void> {
+  #renewSession({ shouldNotifyUser = false } = {}): Promise<void> {
     const before = this.#state;
     if (typeof before === "object") {
-      before.owesNotice ||= owesNotice;
+      before.shouldNotifyUser ||= shouldNotifyUser;
       return before.done;
     }
     const isShort = performance.now() - this.#renewedAt < SHORT_SESSION_MS;
-    this.#shortSessions = isShort ? this.#shortSessions + 1 : 0;
-    const isUseful = before !== "tried" && this.#shortSessions < MAX_SHORT_SESSIONS;
-    const renewal = { done: Promise.resolve(), owesNotice };
+    this.#shortSessionCount = isShort ? this.#shortSessionCount + 1 : 0;
+    const shouldSignIn = before !== "tried" && this.#shortSessionCount < MAX_SHORT_SESSIONS;
+    const renewal = { done: Promise.resolve(), shouldNotifyUser };
     this.#state = renewal;
-    renewal.done = this.#signInAgain(renewal, isUseful);
+    renewal.done = this.#signInAgain(renewal, shouldSignIn);
     return renewal.done;
   }
 
-  async #signInAgain(renewal: Renewal, isUseful: boolean): Promise<void> {
-    const { messages, server, session, mainPage } = this.#parts;
+  async #signInAgain(renewal: Renewal, shouldSignIn: boolean): Promise<void> {
+    const { messages, server, session, mainPage } = this.#dependencies;
     const { visit } = session;
     // If the user taps "Reconnect" meanwhile, another renewal replaces this one.
     const isReplaced = () => this.#state !== renewal;
-    if (isUseful) await server.reloadDataSets();
+    if (shouldSignIn) await server.reloadDataSets();
     if (isReplaced()) return;
     // Another data set has replaced the user's, so close everything that was open.
     if (visit ? visit.ended.aborted : server.savedSettings.isLeft) {
@@ -303,15 +304,17 @@ export class SessionGuard {
       return mainPage.isOfflineMode ? mainPage.goOffline() : session.endVisit();
     }
     const { box } = messages;
-    const signIn: SignInResult = isUseful ? await this.#signIn(renewal) : { ok: false };
+    const signIn: SignInResult = shouldSignIn
+      ? await this.#signInAutomatically(renewal)
+      : { ok: false };
     if (isReplaced()) return;
     // If another message has opened since, the notice must not replace it.
-    const isAsked = messages.box !== undefined && messages.box !== box;
+    const isOtherMessageOpen = messages.box !== undefined && messages.box !== box;
     // After a temporary failure, another sign-in may succeed.
     this.#state = hasFailedTemporarily(signIn) ? "well" : "tried";
-    if (!signIn.ok) return this.#onLost();
+    if (!signIn.ok) return this.#handleLostConnection();
     this.#renewedAt = performance.now();
-    if (renewal.owesNotice && !isAsked) this.#notifyOfRenewal();
+    if (renewal.shouldNotifyUser && !isOtherMessageOpen) this.#notifyOfRenewal();
     // After a successful sign-in, check the new session at once. After a failure, that would only add to the
     // load of a restarting server.
     void this.checkSession();
@@ -321,15 +324,15 @@ export class SessionGuard {
    * Shows a mask only if a request of the user has failed. Otherwise, the mask would interrupt the user's
    * typing.
    */
-  #signIn({ owesNotice }: Renewal): Promise<SignInResult> {
-    const { automaticSignIn, mainPage } = this.#parts;
-    const isAwaited = owesNotice && !mainPage.isOfflineMode;
+  #signInAutomatically({ shouldNotifyUser }: Renewal): Promise<SignInResult> {
+    const { automaticSignIn, mainPage } = this.#dependencies;
+    const isAwaited = shouldNotifyUser && !mainPage.isOfflineMode;
     return automaticSignIn.signIn(isAwaited ? {} : { mask: false });
   }
 
   /** In offline mode, the user is asked only when they need the server. */
-  #onLost(): void {
-    const { session, mainPage } = this.#parts;
+  #handleLostConnection(): void {
+    const { session, mainPage } = this.#dependencies;
     if (!mainPage.isOfflineMode) void this.askHowToContinue();
     // Sign the user out, so that the client offers nothing that needs the server.
     else if (this.#state === "tried" && session.isLoggedIn) session.logout({ isFromUser: false });
@@ -337,7 +340,7 @@ export class SessionGuard {
 
   /** Lets the user choose whether to reconnect, to sign in or to work offline. */
   async askHowToContinue(): Promise<void> {
-    const { automaticSignIn, connection, messages, session, texts, mainPage } = this.#parts;
+    const { automaticSignIn, connection, messages, session, texts, mainPage } = this.#dependencies;
     if (mainPage.active === "login" || this.isAskingUser) return;
     // A signed-out user may already be signing in again. Another logout would abort that.
     if (session.isLoggedIn) session.logout({ isFromUser: false });
@@ -349,15 +352,15 @@ export class SessionGuard {
       { id: "offline", text: texts.SWITCH_TO_OFFLINE },
     ];
     // Without a connection, only offline mode works, so highlight it.
-    const leading = choices.at(this.#state === "silent" ? -1 : 0);
+    const primaryChoice = choices.at(this.#state === "silent" ? -1 : 0);
     const buttons = choices.map((choice) =>
-      choice === leading ? { ...choice, className: "applyBtn" } : choice,
+      choice === primaryChoice ? { ...choice, className: "applyBtn" } : choice,
     );
     const answer = await messages.ask(
       texts.LOST_CONNECTION,
       texts.LOST_CONNECTION_INSTRUCTION,
       buttons,
-      { isFirm: true },
+      { requiresAnswer: true },
     );
     // If the user doesn't reconnect, requests stop waiting for the server.
     if (answer !== "reconnect" && !session.isLoggedIn) connection.abortRequests();

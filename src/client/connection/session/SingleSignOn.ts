@@ -19,7 +19,7 @@ export interface SingleSignOnParams {
 }
 
 /** Parameters that the service doesn't need may be missing. */
-const readParam: Reader<string> = (given) => readTextOrNumber(given) ?? "";
+const readParam: Reader<string> = (value) => readTextOrNumber(value) ?? "";
 const readAnswer = readObject<{ readonly singleSignOnParams: SingleSignOnParams }>({
   singleSignOnParams: readObject<SingleSignOnParams>({
     orvaneAuthenticationServiceUrl: readParam,
@@ -50,8 +50,8 @@ export interface FederatedIdentity {
 }
 
 /** Throws unless the address is http or https, because any other could run a script in the client. */
-export function signInAddress(params: SingleSignOnParams): string {
-  const address = new URL(decodedAddress(params.orvaneAuthenticationServiceUrl));
+export function buildSignInAddress(params: SingleSignOnParams): string {
+  const address = new URL(decodeServiceAddress(params.orvaneAuthenticationServiceUrl));
   if (!/^https?:$/.test(address.protocol)) throw new Error("The identity service has no web page");
   const persistence = `${params.persistenceLocation}:${params.persistencePort}`;
   const fields = [
@@ -66,8 +66,8 @@ export function signInAddress(params: SingleSignOnParams): string {
 }
 
 /** False if the user has cancelled at the identity service. */
-export function hasSignedIn(returned: string): boolean {
-  return new URL(returned).searchParams.has("federatedId");
+export function hasSignedIn(returnAddress: string): boolean {
+  return new URL(returnAddress).searchParams.has("federatedId");
 }
 
 /**
@@ -75,17 +75,18 @@ export function hasSignedIn(returned: string): boolean {
  * another trusted one.
  */
 export function readFederatedIdentity(
-  returned: string,
+  returnAddress: string,
   params: SingleSignOnParams,
   trustedIssuers: readonly string[],
 ): FederatedIdentity | undefined {
-  const address = new URL(returned);
-  const agreed = toUrl(params.callbackUrl);
-  if (address.origin !== agreed?.origin || address.pathname !== agreed.pathname) return undefined;
+  const address = new URL(returnAddress);
+  const callback = toUrl(params.callbackUrl);
+  if (address.origin !== callback?.origin || address.pathname !== callback.pathname)
+    return undefined;
   const query = address.searchParams;
   const federatedId = query.get("federatedId");
   const issuerBaseUrl = query.get("issuerBaseUrl") ?? "";
-  const service = originOf(decodedAddress(params.orvaneAuthenticationServiceUrl));
+  const service = originOf(decodeServiceAddress(params.orvaneAuthenticationServiceUrl));
   const isTrusted = [service, ...trustedIssuers.map(originOf)].includes(
     originOf(issuerBaseUrl) ?? "",
   );
@@ -98,7 +99,7 @@ export function readFederatedIdentity(
   };
 }
 
-/** Servers send the address encoded or plain (strict: `writePlainly`). */
-function decodedAddress(address: string): string {
+/** Servers send the address encoded or plain (strict: `decodeSignInAddress`). */
+function decodeServiceAddress(address: string): string {
   return /^https?:\/\//i.test(address) ? address : (decodeUri(address) ?? address);
 }

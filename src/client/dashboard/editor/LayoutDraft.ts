@@ -1,11 +1,11 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import {
+  buildLayoutStructure,
   type LayoutPlan,
-  readLayout,
+  readLayoutPlan,
   type StoredLayout,
-  writeStructure,
 } from "../../layouts/slots/layoutTypes.ts";
-import { makeSlots, type Slot } from "../../layouts/slots/SlotLayout.ts";
+import { createSlots, type Slot } from "../../layouts/slots/SlotLayout.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 
 /**
@@ -16,27 +16,32 @@ export class LayoutDraft {
   readonly #widgets: readonly Widget[];
   readonly #initialJson: string;
   /** The layout as the server has sent it. It may contain fields that only other clients use. */
-  stored: StoredLayout;
+  storedLayout: StoredLayout;
   title: string;
   plan: LayoutPlan;
   slots: readonly Slot[];
 
   /** If `storedLayout` already contains changes of the user, `initialLayout` is the layout before them. */
-  constructor(stored: StoredLayout, widgets: readonly Widget[], begun = stored) {
+  constructor(
+    storedLayout: StoredLayout,
+    widgets: readonly Widget[],
+    initialLayout = storedLayout,
+  ) {
     this.#widgets = widgets;
-    this.stored = stored;
-    this.title = typeof stored.header === "string" ? stored.header.trim() : "";
-    this.plan = readLayout(stored);
-    this.slots = makeSlots(this.plan, widgets);
-    this.#initialJson = begun === stored ? this.json : new LayoutDraft(begun, widgets).json;
+    this.storedLayout = storedLayout;
+    this.title = typeof storedLayout.header === "string" ? storedLayout.header.trim() : "";
+    this.plan = readLayoutPlan(storedLayout);
+    this.slots = createSlots(this.plan, widgets);
+    this.#initialJson =
+      initialLayout === storedLayout ? this.json : new LayoutDraft(initialLayout, widgets).json;
     observeFields(this);
   }
 
   /** The edited layout, in the format for the server. */
   get layout(): StoredLayout {
-    const { plan, slots, stored, title } = this;
+    const { plan, slots, storedLayout, title } = this;
     const known = new Set(this.#widgets.map(({ id }) => id));
-    const structure = writeStructure(
+    const structure = buildLayoutStructure(
       plan,
       slots.map(({ widgets }, index) => [
         ...widgets.map(({ id }) => id),
@@ -46,10 +51,11 @@ export class LayoutDraft {
       ]),
     );
     return {
-      ...stored,
+      ...storedLayout,
       layoutType: plan.id,
       // Other clients keep unknown fields of the structure only in layouts with a single slot.
-      layoutStructure: plan.id === "l1" ? { ...stored.layoutStructure, ...structure } : structure,
+      layoutStructure:
+        plan.id === "l1" ? { ...storedLayout.layoutStructure, ...structure } : structure,
       header: title.trim(),
     };
   }
@@ -63,14 +69,14 @@ export class LayoutDraft {
   }
 
   /** Another layout starts with empty slots. */
-  chooseType(layoutType: string): void {
+  selectLayoutType(layoutType: string): void {
     if (layoutType === this.plan.id) return;
-    this.plan = readLayout({ layoutType });
-    this.slots = makeSlots(this.plan, []);
+    this.plan = readLayoutPlan({ layoutType });
+    this.slots = createSlots(this.plan, []);
   }
 
   /** Returns the widgets that the user can select for this slot: its own, and those that are in no slot. */
-  widgetsFor(slot: Slot): readonly Widget[] {
+  listSelectableWidgets(slot: Slot): readonly Widget[] {
     const placed = this.slots.flatMap(({ widgets }) => widgets);
     return this.#widgets.filter(
       (widget) =>
@@ -81,7 +87,7 @@ export class LayoutDraft {
   }
 
   removeVisibleWidget(slot: Slot): void {
-    slot.widgets = slot.widgets.filter((widget) => widget !== slot.active);
+    slot.widgets = slot.widgets.filter((widget) => widget !== slot.visibleWidget);
     slot.position = Math.max(0, Math.min(slot.position, slot.widgets.length - 1));
   }
 }

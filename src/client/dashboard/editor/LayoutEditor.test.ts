@@ -7,6 +7,7 @@ import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { MemberCard } from "../../interaction/member/MemberCard.ts";
 import { WidgetCard } from "../../interaction/widget/WidgetCard.ts";
 import { Widget } from "../../widgets/Widget.ts";
+import { NEW_DASHBOARD_ID } from "../DashboardReference.ts";
 import {
   dashboard,
   freeGrid,
@@ -15,12 +16,11 @@ import {
   waitForAnswers,
   widgetOf,
 } from "../dashboardFixture.ts";
-import { NEW_DASHBOARD_ID } from "../references.ts";
-import { listToolbarItems } from "../toolbar/toolbarItems.ts";
+import { listToolbarItems } from "../toolbar/listToolbarItems.ts";
 import { canSaveLayout } from "./canSaveLayout.ts";
 import { LayoutDraft } from "./LayoutDraft.ts";
 
-interface Character {
+interface ServerBehavior {
   /** Whether the server sends the data of a widget only when it becomes visible. */
   readonly isLazy?: boolean;
   readonly dataSet?: number;
@@ -31,7 +31,7 @@ interface Character {
 /**
  * Starts a client with such a server, and opens a sample dashboard. The default one has the layout "l2x1".
  */
-async function start(character: Character = {}, name = "Layout l2x1") {
+async function start(character: ServerBehavior = {}, name = "Layout l2x1") {
   const { isLazy = true, dataSet = 0, hasCollections = true } = character;
   const server = new SampleServer();
   server.setFeatures({ lazyLoadWidgets: isLazy, privateCollections: hasCollections });
@@ -59,11 +59,12 @@ async function start(character: Character = {}, name = "Layout l2x1") {
       const slot = draft.slots[number - 1];
       if (!slot) throw new Error("The layout has no such slot.");
       openWidgetSelector(slot);
-      const { selector } = current().editor;
-      for (const widget of selector?.widgets ?? []) {
-        if (selector?.ticked.includes(widget) !== ids.includes(widget.id)) selector?.toggle(widget);
+      const { widgetSelector } = current().editor;
+      for (const widget of widgetSelector?.widgets ?? []) {
+        if (widgetSelector?.selectedWidgets.includes(widget) !== ids.includes(widget.id))
+          widgetSelector?.toggle(widget);
       }
-      await selector?.panel.apply();
+      await widgetSelector?.panel.apply();
     },
     /** Selects a layout or a colour in the wizard, and confirms it. */
     choose: (choice: { layoutType?: string; background?: string }) => {
@@ -79,14 +80,14 @@ async function start(character: Character = {}, name = "Layout l2x1") {
   };
 }
 
-const TIMES: readonly [string, Character][] = [
+const SERVER_BEHAVIORS: readonly [string, ServerBehavior][] = [
   ["all at once", { isLazy: false }],
   ["one by one", { isLazy: true }],
   ["one by one, with as little data as possible", { isLazy: true, dataSet: DATA_SET.strict }],
   ["one by one, with filters among them", { hasCollections: false, dataSet: DATA_SET.strict }],
 ];
 
-test.each(TIMES)(
+test.each(SERVER_BEHAVIORS)(
   "a saved layout is still there when the dashboard is opened again (widgets load %s)",
   async (_, character) => {
     const { app, editor, fill, saved, shown } = await start(character);
@@ -114,7 +115,7 @@ test.each(TIMES)(
   },
 );
 
-test.each(TIMES)(
+test.each(SERVER_BEHAVIORS)(
   "Cancel restores the dashboard after a preview (widgets load %s)",
   async (_, character) => {
     const { app, current, device, drafted, editor, fill, saved, shown } = await start(character);
@@ -123,14 +124,14 @@ test.each(TIMES)(
     await editor().startEditing();
     editor().draft.title = "100% Mine";
     await fill(1, []);
-    editor().preview();
+    editor().showPreview();
     await waitForAnswers();
     expect([editor().state, shown()]).toEqual(["preview", [[], [4], [5]]]);
     expect(current().description.layout?.header).toBe("100% Mine");
     expect(current().isReadOnly).toBe(true);
     editor().closePreview();
     await fill(2, [1]);
-    editor().preview();
+    editor().showPreview();
     await waitForAnswers();
     expect(shown()).toEqual([[], [1], [5]]);
     editor().closePreview();
@@ -145,18 +146,18 @@ test.each(TIMES)(
   },
 );
 
-test.each(TIMES)(
+test.each(SERVER_BEHAVIORS)(
   "a widget that filled the page does so again after Cancel (widgets load %s)",
   async (_, character) => {
     const { app, current, editor, fill } = await start(character);
-    const filling = () => current().layout.filling.map(({ id }) => id);
+    const filling = () => current().layout.fillingWidgets.map(({ id }) => id);
     current().layout.fillPage(widgetOf(current(), 4));
     for (const changed of [[], [2]]) {
       for (const isPreviewed of [false, true]) {
         await editor().startEditing();
         if (changed.length > 0) await fill(1, changed);
         if (isPreviewed) {
-          editor().preview();
+          editor().showPreview();
           await waitForAnswers();
           expect([editor().state, filling()]).toEqual(["preview", []]);
         }
@@ -171,10 +172,10 @@ test.each(TIMES)(
 
 test("a widget that has not loaded yet is still visible after Cancel", async () => {
   const { current, editor, server } = await start();
-  const inFront = () => slotsOf(current()).slots[0]?.active;
+  const inFront = () => slotsOf(current()).slots[0]?.visibleWidget;
   server.delay("dashboard/update", 200);
   const [slot] = slotsOf(current()).slots;
-  if (slot) slotsOf(current()).setPosition(slot, 1);
+  if (slot) slotsOf(current()).showWidgetInSlot(slot, 1);
   await editor().startEditing();
   await editor().cancel();
   expect([inFront()?.id, inFront()?.isLoaded]).toEqual([2, false]);
@@ -186,14 +187,14 @@ test.each(["the dashboard", "another preview"])(
     const { app, device, drafted, editor, fill, server, shown } = await start();
     await editor().startEditing();
     if (before === "another preview") {
-      editor().preview();
+      editor().showPreview();
       await waitForAnswers();
       editor().closePreview();
     }
     await fill(1, [2]);
     const address = device.page.hash;
     server.fail("dashboard/open", { status: 500, body: {} });
-    editor().preview();
+    editor().showPreview();
     await waitForAnswers();
     expect(app.messages.box).toBeDefined();
     app.messages.closeBox();
@@ -201,18 +202,18 @@ test.each(["the dashboard", "another preview"])(
     await waitForAnswers();
     expect([editor().state, drafted()]).toEqual(["layout", [[2], [4], [5]]]);
     expect([app.pages.shown, device.page.hash]).toEqual(["dashboardView", address]);
-    editor().preview();
+    editor().showPreview();
     await waitForAnswers();
     expect([editor().state, shown()]).toEqual(["preview", [[2], [4], [5]]]);
   },
 );
 
-test.each(TIMES)("a preview can be saved (widgets load %s)", async (_, character) => {
+test.each(SERVER_BEHAVIORS)("a preview can be saved (widgets load %s)", async (_, character) => {
   const { app, device, editor, fill, shown } = await start(character);
   const address = device.page.hash;
   await editor().startEditing();
   await fill(1, [2]);
-  editor().preview();
+  editor().showPreview();
   await waitForAnswers();
   await editor().save();
   await waitForAnswers();
@@ -223,15 +224,15 @@ test.each(TIMES)("a preview can be saved (widgets load %s)", async (_, character
 test("a new layout of a copy can be previewed and saved, and the original keeps its own", async () => {
   const { app, current, editor, fill, open, shown } = await start({ dataSet: DATA_SET.strict });
   const before = shown();
-  app.catalogue.saveAs(current());
-  const { saving } = app.catalogue;
-  await expect.poll(() => saving?.online.isLoading).toBe(false);
-  await saving?.online.open("/Private/");
-  saving?.setText("Mine");
-  await saving?.save();
+  app.catalogue.openSaveAs(current());
+  const { saveAs } = app.catalogue;
+  await expect.poll(() => saveAs?.serverPicker.isLoading).toBe(false);
+  await saveAs?.serverPicker.open("/Private/");
+  saveAs?.setNewName("Mine");
+  await saveAs?.save();
   await editor().startEditing();
   await fill(1, [3]);
-  editor().preview();
+  editor().showPreview();
   await waitForAnswers();
   expect([editor().state, current().title]).toEqual(["preview", "Mine"]);
   await editor().save();
@@ -289,7 +290,7 @@ test("a user who opens a folder while a preview is saved gets there, and sees th
   const { app, editor, fill, server } = await start();
   await editor().startEditing();
   await fill(3, []);
-  editor().preview();
+  editor().showPreview();
   await waitForAnswers();
   server.delay("dashboard/saveMobileLayout", 50, 1);
   server.delay("dashboard/list", 200, 1);
@@ -340,7 +341,7 @@ test("a widget can only be in one slot, and a new layout starts with empty slots
   const offered = (number: number) => {
     const { draft } = editor();
     const slot = draft.slots[number - 1];
-    return slot && draft.widgetsFor(slot).map(({ id }) => id);
+    return slot && draft.listSelectableWidgets(slot).map(({ id }) => id);
   };
   await editor().startEditing();
   expect(offered(2)).toEqual([4]);
@@ -367,13 +368,13 @@ test("the back button does nothing while a layout is being saved", async () => {
   expect([editor().state, saved().length]).toEqual(["view", 1]);
 });
 
-test.each(TIMES)(
+test.each(SERVER_BEHAVIORS)(
   "after a preview without changes, Cancel asks no question (widgets load %s)",
   async (_, character) => {
     const { app, editor, shown } = await start(character);
     const before = shown();
     await editor().startEditing();
-    editor().preview();
+    editor().showPreview();
     await waitForAnswers();
     expect([editor().state, shown()]).toEqual(["preview", before]);
     editor().closePreview();
@@ -405,7 +406,7 @@ test("the back button closes one part of the editor after the other, and asks be
     expect(await back("discard")).toEqual(["layout", false, true]);
   }
   expect(drafted()).toEqual([[2], [4], [5]]);
-  editor().preview();
+  editor().showPreview();
   await waitForAnswers();
   expect(await back()).toEqual(["layout", false, false]);
   expect(await back("keep")).toEqual(["layout", false, true]);
@@ -413,14 +414,14 @@ test("the back button closes one part of the editor after the other, and asks be
   expect(shown()).toEqual([[1, 2, 3], [4], [5]]);
 });
 
-test.each(TIMES)(
+test.each(SERVER_BEHAVIORS)(
   "another page only opens when the user has discarded the draft (widgets load %s)",
   async (_, character) => {
     const { app, device, editor, fill, shown } = await start(character);
     for (const isPreviewed of [false, true]) {
       await editor().startEditing();
       await fill(1, [2]);
-      if (isPreviewed) editor().preview();
+      if (isPreviewed) editor().showPreview();
       await waitForAnswers();
       for (const answer of ["keep", "discard"]) {
         expect(app.pages.shown).toBe("dashboardView");
@@ -437,7 +438,7 @@ test.each(TIMES)(
   },
 );
 
-test.each(TIMES)(
+test.each(SERVER_BEHAVIORS)(
   "the draft is still there after a reload (widgets load %s)",
   async (_, character) => {
     const { app, drafted, editor, fill, saved } = await start(character);
@@ -463,9 +464,9 @@ test("without a connection, the user can leave the editor, and is asked before c
   const { app, drafted, editor, fill, server, shown } = await start();
   await editor().startEditing();
   await fill(1, [2]);
-  server.goDark();
+  server.disconnect();
   await editor().save();
-  editor().preview();
+  editor().showPreview();
   await waitForAnswers();
   app.messages.closeBox();
   expect([editor().state, drafted()]).toEqual(["layout", [[2], [4], [5]]]);
@@ -538,18 +539,20 @@ test("in a preview, the user can't drill down, sort or change anything", async (
   if (!widget) throw new Error("There is no grid.");
   const grid = current().contentOf(widget, GridContent);
   const canSort = () =>
-    listLeaves(grid.gridData.columns).some(({ dataIndex = "" }) => grid.nextDirection(dataIndex));
+    listLeaves(grid.gridData.columns).some(({ dataIndex = "" }) =>
+      grid.getNextSortDirection(dataIndex),
+    );
   expect(canSort()).toBe(true);
   await editor().startEditing();
-  editor().preview();
+  editor().showPreview();
   expect(canSort()).toBe(false);
   const [row] = grid.rows.main;
-  if (row) grid.onTap(row, { x: 0, y: 0 }, "plus");
+  if (row) grid.onRowTap(row, { x: 0, y: 0 }, "plus");
   expect(interaction.findOpenCard(MemberCard)?.actions).toEqual([]);
   interaction.openWidgetCard(widget, { x: 0, y: 0 });
   const card = interaction.findOpenCard(WidgetCard);
   expect(card?.canSearch).toBe(false);
-  expect(card?.lines.filter((line) => card.editorOf(line))).toEqual([]);
+  expect(card?.settings.filter((line) => card.createEditorOpener(line))).toEqual([]);
   editor().closePreview();
   await waitForAnswers();
   expect(

@@ -44,23 +44,23 @@ export class LayoutEditor {
   beforePreview: ViewBeforePreview | undefined = undefined;
 
   /** `draftJson` is an unfinished layout from the browser's history. */
-  constructor(app: App, dashboard: Dashboard, drafted?: string) {
+  constructor(app: App, dashboard: Dashboard, draftJson?: string) {
     this.#app = app;
     this.#dashboard = dashboard;
     // Without this right, the user may still have the address of another user's preview.
-    const mayEdit = canSaveLayout(app, dashboard);
-    this.#isPreviewPage = dashboard.names.preview === "true" && mayEdit;
-    const left = mayEdit ? parseJson(drafted ?? "") : undefined;
-    this.draft = this.#makeDraft(isObject(left) ? left : undefined);
+    const canEdit = canSaveLayout(app, dashboard);
+    this.#isPreviewPage = dashboard.identifyingFields.preview === "true" && canEdit;
+    const restoredDraft = canEdit ? parseJson(draftJson ?? "") : undefined;
+    this.draft = this.#createDraft(isObject(restoredDraft) ? restoredDraft : undefined);
     if (this.#isPreviewPage) this.state = "preview";
-    if (isObject(left)) this.state = "layout";
+    if (isObject(restoredDraft)) this.state = "layout";
     observeFields(this);
   }
 
   /** The dialog for the widgets of a slot, if it is open. */
-  get selector(): WidgetSelector | undefined {
-    const { card } = this.#dashboard.interaction;
-    return card instanceof WidgetSelector && card.panel.isOpen ? card : undefined;
+  get widgetSelector(): WidgetSelector | undefined {
+    const { lastCard } = this.#dashboard.interaction;
+    return lastCard instanceof WidgetSelector && lastCard.panel.isOpen ? lastCard : undefined;
   }
 
   /** Added to all requests, so that the server answers for the draft while the user edits it. */
@@ -75,7 +75,7 @@ export class LayoutEditor {
   }
 
   /** The draft as JSON, for the browser's history. Undefined if there are no changes. */
-  get unsavedDraft(): string | undefined {
+  get unsavedDraftJson(): string | undefined {
     return this.hasUnsavedChanges ? this.draft.json : undefined;
   }
 
@@ -100,7 +100,7 @@ export class LayoutEditor {
     if (closed.aborted || (!answer.ok && isCancelled(answer))) return;
     // Without an answer, the user edits the visible layout.
     const stored = (answer.ok && answer.data?.layout) || undefined;
-    this.draft = this.#makeDraft(undefined, stored);
+    this.draft = this.#createDraft(undefined, stored);
     this.state = "layout";
   }
 
@@ -111,7 +111,9 @@ export class LayoutEditor {
 
   openWidgetSelector(slot: Slot): void {
     const { interaction, saveToHistory } = this.#dashboard;
-    interaction.show(new WidgetSelector(slot, this.draft.widgetsFor(slot), saveToHistory));
+    interaction.show(
+      new WidgetSelector(slot, this.draft.listSelectableWidgets(slot), saveToHistory),
+    );
   }
 
   /** Removes the visible widget from the slot. */
@@ -146,12 +148,12 @@ export class LayoutEditor {
    */
   async closeWizardIfConfirmed(): Promise<void> {
     const { messages } = this.#app;
-    if (!this.wizard?.isChanged || (await messages.askToDiscard())) this.closeWizard();
+    if (!this.wizard?.isChanged || (await messages.confirmDiscard())) this.closeWizard();
   }
 
-  preview(): void {
+  showPreview(): void {
     const { isChanged, layout, json } = this.draft;
-    const { description, changeLayout, isCopy, names } = this.#dashboard;
+    const { description, changeLayout, isSavedAsCopy, identifyingFields } = this.#dashboard;
     if (!this.#loadsWidgetsLazily || !isChanged) {
       const states = this.widgetStates;
       this.state = "preview";
@@ -163,43 +165,48 @@ export class LayoutEditor {
       );
       return;
     }
-    const wanted = { ...(!isCopy && names), id: description.id, preview: true, layout: json };
-    const reference = encodeURIComponent(JSON.stringify(wanted));
+    const previewReference = {
+      ...(!isSavedAsCopy && identifyingFields),
+      id: description.id,
+      preview: true,
+      layout: json,
+    };
+    const reference = encodeURIComponent(JSON.stringify(previewReference));
     const { dashboards, routes } = this.#app;
-    const name = this.#isPreviewPage ? routes.changeAddress : routes.push;
+    const setRoute = this.#isPreviewPage ? routes.changeAddress : routes.addHistoryEntry;
     // Keep the draft until the preview has loaded. If loading fails, the user continues with it.
     const setAddress = () => {
       this.#markDraftObsolete();
-      name(`dashboards/${reference}`);
+      setRoute(`dashboards/${reference}`);
     };
     void dashboards.showDashboard(reference, { addsHistoryEntry: true, setAddress });
   }
 
   async save(): Promise<void> {
     const { dashboards, messages, pages, routes, texts } = this.#app;
-    const { description, isCopy } = this.#dashboard;
+    const { description, isSavedAsCopy } = this.#dashboard;
     const { layout, json } = this.draft;
     if (this.#isSaving) return;
     this.#isSaving = true;
     const answer = await this.#dashboard.saveOrShare<SaveAnswer>(
       { action: "saveMobileLayout", id: description.id, layout: json, value: true },
-      { isFinal: true },
+      { isIrreversible: true },
     );
     this.#isSaving = false;
     if (!answer.ok && !isRefusal(answer)) return this.#app.connection.showFailure(answer);
     if (!answer.ok || answer.data?.errorMessage || answer.data?.success === false) {
       return void messages.alert("", texts.DASHBOARD_SAVED_FAILURE);
     }
-    if (description.id) dashboards.markChanged(description.id);
-    const tell = () => void messages.alert("", texts.DASHBOARD_SAVED_SUCCESS);
+    if (description.id) dashboards.markChangedAtServer(description.id);
+    const showSuccess = () => void messages.alert("", texts.DASHBOARD_SAVED_SUCCESS);
     // The user may have stopped waiting for the answer, and may have edited the draft since.
-    if (this.draft.json !== json) return tell();
-    if (!this.#loadsWidgetsLazily && !this.#isPreviewPage && !isCopy) {
+    if (this.draft.json !== json) return showSuccess();
+    if (!this.#loadsWidgetsLazily && !this.#isPreviewPage && !isSavedAsCopy) {
       this.#closeEditor({ ...description, layout });
-      return tell();
+      return showSuccess();
     }
     // The dashboard is now opened again with its new layout. Show the message after that.
-    pages.events.once("shown", tell);
+    pages.events.once("shown", showSuccess);
     this.#markDraftObsolete();
     // The user may have stopped waiting for the answer, and may already be opening another page.
     if (!this.#dashboard.historyEntry.isCurrent) return;
@@ -209,7 +216,7 @@ export class LayoutEditor {
 
   /** Returns to the dashboard without the changes. If there are any, asks the user first. */
   async cancel(): Promise<void> {
-    if (this.hasUnsavedChanges && !(await this.#app.messages.askToDiscard())) return;
+    if (this.hasUnsavedChanges && !(await this.#app.messages.confirmDiscard())) return;
     if (this.#isPreviewPage) this.#leavePreviewPage();
     else this.#closeEditor();
   }
@@ -230,12 +237,12 @@ export class LayoutEditor {
     return this.#dashboard.features.hasFeature("lazyLoadWidgets");
   }
 
-  #makeDraft(
-    drafted?: StoredLayout,
+  #createDraft(
+    restoredLayout?: StoredLayout,
     layout = this.#dashboard.description.layout ?? {},
   ): LayoutDraft {
     const { widgets } = this.#dashboard;
-    return new LayoutDraft(drafted ?? layout, widgets, layout);
+    return new LayoutDraft(restoredLayout ?? layout, widgets, layout);
   }
 
   /** Removes the draft from the browser's history, because it was saved, discarded or passed to a preview. */

@@ -13,7 +13,7 @@ const MAX_TITLE_LENGTH = 50;
 export const LayoutEditorView = observer(function LayoutEditorView(props: {
   editor: LayoutEditor;
 }) {
-  const { draft, removeVisibleWidget, selector, openWidgetSelector, setTitle } = props.editor;
+  const { draft, removeVisibleWidget, widgetSelector, openWidgetSelector, setTitle } = props.editor;
   const { areas, letters } = gridAreasOf(draft.plan.rows);
   return (
     <>
@@ -26,13 +26,13 @@ export const LayoutEditorView = observer(function LayoutEditorView(props: {
             slot={slot}
             number={index + 1}
             style={{ gridArea: letters[index] }}
-            isCovered={selector?.panel.isOpen === true}
+            isDialogOpen={widgetSelector?.panel.isOpen === true}
             onSelect={() => openWidgetSelector(slot)}
             onRemove={() => removeVisibleWidget(slot)}
           />
         ))}
       </div>
-      {selector && <WidgetSelectorView selector={selector} />}
+      {widgetSelector && <WidgetSelectorView selector={widgetSelector} />}
     </>
   );
 });

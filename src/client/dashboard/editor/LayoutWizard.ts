@@ -1,5 +1,5 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import { decodeColor } from "../page/background.ts";
+import { decodeColor } from "../page/pageBackground.ts";
 import type { LayoutDraft } from "./LayoutDraft.ts";
 
 /**
@@ -14,20 +14,20 @@ export class LayoutWizard {
   constructor(draft: LayoutDraft) {
     this.#draft = draft;
     this.layoutType = draft.plan.id;
-    this.background = decodeColor(draft.stored.background);
+    this.background = decodeColor(draft.storedLayout.background);
     observeFields(this);
   }
 
   get isChanged(): boolean {
-    const { plan, stored } = this.#draft;
-    return this.layoutType !== plan.id || this.background !== decodeColor(stored.background);
+    const { plan, storedLayout } = this.#draft;
+    return this.layoutType !== plan.id || this.background !== decodeColor(storedLayout.background);
   }
 
   apply(): void {
     const draft = this.#draft;
-    draft.chooseType(this.layoutType);
+    draft.selectLayoutType(this.layoutType);
     // If the user has not selected another colour, it stays in the format in which it was stored.
-    if (this.background === decodeColor(draft.stored.background)) return;
-    draft.stored = { ...draft.stored, background: this.background };
+    if (this.background === decodeColor(draft.storedLayout.background)) return;
+    draft.storedLayout = { ...draft.storedLayout, background: this.background };
   }
 }

@@ -2,11 +2,11 @@ import { observer } from "mobx-react-lite";
 import type { ReactNode } from "react";
 import { format } from "../../../shared/text/texts.ts";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import { gridAreasOf, readLayout } from "../../layouts/slots/layoutTypes.ts";
+import { gridAreasOf, readLayoutPlan } from "../../layouts/slots/layoutTypes.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { WidgetIcon } from "../../widgets/WidgetIcon.tsx";
 import type { LayoutWizard } from "./LayoutWizard.ts";
-import { BACKGROUND_COLORS, LAYOUTS } from "./wizardChoices.ts";
+import { BACKGROUND_COLORS, LAYOUT_OPTIONS } from "./wizardOptions.ts";
 import "./layout-wizard.css";
 
 type Props = { wizard: LayoutWizard; widgets: readonly Widget[] };
@@ -21,7 +21,7 @@ export const LayoutWizardPage = observer(function LayoutWizardPage({ wizard, wid
       <fieldset data-item-id="sgLayoutBtnId">
         <legend className="wizard-heading">{format(texts.LAYOUT_SELECT, 1)}</legend>
         <div className="wizard-layouts">
-          {LAYOUTS.map(({ layoutType, id, text }) => (
+          {LAYOUT_OPTIONS.map(({ layoutType, id, text }) => (
             <label key={id} className="wizard-layout">
               <input
                 type="radio"
@@ -33,7 +33,7 @@ export const LayoutWizardPage = observer(function LayoutWizardPage({ wizard, wid
                   wizard.layoutType = layoutType;
                 }}
               />
-              <LayoutPicture layoutType={layoutType} />
+              <LayoutImage layoutType={layoutType} />
               {text}
             </label>
           ))}
@@ -76,8 +76,8 @@ export const LayoutWizardPage = observer(function LayoutWizardPage({ wizard, wid
 });
 
 /** A small drawing of the layout's slots. */
-function LayoutPicture({ layoutType }: { layoutType: string }): ReactNode {
-  const { areas, letters } = gridAreasOf(readLayout({ layoutType }).rows);
+function LayoutImage({ layoutType }: { layoutType: string }): ReactNode {
+  const { areas, letters } = gridAreasOf(readLayoutPlan({ layoutType }).rows);
   return (
     <span className="layout-picture" style={{ gridTemplateAreas: areas }} aria-hidden="true">
       {letters.map((letter) => (

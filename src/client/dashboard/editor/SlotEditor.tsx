@@ -14,18 +14,18 @@ type Props = {
   number: number;
   style: CSSProperties;
   /** Whether the dialog for selecting widgets covers the editor. */
-  isCovered: boolean;
+  isDialogOpen: boolean;
   onSelect: () => void;
   /** Called to remove the visible widget. */
   onRemove: () => void;
 };
 
 export const SlotEditor = observer(function SlotEditor(props: Props) {
-  const { slot, number, style, isCovered, onSelect, onRemove } = props;
+  const { slot, number, style, isDialogOpen, onSelect, onRemove } = props;
   const track = useRef<HTMLDivElement>(null);
   const texts = useTexts();
-  const button = useKeptFocus(slot.active === undefined, isCovered);
-  if (!slot.active) {
+  const button = useSlotFocus(slot.visibleWidget === undefined, isDialogOpen);
+  if (!slot.visibleWidget) {
     return (
       <button
         ref={button}
@@ -64,7 +64,7 @@ export const SlotEditor = observer(function SlotEditor(props: Props) {
             position={slot.position}
             label={texts.WIDGETS}
             track={track}
-            onTurn={slot.setPosition}
+            onSelect={slot.showWidgetAt}
           />
         )}
       </div>
@@ -72,7 +72,7 @@ export const SlotEditor = observer(function SlotEditor(props: Props) {
         <IconButton
           data-item-id={`trashBtn${number}`}
           src="trashcang.svg"
-          label={`${texts.IDS_BTN_REMOVE_R}: ${slot.active.title}`}
+          label={`${texts.IDS_BTN_REMOVE_R}: ${slot.visibleWidget.title}`}
           onPress={onRemove}
         />
         <IconButton
@@ -91,15 +91,15 @@ export const SlotEditor = observer(function SlotEditor(props: Props) {
  * Keeps the keyboard focus in a slot when its first widgets are added or its last one is removed, because
  * this replaces the focused button.
  */
-function useKeptFocus(isEmpty: boolean, isCovered: boolean) {
+function useSlotFocus(isEmpty: boolean, isDialogOpen: boolean) {
   const button = useRef<HTMLButtonElement>(null);
   const wasEmpty = useRef(isEmpty);
   useLayoutEffect(() => {
-    if (isCovered || isEmpty === wasEmpty.current) return;
+    if (isDialogOpen || isEmpty === wasEmpty.current) return;
     wasEmpty.current = isEmpty;
     // When the dialog closes, it may move the focus to an element around the slot.
     const isAround = document.activeElement?.contains(button.current);
     if (isFocusLost() || isAround) button.current?.focus();
-  }, [isEmpty, isCovered]);
+  }, [isEmpty, isDialogOpen]);
   return button;
 }

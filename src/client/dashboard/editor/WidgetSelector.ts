@@ -13,31 +13,33 @@ export class WidgetSelector implements InteractionCard, PanelPage {
   readonly panel: Panel;
   /** All widgets to choose from, in the order in which the slot will show them. */
   readonly widgets: readonly Widget[];
-  ticked: readonly Widget[];
+  selectedWidgets: readonly Widget[];
 
   constructor(slot: Slot, widgets: readonly Widget[], onApplied: () => void) {
     this.#slot = slot;
     this.#onApplied = onApplied;
     this.widgets = widgets;
-    this.ticked = slot.widgets;
+    this.selectedWidgets = slot.widgets;
     observeFields(this, { panel: false });
     this.panel = new Panel(this);
   }
 
   get isChanged(): boolean {
     const before = this.#slot.widgets;
-    return this.widgets.some((widget) => before.includes(widget) !== this.ticked.includes(widget));
+    return this.widgets.some(
+      (widget) => before.includes(widget) !== this.selectedWidgets.includes(widget),
+    );
   }
 
   toggle(widget: Widget): void {
-    const isTicked = this.ticked.includes(widget);
-    this.ticked = this.widgets.filter((each) =>
-      each === widget ? !isTicked : this.ticked.includes(each),
+    const isSelected = this.selectedWidgets.includes(widget);
+    this.selectedWidgets = this.widgets.filter((each) =>
+      each === widget ? !isSelected : this.selectedWidgets.includes(each),
     );
   }
 
   apply(): boolean {
-    this.#slot.widgets = this.ticked;
+    this.#slot.widgets = this.selectedWidgets;
     this.#slot.position = 0;
     this.#onApplied();
     return true;

@@ -11,7 +11,7 @@ import type { WidgetSelector } from "./WidgetSelector.ts";
 export const WidgetSelectorView = observer(function WidgetSelectorView(props: {
   selector: WidgetSelector;
 }) {
-  const { panel, ticked, toggle, widgets } = props.selector;
+  const { panel, selectedWidgets, toggle, widgets } = props.selector;
   const { NO_WIDGETS_AVAILABLE, WIDGET_SELECTOR: title } = useTexts();
   return (
     <PanelView
@@ -33,7 +33,7 @@ export const WidgetSelectorView = observer(function WidgetSelectorView(props: {
                   key={widget.recordId}
                   start={<WidgetIcon widget={widget} />}
                   text={widget.title}
-                  checked={ticked.includes(widget)}
+                  checked={selectedWidgets.includes(widget)}
                   onChoose={() => toggle(widget)}
                   itemId={`checkboxwidgetselector${widget.id}`}
                 />

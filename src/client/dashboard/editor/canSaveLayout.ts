@@ -2,7 +2,7 @@ import type { App } from "../../app/App.ts";
 import { canModifyCategory } from "../../connection/session/canModifyCategory.ts";
 import { SlotLayout } from "../../layouts/slots/SlotLayout.ts";
 import type { Dashboard } from "../Dashboard.ts";
-import { NEW_DASHBOARD_ID } from "../references.ts";
+import { NEW_DASHBOARD_ID } from "../DashboardReference.ts";
 
 /**
  * Whether the user can change the layout of the dashboard. This client only edits fixed layouts, not free

@@ -239,9 +239,9 @@ test("nothing moves when a widget in a tab fills the page and is restored", asyn
 test("an enlarged widget receives the taps where other widgets were", async () => {
   const { current } = await show({}, freeGrid());
   await maximize("Widget 1");
-  expect(current.layout.filling.map(({ id }) => id)).toEqual([1]);
+  expect(current.layout.fillingWidgets.map(({ id }) => id)).toEqual([1]);
   await hand.tap(page.getByRole("button", { name: "Restore" }));
-  expect(current.layout.filling).toEqual([]);
+  expect(current.layout.fillingWidgets).toEqual([]);
 });
 
 test("while the user selects rows in one widget, all others and the tabs can't be used", async () => {
@@ -256,7 +256,7 @@ test("while the user selects rows in one widget, all others and the tabs can't b
   await expect.element(page.getByTestId("content-3")).toBeVisible();
   const grid = current.contentOf(widget, GridContent);
   widget.swapGrid = { records: [{ member: "Garden", hostcode: "D-1" }] };
-  for (const row of grid.rows.main) grid.selectRecord(row, false, "MULTI");
+  for (const row of grid.rows.main) grid.selectOrDeselectRow(row, false, "MULTI");
   await expect.poll(waits).toEqual([true, false, true]);
   current.interaction.selection?.clear();
   await expect.poll(waits).toEqual([false, false, false]);

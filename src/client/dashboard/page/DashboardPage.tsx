@@ -8,7 +8,7 @@ import type { WidgetViews } from "../../widgets/widgetViews.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import type { Dashboards } from "../Dashboards.ts";
 import { LayoutEditorView } from "../editor/LayoutEditorView.tsx";
-import { pageBackgroundStyleOf } from "./background.ts";
+import { pageBackgroundStyleOf } from "./pageBackground.ts";
 import "./dashboard-page.css";
 
 type Views = {
@@ -36,7 +36,7 @@ const Content = observer(function Content(props: ContentProps) {
   const { cardViews, dashboard, widgetViews } = props;
   const { description, editor, interaction, layout } = dashboard;
   if (editor.state === "layout") {
-    const style = pageBackgroundStyleOf({ ...description, layout: editor.draft.stored });
+    const style = pageBackgroundStyleOf({ ...description, layout: editor.draft.storedLayout });
     return (
       <div className="dashboard-layout" style={style}>
         <LayoutEditorView editor={editor} />

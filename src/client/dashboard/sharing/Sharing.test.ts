@@ -3,8 +3,8 @@ import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { startClient } from "../../../../tests/startClient.ts";
 import { Features } from "../../connection/Features.ts";
 import type { SharedContent } from "../../device/Device.ts";
-import { readLayout } from "../../layouts/slots/layoutTypes.ts";
-import { listToolbarItems } from "../toolbar/toolbarItems.ts";
+import { readLayoutPlan } from "../../layouts/slots/layoutTypes.ts";
+import { listToolbarItems } from "../toolbar/listToolbarItems.ts";
 import { Sharing } from "./Sharing.ts";
 import { makeShareLinks } from "./shareLinks.ts";
 
@@ -72,10 +72,10 @@ test("each dashboard gets its own link", async () => {
   const first = await openSharing(client);
   await first.sharing.share();
   const second = await openSharing(client, RETURNS);
-  expect(second.sharing.linksOnShow).toBeUndefined();
+  expect(second.sharing.visibleLinks).toBeUndefined();
   await second.sharing.share();
-  expect(second.sharing.linksOnShow?.web).toBeDefined();
-  expect(second.sharing.linksOnShow?.web).not.toBe(first.sharing.linksOnShow?.web);
+  expect(second.sharing.visibleLinks?.web).toBeDefined();
+  expect(second.sharing.visibleLinks?.web).not.toBe(first.sharing.visibleLinks?.web);
 });
 
 test.each([
@@ -106,7 +106,7 @@ test("if the device can't share or copy, the dialog shows the links without anot
   const { sharing } = await openSharing(client);
   await sharing.copyLink(null);
   expect(sharing).toMatchObject({
-    linksOnShow: { web: expect.any(String) },
+    visibleLinks: { web: expect.any(String) },
     panel: { isOpen: true },
   });
   await sharing.share();
@@ -194,7 +194,7 @@ test.each([
     const [request] = client.server.requestsFor("dashboard/share");
     const layout = JSON.parse(request?.fields.layout ?? "");
     expect(layout).toMatchObject(expected);
-    expect(readLayout(layout).slots.flat()).toHaveLength(count);
+    expect(readLayoutPlan(layout).slots.flat()).toHaveLength(count);
     expect(client.server.refusals).toEqual([]);
   },
 );

@@ -20,7 +20,7 @@ export class Sharing implements PanelPage {
   /** Stored after the first request, because the dashboard can't change while the dialog is open. */
   #links: ShareLinks | undefined;
   /** Set if the device could not share or copy the links. The dialog then shows them. */
-  linksOnShow: ShareLinks | undefined = undefined;
+  visibleLinks: ShareLinks | undefined = undefined;
 
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
@@ -28,7 +28,7 @@ export class Sharing implements PanelPage {
     observeFields(this);
   }
 
-  get offersScreenshots(): boolean {
+  get canTakeScreenshots(): boolean {
     return this.#app.device.screenshots !== undefined;
   }
 
@@ -41,7 +41,7 @@ export class Sharing implements PanelPage {
    * If the server can't create links, the button for copying shares the dashboard's name instead. If the
    * device can't share either, there is no button. Otherwise, users would paste what they had copied before.
    */
-  get offersLink(): boolean {
+  get showsCopyButton(): boolean {
     return this.#canCreateLinks || this.#app.device.share !== undefined;
   }
 
@@ -60,12 +60,12 @@ export class Sharing implements PanelPage {
     const { device, messages, texts } = this.#app;
     const { copyText } = device;
     if (!copyText || !this.#canCreateLinks) return this.#shareOnDevice();
-    const asked = this.#requestLinks();
-    const isCopied = await copyText(asked.then((links) => links?.web));
-    const links = await asked;
+    const linksRequest = this.#requestLinks();
+    const isCopied = await copyText(linksRequest.then((links) => links?.web));
+    const links = await linksRequest;
     if (!links) return;
     if (!isCopied) return this.#showLinks(links);
-    messages.toast(texts.LINK_COPIED, TOAST_MS, element);
+    messages.showToastBeside(texts.LINK_COPIED, TOAST_MS, element);
     setTimeout(this.panel.close, CLOSE_DELAY_MS);
   }
 
@@ -104,12 +104,12 @@ export class Sharing implements PanelPage {
     const subject = format(texts.REVIEW_THIS_DASHBOARD, this.#dashboard.title);
     const links = this.#canCreateLinks ? await this.#requestLinks() : undefined;
     if (this.#canCreateLinks && !links) return;
-    const isPassed = await device.share?.({
+    const isShared = await device.share?.({
       subject,
       text: links ? this.#formatLinks(links) : "",
       file,
     });
-    if (links && !isPassed) this.#showLinks(links);
+    if (links && !isShared) this.#showLinks(links);
     else this.panel.close();
   }
 
@@ -119,7 +119,7 @@ export class Sharing implements PanelPage {
   }
 
   #showLinks(links: ShareLinks): void {
-    this.linksOnShow = links;
+    this.visibleLinks = links;
     // The dialog was closed for the screenshot.
     this.panel.isOpen = true;
   }

@@ -10,7 +10,7 @@ import type { ShareLinks } from "./shareLinks.ts";
 import "./sharing.css";
 
 export const SharingView = observer(function SharingView({ sharing }: { sharing: Sharing }) {
-  const { hasLandingPage, linksOnShow, panel } = sharing;
+  const { hasLandingPage, visibleLinks, panel } = sharing;
   const texts = useTexts();
   return (
     <PanelView panel={panel} label={texts.SHARE} className="share-dashboard-dialog">
@@ -18,8 +18,8 @@ export const SharingView = observer(function SharingView({ sharing }: { sharing:
         <>
           <SimpleHeader title={texts.SHARE} />
           <PanelContent className="share-dashboard-dialog-component">
-            {linksOnShow ? (
-              <Links links={linksOnShow} hasLandingPage={hasLandingPage} />
+            {visibleLinks ? (
+              <Links links={visibleLinks} hasLandingPage={hasLandingPage} />
             ) : (
               <Buttons sharing={sharing} />
             )}
@@ -31,19 +31,19 @@ export const SharingView = observer(function SharingView({ sharing }: { sharing:
 });
 
 function Buttons({ sharing }: { sharing: Sharing }) {
-  const { copyLink, offersLink, offersScreenshots, saveScreenshot, share } = sharing;
+  const { copyLink, showsCopyButton, canTakeScreenshots, saveScreenshot, share } = sharing;
   const texts = useTexts();
   const list = useRef<HTMLDivElement>(null);
   return (
     <div ref={list}>
-      {offersScreenshots && (
+      {canTakeScreenshots && (
         <ListRow
           icon="saveg.svg"
           text={texts.IDS_BTN_SAVE_S}
           onPress={() => void saveScreenshot()}
         />
       )}
-      {offersLink && (
+      {showsCopyButton && (
         <ListRow
           icon="copyg.svg"
           text={texts.COPY_LINK}

@@ -1,4 +1,4 @@
-import { viewerAddress } from "../../connection/addresses.ts";
+import { buildViewerAddress } from "../../connection/addresses.ts";
 import type { Features } from "../../connection/Features.ts";
 
 export interface ShareLinks {
@@ -12,6 +12,6 @@ export interface ShareLinks {
 export function makeShareLinks(baseUrl: string, key: string, features: Features): ShareLinks {
   const isSecure = /^https:/i.test(baseUrl);
   const query = `shareddashboard=${encodeURIComponent(key)}${isSecure ? "&secure" : ""}`;
-  const address = viewerAddress(baseUrl, query, features).replace(/^https?:\/\//i, "");
+  const address = buildViewerAddress(baseUrl, query, features).replace(/^https?:\/\//i, "");
   return { mobile: `orvane://${address}`, web: `${isSecure ? "https" : "http"}://${address}` };
 }

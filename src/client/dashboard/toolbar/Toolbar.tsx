@@ -5,8 +5,8 @@ import { FloatingLayer } from "../../../shared/ui/floating/FloatingLayer.tsx";
 import { Icon, IconButton } from "../../../shared/ui/Icon.tsx";
 import { ListRow } from "../../../shared/ui/lists/ListRow.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import { useNarrowScreen } from "../../shell/useNarrowScreen.ts";
-import type { ToolbarItem } from "./toolbarItems.ts";
+import { useIsNarrowScreen } from "../../shell/useIsNarrowScreen.ts";
+import type { ToolbarItem } from "./listToolbarItems.ts";
 import "./toolbar.css";
 
 type Props = {
@@ -17,7 +17,7 @@ type Props = {
 
 /** The buttons beside the title of a page. On a narrow screen, most of them are in a menu. */
 export function Toolbar({ items, label }: Props) {
-  const isNarrow = useNarrowScreen();
+  const isNarrow = useIsNarrowScreen();
   const others = items.filter(({ isMain }) => !isMain);
   // With a single button, a menu would save no space, and cost a second tap.
   const hasMenu = isNarrow && others.length > 1;
@@ -96,7 +96,7 @@ function ItemButton({ item }: { item: ToolbarItem }) {
   return (
     <IconButton
       {...shared}
-      isNamed
+      isLabelVisible
       className={classNames("toolbar-icon", className)}
       src={icon}
       label={text}

@@ -2,8 +2,8 @@ import { expect } from "vitest";
 import { openClient } from "../../../../tests/startClient.ts";
 import { waitForAnswers } from "../dashboardFixture.ts";
 import { Sharing } from "../sharing/Sharing.ts";
-import { readShownFigures } from "../shownFixture.ts";
-import { currentOf, ensureFound, type OpenedSample } from "./deedFixture.ts";
+import { readShownFigures } from "../shownWidgetsFixture.ts";
+import { currentOf, ensureFound, type OpenedSample } from "./userChoiceFixture.ts";
 
 /** What can happen to an open dashboard. None of these events may change the figures that it shows. */
 export const events: Readonly<Record<string, (visit: OpenedSample) => unknown>> = {
@@ -19,10 +19,10 @@ export const events: Readonly<Record<string, (visit: OpenedSample) => unknown>> 
   async reload(visit) {
     visit.device.lifecycle.fireEvent("pause");
     // Otherwise, the old client would still write to the same history.
-    visit.end();
-    const { client, end } = await openClient(visit);
+    visit.stopClient();
+    const { client, stopClient } = await openClient(visit);
     await expect.poll(() => client.app?.dashboards.current).toBeDefined();
-    Object.assign(visit, { client, end, app: client.app });
+    Object.assign(visit, { client, end: stopClient, app: client.app });
   },
   async "there and back"({ app, device }) {
     app.routes.go("home");
@@ -32,16 +32,16 @@ export const events: Readonly<Record<string, (visit: OpenedSample) => unknown>> 
   },
   async "save as"(visit) {
     const saving = await openSaving(visit);
-    await saving?.online.open("/Private/");
-    saving?.setText(`Mine ${Math.random()}`);
+    await saving?.serverPicker.open("/Private/");
+    saving?.setNewName(`Mine ${Math.random()}`);
     await saving?.save();
   },
-  save: async (visit) => (await openSaving(visit))?.save({ carryOver: false }),
+  save: async (visit) => (await openSaving(visit))?.save({ carryOverNotes: false }),
   /** Afterwards, only the server knows the earlier choices. */
   async "save and open"(visit) {
     const saving = await openSaving(visit);
     if (!saving) return;
-    await saving.save({ carryOver: false });
+    await saving.save({ carryOverNotes: false });
     const { id = "" } = currentOf(visit).description;
     await visit.app.dashboards.showDashboard(id, { addsHistoryEntry: true });
   },
@@ -53,13 +53,13 @@ export const events: Readonly<Record<string, (visit: OpenedSample) => unknown>> 
     const name = `Copy ${visit.server.requests.length}`;
     await place.addFolder(name);
     await place.save(name);
-    const { saved } = app.offline;
+    const { copies } = app.offline;
     app.routes.go("offline");
-    await saved.openFolder(place.folder?.internalId);
-    saved.startChoosing("sync");
-    saved.chooseAll();
-    await saved.runTask();
-    saved.tap(ensureFound(saved.entries[0], name));
+    await copies.openFolder(place.folder?.internalId);
+    copies.startSelecting("sync");
+    copies.selectAll();
+    await copies.runTask();
+    copies.openOrSelect(ensureFound(copies.entries[0], name));
     await expect.poll(() => app.dashboards.current?.isOffline).toBe(true);
     expect(await readShownFigures(app)).toEqual(before);
     device.page.back();
@@ -83,12 +83,12 @@ export async function openShared(visit: OpenedSample): Promise<void> {
 
 async function openSaving(visit: OpenedSample) {
   const { catalogue } = visit.app;
-  catalogue.saveAs(currentOf(visit));
-  const saving = ensureFound(catalogue.saving, "panel");
-  await expect.poll(() => saving.online.isLoading).toBe(false);
+  catalogue.openSaveAs(currentOf(visit));
+  const saving = ensureFound(catalogue.saveAs, "panel");
+  await expect.poll(() => saving.serverPicker.isLoading).toBe(false);
   // An explored dashboard has no name yet. Some sample dashboards have an apostrophe in their names, which is
   // not allowed in new ones.
-  saving.setText(saving.text.replace("'", "") || "Explored");
+  saving.setNewName(saving.newName.replace("'", "") || "Explored");
   if (saving.hasServerTab) return saving;
   saving.cancel();
   return undefined;

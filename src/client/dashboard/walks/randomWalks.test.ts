@@ -1,11 +1,11 @@
 import { expect, onTestFailed, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
-import { randomFrom } from "../../../../tests/randomFrom.ts";
+import { createRandom } from "../../../../tests/createRandom.ts";
 import { openSample, waitForAnswers } from "../dashboardFixture.ts";
-import { readShownFigures } from "../shownFixture.ts";
-import { currentOf, type OpenedSample, type UserChoice } from "./deedFixture.ts";
-import { addChoice, choiceKinds, makeChoice } from "./deedsFixture.ts";
+import { readShownFigures } from "../shownWidgetsFixture.ts";
+import { addChoice, choiceKinds, makeChoice } from "./choiceKindsFixture.ts";
 import { events } from "./eventsFixture.ts";
+import { currentOf, type OpenedSample, type UserChoice } from "./userChoiceFixture.ts";
 
 /**
  * By default, the tests run those walks that have found most faults so far. `WALKS=500 FIRST=1000` runs more
@@ -48,12 +48,12 @@ class Walker {
    * The widgets and filters that the user has changed. The next choice prefers them, because changes of the
    * same one are more likely to conflict.
    */
-  readonly #known = new Set<string>();
+  readonly #changedTargets = new Set<string>();
   readonly log: string[] = [];
-  chosen: readonly UserChoice[] = [];
+  choices: readonly UserChoice[] = [];
 
   constructor(seed: number, visit: OpenedSample) {
-    this.#random = randomFrom(seed);
+    this.#random = createRandom(seed);
     this.#visit = visit;
     this.#theme = this.#pick(THEMES) ?? [];
   }
@@ -75,18 +75,18 @@ class Walker {
   async #makeChoice(): Promise<void> {
     const deed = this.#choose();
     if (!deed) return;
-    this.log.push(nameDeed(deed));
+    this.log.push(describeChoice(deed));
     await makeChoice(this.#visit, deed);
-    this.chosen = addChoice(this.chosen, deed);
+    this.choices = addChoice(this.choices, deed);
   }
 
   #choose(): UserChoice | undefined {
     const kind = this.#pick(this.#random(5) > 0 ? this.#theme : Object.keys(choiceKinds)) ?? "";
     const aims = choiceKinds[kind]?.offer(currentOf(this.#visit), this.#visit.app) ?? [];
-    const known = aims.filter(({ of }) => this.#known.has(of));
+    const known = aims.filter(({ of }) => this.#changedTargets.has(of));
     const aim = this.#pick(known.length > 0 ? known : aims);
     if (!aim) return undefined;
-    this.#known.add(aim.of);
+    this.#changedTargets.add(aim.of);
     return { kind, ...aim };
   }
 
@@ -95,7 +95,7 @@ class Walker {
   }
 }
 
-const nameDeed = ({ kind, of, choice }: UserChoice) => `${kind} ${of}: ${choice}`;
+const describeChoice = ({ kind, of, choice }: UserChoice) => `${kind} ${of}: ${choice}`;
 
 const SERVERS = { standard: DATA_SET.standard, strict: DATA_SET.strict, older: DATA_SET.older };
 const walks = Object.entries(SERVERS).flatMap(([server, dataSet]) =>
@@ -113,12 +113,14 @@ test.each(walks)(
     onTestFailed(() => {
       // biome-ignore lint/suspicious/noConsole: this helps to find the fault.
       console.warn(
-        [...walker.log, "It is to show no more than:", ...walker.chosen.map(nameDeed)].join("\n"),
+        [...walker.log, "It is to show no more than:", ...walker.choices.map(describeChoice)].join(
+          "\n",
+        ),
       );
     });
     await walker.walk();
     const plain = await openSample(name, { dataSet });
-    for (const deed of walker.chosen) await makeChoice(plain, deed);
+    for (const deed of walker.choices) await makeChoice(plain, deed);
     const differences = listDifferences(
       await readShownFigures(visit.app),
       await readShownFigures(plain.app),

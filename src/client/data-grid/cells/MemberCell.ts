@@ -1,6 +1,6 @@
 import { Cell } from "../../../shared/grid-cells/Cell.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
-import type { MemberLook, MemberSign } from "./describeCell.ts";
+import type { MemberLook, NameLook } from "./describeCell.ts";
 
 /**
  * A cell that may contain a member's name. The name can have an arrow that expands the row. If it is too
@@ -11,35 +11,36 @@ export class MemberCell extends Cell<MemberLook> {
   #name: HTMLElement | undefined;
   #start: HTMLElement | undefined;
   #end: HTMLElement | undefined;
-  #sign: MemberSign | undefined;
+  #nameLook: NameLook | undefined;
   #shownEnd: string | undefined;
   #label: string | null = null;
 
   protected override drawParts(look: MemberLook | undefined): void {
-    const sign = look?.sign;
+    const sign = look?.nameLook;
     const end = look?.end;
     // A shortened name consists of two elements. Without this label, screen readers would read a word that is
     // divided between them as two words.
     const label = end ? look.text + end : null;
     if (label !== this.#label) this.element.ariaLabel = this.#label = label;
-    const isSame = sign?.arrow === this.#sign?.arrow && sign?.isActive === this.#sign?.isActive;
+    const isSame =
+      sign?.arrow === this.#nameLook?.arrow && sign?.isActive === this.#nameLook?.isActive;
     if (isSame && end === this.#shownEnd) return;
-    this.#sign = sign;
+    this.#nameLook = sign;
     this.#shownEnd = end;
     if (!sign && end === undefined) {
       this.element.replaceChildren(this.text);
       return;
     }
     this.#name ??= document.createElement("span");
-    const isParted = end !== undefined;
+    const isShortened = end !== undefined;
     this.#name.className = classNames(
       "expand-membername",
       sign?.isActive !== false && "is-active",
-      isParted && "parted-name",
+      isShortened && "parted-name",
     );
     // In Arabic and Hebrew, the end of a name is on the left.
     this.#name.dir = "auto";
-    this.#name.replaceChildren(...(isParted ? this.#splitName(end) : [this.text]));
+    this.#name.replaceChildren(...(isShortened ? this.#createNameParts(end) : [this.text]));
     this.element.replaceChildren(this.#name);
     if (!sign?.arrow) return;
     this.#arrow ??= document.createElement("span");
@@ -47,7 +48,7 @@ export class MemberCell extends Cell<MemberLook> {
     this.element.prepend(this.#arrow);
   }
 
-  #splitName(end: string): readonly HTMLElement[] {
+  #createNameParts(end: string): readonly HTMLElement[] {
     this.#start ??= document.createElement("span");
     this.#end ??= document.createElement("span");
     this.#start.append(this.text);

@@ -43,8 +43,8 @@ describe("the names of members", () => {
       undefined,
     ],
   ])("%s", (_, row, header, sign) => {
-    expect(describeCell({ member_kdesc: "x", ...row }, header, true).sign).toEqual(sign);
-    expect(describeCell(row, header, false).sign).toBeUndefined();
+    expect(describeCell({ member_kdesc: "x", ...row }, header, true).nameLook).toEqual(sign);
+    expect(describeCell(row, header, false).nameLook).toBeUndefined();
   });
 
   it("markup in a name is shown as text", () => {

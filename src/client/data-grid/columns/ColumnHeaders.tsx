@@ -19,7 +19,7 @@ export const ColumnHeaders = observer(function ColumnHeaders(props: Props) {
         <HeaderCell
           key={groupKeys[position]}
           id={group.id}
-          of="group"
+          kind="group"
           text={group.text}
           className="header-group-content"
           style={{ left: group.left, width: group.width, height: groupHeight }}
@@ -31,7 +31,7 @@ export const ColumnHeaders = observer(function ColumnHeaders(props: Props) {
           <HeaderCell
             key={columnKeys[position]}
             id={id}
-            of="column"
+            kind="column"
             text={text}
             column={columnsBefore + position + 1}
             label={group && `${text}, ${group.text}`}

@@ -13,7 +13,7 @@ interface Props {
    * What the header describes. Groups are plain cells for screen readers, because the labels of the headers
    * below contain the group's name.
    */
-  readonly of: "column" | "row" | "group";
+  readonly kind: "column" | "row" | "group";
   readonly text: string;
   /** For a column, its position in the whole grid, from 1. */
   readonly column?: number;
@@ -26,11 +26,11 @@ interface Props {
 }
 
 /** The header of a column, a group of columns or a row. `GridGestures` handles taps on it. */
-export function HeaderCell({ id, of, text, column, label, className, style, sort }: Props) {
+export function HeaderCell({ id, kind, text, column, label, className, style, sort }: Props) {
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: a grid can be sorted by columns and by rows.
     <div
-      role={of === "group" ? "gridcell" : `${of}header`}
+      role={kind === "group" ? "gridcell" : `${kind}header`}
       tabIndex={-1}
       data-header-id={id}
       aria-sort={sort && SORT_NAMES[sort]}
@@ -39,7 +39,7 @@ export function HeaderCell({ id, of, text, column, label, className, style, sort
       className={classNames("grid-header-cell", className, sort && SORT_CLASSES[sort])}
       style={style}
     >
-      {of === "group" ? (
+      {kind === "group" ? (
         <span className="grid-header-text">{text}</span>
       ) : (
         <TruncatedName name={text} />

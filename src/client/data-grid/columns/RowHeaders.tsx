@@ -5,7 +5,7 @@ import { makeUniqueKeys } from "../../../shared/ui/makeUniqueKeys.ts";
 import type { GridModel } from "../GridModel.ts";
 import { ROW_HEIGHT } from "../sizes.ts";
 import type { RowHeaderTable } from "./arrangeRowHeaders.ts";
-import { CORNER_ID } from "./findHeader.ts";
+import { CORNER_HEADER_ID } from "./findHeader.ts";
 import { HeaderCell } from "./HeaderCell.tsx";
 
 type Props = { grid: GridModel; table: RowHeaderTable };
@@ -23,17 +23,17 @@ export const RowHeaders = observer(function RowHeaders({ grid, table, holder }: 
       style={{ width: table.width }}
     >
       {table.headers.map(
-        ({ id, text, label, header, isGroup, isTurned, row, rowSpan, left, width }, index) => (
+        ({ id, text, label, header, isGroup, isVertical, row, rowSpan, left, width }, index) => (
           <HeaderCell
             key={keys[index]}
             id={id}
-            of={isGroup ? "group" : "row"}
+            kind={isGroup ? "group" : "row"}
             text={text}
             label={label}
             className={classNames(
               "header-row-td",
               header.dataIndex ? "header-cell" : "header-group-cell",
-              isTurned && "is-turned",
+              isVertical && "is-turned",
             )}
             style={{ left, width, top: row * ROW_HEIGHT, height: rowSpan * ROW_HEIGHT }}
             sort={sortInfo?.field === id ? sortInfo.direction : undefined}
@@ -51,12 +51,12 @@ export const GridCorner = observer(function GridCorner({ grid, table }: Props) {
   const namesMembers = !firstColumn || firstColumn.header.headerType === "firstBy";
   return (
     <HeaderCell
-      id={CORNER_ID}
-      of="column"
+      id={CORNER_HEADER_ID}
+      kind="column"
       text={gridData.byName ?? ""}
       className="by-div"
       style={{ width: table.width, height: layout.headerHeight }}
-      sort={namesMembers && sortInfo?.field === CORNER_ID ? sortInfo.direction : undefined}
+      sort={namesMembers && sortInfo?.field === CORNER_HEADER_ID ? sortInfo.direction : undefined}
     />
   );
 });

@@ -20,7 +20,7 @@ export interface GridColumn extends PaneColumn {
   readonly header: HeaderDescriptor;
   readonly group: HeaderGroup | undefined;
   /** Long names in this column are shortened in the middle. */
-  readonly isShortened: boolean;
+  readonly hasShortenedNames: boolean;
 }
 
 /** Columns that scroll together. */
@@ -36,7 +36,7 @@ export function withoutHiddenSummaries(
 ): readonly HeaderNode[] {
   const isHidden = ({ id }: HeaderNode) =>
     (hidesAverages && id.startsWith("average")) || (hidesTotals && id.startsWith("total"));
-  return headers.filter((header) => !header.hasName || !isHidden(header));
+  return headers.filter((header) => !header.hasServerId || !isHidden(header));
 }
 
 export function arrangeColumns(
@@ -49,16 +49,21 @@ export function arrangeColumns(
   const add = ({ id, header }: HeaderNode, group?: HeaderGroup) => {
     const { dataIndex = "", text = "" } = header;
     const size = sizes.get(dataIndex);
-    const { width = 0, hasSigns = false, isTight = false, isShortened = false } = size ?? {};
+    const {
+      width = 0,
+      hasIcons = false,
+      canOverflow = false,
+      hasShortenedNames = false,
+    } = size ?? {};
     const className = classNames(
-      `align-${alignOf(header)}`,
-      hasSigns && "has-signs",
-      isTight && "is-tight",
-      isShortened && "is-shortened",
+      `align-${getAlignment(header)}`,
+      hasIcons && "has-signs",
+      canOverflow && "is-tight",
+      hasShortenedNames && "is-shortened",
       group?.left === left && "starts-group",
     );
     const isRowHeader = dataIndex === "member";
-    const place = { left, width, group, isShortened };
+    const place = { left, width, group, hasShortenedNames };
     columns.push({ id, dataIndex, text, header, className, isRowHeader, ...place });
     left += width;
   };
@@ -75,7 +80,10 @@ export function arrangeColumns(
   return { columns, groups, width: left };
 }
 
-export function alignOf({ align, headerSubType }: HeaderDescriptor): "left" | "center" | "right" {
+export function getAlignment({
+  align,
+  headerSubType,
+}: HeaderDescriptor): "left" | "center" | "right" {
   if (align === "right" || align === "center") return align;
   return !align && headerSubType === "totalData" ? "right" : "left";
 }

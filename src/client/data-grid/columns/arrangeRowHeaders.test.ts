@@ -59,7 +59,7 @@ it("limits the width of a long header, so that the rows stay visible", () => {
 it("writes the names of groups vertically if the headers would be too wide", () => {
   const turnedIn = (nodes: typeof trees, mostWidth: number) =>
     arrangeRowHeaders(nodes, all, "", (text) => 6 * text.length, mostWidth)
-      .headers.filter(({ isTurned }) => isTurned)
+      .headers.filter(({ isVertical }) => isVertical)
       .map(({ id }) => id);
   const highGroups = trees.filter(({ id }) => id !== "B");
   expect(turnedIn(highGroups, 200)).toEqual([]);

@@ -1,6 +1,6 @@
 import type { HeaderDescriptor, HeaderNode } from "../gridData.ts";
 import type { HiddenSummaries } from "../rows/listRows.ts";
-import { type MeasureText, measureHeader } from "./columnWidths.ts";
+import { type MeasureText, measureColumnHeader } from "./columnWidths.ts";
 
 interface RowHeader {
   readonly id: string;
@@ -10,7 +10,7 @@ interface RowHeader {
   readonly header: HeaderDescriptor;
   readonly isGroup: boolean;
   /** The text runs from bottom to top. */
-  readonly isTurned: boolean;
+  readonly isVertical: boolean;
   readonly row: number;
   readonly rowSpan: number;
   readonly left: number;
@@ -33,7 +33,7 @@ interface PlacedNode {
 }
 
 /** The width of a header with vertical text, in pixels. */
-const TURNED_WIDTH = 24;
+const VERTICAL_HEADER_WIDTH = 24;
 
 /**
  * Arranges the headers beside the rows of a swapped grid. Each group spans all its rows. If the headers would
@@ -41,25 +41,27 @@ const TURNED_WIDTH = 24;
  */
 export function arrangeRowHeaders(
   nodes: readonly HeaderNode[],
-  choice: HiddenSummaries,
-  byName: string,
+  hiddenSummaries: HiddenSummaries,
+  cornerText: string,
   measure: MeasureText,
-  mostWidth = Number.POSITIVE_INFINITY,
+  maxWidth = Number.POSITIVE_INFINITY,
 ): RowHeaderTable {
-  const shown = visibleRowHeaders(nodes, choice);
+  const shown = withoutHiddenHeaders(nodes, hiddenSummaries);
   const placed = placeNodes(shown, 0);
-  const measureName = (text = "") => Math.min(measureHeader(text, measure), mostWidth);
-  const lying = placeLevels(placed, byName, measureName, false);
-  const canTurn = placed.every(({ node, rowSpan }) => !node.children || rowSpan > 1);
-  const isTurned = canTurn && lying.width > mostWidth;
-  const { starts, width } = isTurned ? placeLevels(placed, byName, measureName, true) : lying;
+  const measureName = (text = "") => Math.min(measureColumnHeader(text, measure), maxWidth);
+  const horizontal = calculateLevels(placed, cornerText, measureName, false);
+  const canBeVertical = placed.every(({ node, rowSpan }) => !node.children || rowSpan > 1);
+  const isTurned = canBeVertical && horizontal.width > maxWidth;
+  const { starts, width } = isTurned
+    ? calculateLevels(placed, cornerText, measureName, true)
+    : horizontal;
   const headers = placed.map(({ node, label, level, row, rowSpan }) => {
     const { id, header, children } = node;
     const left = starts[level] ?? 0;
     const right = node.children ? (starts[level + 1] ?? width) : width;
     const isGroup = children !== undefined;
     const own = { id, text: header.text ?? "", label, header, isGroup };
-    return { ...own, isTurned: isGroup && isTurned, row, rowSpan, left, width: right - left };
+    return { ...own, isVertical: isGroup && isTurned, row, rowSpan, left, width: right - left };
   });
   const shownIds = new Set(listIds(shown));
   const hiddenRows = new Set(listIds(nodes).filter((id) => !shownIds.has(id)));
@@ -67,14 +69,14 @@ export function arrangeRowHeaders(
 }
 
 /** Returns the left edge of each level of headers, and the width of all levels together. */
-function placeLevels(
+function calculateLevels(
   placed: readonly PlacedNode[],
-  byName: string,
+  cornerText: string,
   measureName: (text?: string) => number,
-  isTurned: boolean,
+  areGroupsVertical: boolean,
 ): { readonly starts: readonly number[]; readonly width: number } {
   const widthOf = ({ header, children }: HeaderNode) =>
-    isTurned && children ? TURNED_WIDTH : measureName(header.text);
+    areGroupsVertical && children ? VERTICAL_HEADER_WIDTH : measureName(header.text);
   const starts = [0];
   for (const { node, level } of placed.toSorted((one, other) => one.level - other.level)) {
     const end = (starts[level] ?? 0) + widthOf(node);
@@ -82,10 +84,10 @@ function placeLevels(
   }
   // The innermost header of a row extends to the figures.
   const ends = placed.map(({ node, level }) => (starts[level] ?? 0) + widthOf(node));
-  return { starts, width: Math.max(measureName(byName), ...ends) };
+  return { starts, width: Math.max(measureName(cornerText), ...ends) };
 }
 
-function visibleRowHeaders(
+function withoutHiddenHeaders(
   nodes: readonly HeaderNode[],
   choice: HiddenSummaries,
 ): readonly HeaderNode[] {
@@ -93,7 +95,7 @@ function visibleRowHeaders(
     if (choice.hidesAverages && node.id.includes("average")) return [];
     if (choice.hidesTotals && node.id.includes("total")) return [];
     if (!node.children) return [node];
-    const children = visibleRowHeaders(node.children, choice);
+    const children = withoutHiddenHeaders(node.children, choice);
     return children.length > 0 ? [{ ...node, children }] : [];
   });
 }

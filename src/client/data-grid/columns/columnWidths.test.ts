@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { readHeaders } from "../gridData.ts";
 import { calculateColumnWidths, type MeasureText } from "./columnWidths.ts";
-import { measureByCharacter } from "./createTextMeasurer.ts";
+import { createCharacterMeasurer } from "./createTextMeasurer.ts";
 
 /** Each character is 6 px wide, or 7 px in bold text. */
 const measure: MeasureText = (text, weight) => (weight === "strong" ? 7 : 6) * text.length;
@@ -96,7 +96,7 @@ it("a long header can't widen a column beyond the maximum, but a long figure can
     group,
     { dataIndex: "c", ...caption },
   ]);
-  const widths = calculateColumnWidths(columns, [{ c: LONG }], measure, { mostForCaption: 100 });
+  const widths = calculateColumnWidths(columns, [{ c: LONG }], measure, { maxHeaderWidth: 100 });
   expect([...widths.values()].map(({ width }) => width)).toEqual([100, 100, 120 + MARGINS]);
 });
 
@@ -111,13 +111,13 @@ it("measures all rows of the first columns, but only the first rows of columns f
   const columns = readHeaders([{ dataIndex: "a" }, { dataIndex: "b" }, { dataIndex: "c" }]);
   const row = (text: string) => ({ a: text, b: text, c: text });
   const records = [row("x".repeat(15)), ...Array.from({ length: 200 }, () => row("1")), row(LONG)];
-  const widths = calculateColumnWidths(columns, records, measure, { reach: 120 });
+  const widths = calculateColumnWidths(columns, records, measure, { fullyMeasuredWidth: 120 });
   expect([...widths.values()].map(({ width }) => width - MARGINS)).toEqual([120, 120, 90]);
 });
 
 it("measures each character only once, in any script", () => {
   const asked: string[] = [];
-  const measureText = measureByCharacter((text) => {
+  const measureText = createCharacterMeasurer((text) => {
     asked.push(text);
     return text === "店" ? 12 : 6;
   });

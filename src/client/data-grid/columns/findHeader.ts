@@ -3,7 +3,7 @@ import type { GridData, HeaderDescriptor } from "../gridData.ts";
 import type { DataGridLayout } from "../layout.ts";
 
 /** The id of the header in the upper left corner of a swapped grid, above the row headers. */
-export const CORNER_ID = "member";
+export const CORNER_HEADER_ID = "member";
 
 interface TappedHeader {
   readonly header: HeaderDescriptor;
@@ -18,20 +18,20 @@ interface TappedHeader {
  */
 export function findHeader(
   id: string,
-  isOfRow: boolean,
+  isRowHeader: boolean,
   layout: DataGridLayout,
   { byName, columns }: GridData,
 ): TappedHeader | undefined {
   const { main, locked, pinnedColumns, rowHeaders } = layout;
-  if (rowHeaders && id === CORNER_ID) {
+  if (rowHeaders && id === CORNER_HEADER_ID) {
     const header = { dataIndex: "member", type: "field" };
     return { header, canSort: byName !== undefined, menu: [] };
   }
-  if (isOfRow) {
+  if (isRowHeader) {
     const row = rowHeaders?.headers.find((each) => each.id === id)?.header;
     if (!row) return undefined;
     const areMeasures = columns.some(({ header }) => header.headerType === "measureField");
-    const menu = row.sortable || areMeasures ? readMenu(row) : [];
+    const menu = row.sortable || areMeasures ? readMenuItems(row) : [];
     const canSort = byName !== undefined && (Boolean(row.sortable) || menu.includes("sort"));
     return { header: row, canSort, menu };
   }
@@ -44,11 +44,11 @@ export function findHeader(
   // members, by which the server can't sort.
   const canSort =
     !rowHeaders && column !== undefined && Boolean(header.dataIndex) && header.sortable !== false;
-  return { header, canSort, menu: readMenu(header) };
+  return { header, canSort, menu: readMenuItems(header) };
 }
 
 const readEntries = readList(readObject<{ readonly name: string }>({ name: readText }, "name"));
 
-function readMenu({ mobileMenuItems }: HeaderDescriptor): readonly string[] {
+function readMenuItems({ mobileMenuItems }: HeaderDescriptor): readonly string[] {
   return readEntries(mobileMenuItems)?.map(({ name }) => name) ?? [];
 }

@@ -2,15 +2,15 @@ import { OwnedValue } from "../../../shared/core/OwnedValue.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { GridRow } from "../gridData.ts";
 import { isTotalOrAverage } from "./listRows.ts";
-import { decodePath, isSamePath, type MemberPath } from "./paths.ts";
+import { decodePath, isSamePath, type MemberPath } from "./memberPaths.ts";
 
 interface SelectedKeys {
   readonly mode: "SIMPLE" | "MULTI";
   readonly keys: ReadonlySet<string>;
 }
 
-interface Source {
-  readonly given: unknown;
+interface SelectionSource {
+  readonly answer: unknown;
   /** The row that the server has focused, for example after a search. */
   readonly focusRow: GridRow | undefined;
 }
@@ -20,17 +20,17 @@ interface Source {
  * focused.
  */
 export class RowSelection {
-  readonly #source: Source;
+  readonly #source: SelectionSource;
   /** The user's selection. The next answer of the server clears it. */
   readonly #choice: OwnedValue<SelectedKeys>;
   /** The row whose panel is open. It looks selected until the panel closes. */
-  openedRow: object | undefined = undefined;
+  rowWithOpenPanel: object | undefined = undefined;
   /** The selection while more rows are loading. */
-  kept: SelectedKeys | undefined = undefined;
+  selectionWhileLoading: SelectedKeys | undefined = undefined;
 
-  constructor(source: Source) {
+  constructor(source: SelectionSource) {
     this.#source = source;
-    this.#choice = new OwnedValue(() => source.given);
+    this.#choice = new OwnedValue(() => source.answer);
     observeFields(this);
   }
 
@@ -38,7 +38,7 @@ export class RowSelection {
     const { focusRow } = this.#source;
     const ofAnswer: SelectedKeys = {
       mode: "SIMPLE",
-      keys: new Set(focusRow ? [keyOf(focusRow)] : []),
+      keys: new Set(focusRow ? [getRowKey(focusRow)] : []),
     };
     return this.#userSelection ?? ofAnswer;
   }
@@ -49,7 +49,7 @@ export class RowSelection {
   }
 
   get #userSelection(): SelectedKeys | undefined {
-    return this.#choice.value ?? this.kept;
+    return this.#choice.value ?? this.selectionWhileLoading;
   }
 
   get isMultiple(): boolean {
@@ -62,16 +62,16 @@ export class RowSelection {
    */
   get isSelected(): (row: GridRow) => boolean {
     const { keys } = this.current;
-    return (row) => keys.size > 0 && isMember(row) && keys.has(keyOf(row));
+    return (row) => keys.size > 0 && isMember(row) && keys.has(getRowKey(row));
   }
 
   /**
    * Returns whether a row looks selected. Each change of the selection creates a new function, so that the
    * grid is redrawn.
    */
-  get isMarked(): (row: GridRow) => boolean {
-    const { openedRow, isSelected } = this;
-    return (row) => row === openedRow || isSelected(row);
+  get isShownSelected(): (row: GridRow) => boolean {
+    const { rowWithOpenPanel, isSelected } = this;
+    return (row) => row === rowWithOpenPanel || isSelected(row);
   }
 
   has(row: GridRow): boolean {
@@ -79,13 +79,13 @@ export class RowSelection {
   }
 
   /** Selects or deselects a row. Returns false if the row has no member, such as a total. */
-  setSelected(row: GridRow, isChosen: boolean, mode = this.current.mode): boolean {
+  setSelected(row: GridRow, isSelected: boolean, mode = this.current.mode): boolean {
     if (!isMember(row)) return false;
     // The user has not selected the focused row, so a selection of several rows starts without it.
-    const isBegun = this.isMultiple || mode === "SIMPLE";
-    const keys = new Set(isBegun ? this.current.keys : []);
-    if (isChosen) keys.add(keyOf(row));
-    else keys.delete(keyOf(row));
+    const continuesSelection = this.isMultiple || mode === "SIMPLE";
+    const keys = new Set(continuesSelection ? this.current.keys : []);
+    if (isSelected) keys.add(getRowKey(row));
+    else keys.delete(getRowKey(row));
     this.#choice.value = { mode: keys.size > 0 ? mode : "SIMPLE", keys };
     return true;
   }
@@ -97,11 +97,11 @@ export class RowSelection {
   /**
    * Keeps the selection while a request loads other rows. Otherwise, its answer would clear the selection.
    */
-  async keepDuring(ask: () => Promise<boolean>): Promise<void> {
+  async preserveDuring(sendRequest: () => Promise<boolean>): Promise<void> {
     const { current } = this;
-    this.kept = current;
-    if (await ask()) this.#choice.value = current;
-    this.kept = undefined;
+    this.selectionWhileLoading = current;
+    if (await sendRequest()) this.#choice.value = current;
+    this.selectionWhileLoading = undefined;
   }
 }
 
@@ -115,7 +115,7 @@ function isMember(row: GridRow): boolean {
 }
 
 /** Uses the whole path, because the same member can be below several others. */
-function keyOf({ path, hostcode = "" }: GridRow): string {
+function getRowKey({ path, hostcode = "" }: GridRow): string {
   const items = decodePath(path) ?? [hostcode];
   return items.map((item) => (typeof item === "string" ? item : item.hostCode)).join("\n");
 }

@@ -9,14 +9,14 @@ export function alignRowsWithHeaders(
   rows: readonly GridRow[],
   headerIds: readonly string[],
 ): readonly GridRow[] {
-  const left = new Set(rows);
-  const placed = headerIds.map((id): GridRow => {
-    for (const row of left) {
+  const remaining = new Set(rows);
+  const aligned = headerIds.map((id): GridRow => {
+    for (const row of remaining) {
       if (String(row.rowId) !== id) continue;
-      left.delete(row);
+      remaining.delete(row);
       return row;
     }
     return { rowId: id };
   });
-  return left.size === rows.length ? rows : [...placed, ...left];
+  return remaining.size === rows.length ? rows : [...aligned, ...remaining];
 }

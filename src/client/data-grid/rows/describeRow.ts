@@ -2,19 +2,19 @@ import type { RowLook } from "../../../shared/grid-cells/CellTable.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import type { GridRow } from "../gridData.ts";
 
-interface Surroundings {
+interface RowContext {
   readonly canExpand: boolean;
-  readonly isMarked: (row: GridRow) => boolean;
+  readonly isShownSelected: (row: GridRow) => boolean;
   readonly isSummary: (row: GridRow) => boolean;
 }
 
 export function describeRow(
   row: GridRow,
   previous: GridRow | undefined,
-  { canExpand, isMarked, isSummary }: Surroundings,
+  { canExpand, isShownSelected, isSummary }: RowContext,
 ): RowLook {
   const { groupBy = 1, leaf, isExpanded = false, rowType } = row;
-  const isSelected = isMarked(row);
+  const isSelected = isShownSelected(row);
   const isSum = isSummary(row);
   return {
     className: classNames(

@@ -1,4 +1,4 @@
-import { type ColumnOrder, placeColumns, removeColumns } from "../columns/placeColumns.ts";
+import { addColumns, type ColumnOrder, removeColumns } from "../columns/addColumns.ts";
 import {
   type ExpandedRows,
   type GridData,
@@ -9,11 +9,11 @@ import {
 import {
   decodePath,
   findPathIndex,
+  getPathKey,
   isSamePath,
-  keyOfPath,
   type MemberPath,
   startsWithPath,
-} from "./paths.ts";
+} from "./memberPaths.ts";
 
 /** Inserts the rows that the server has sent for expanded members. */
 export function expandRows(
@@ -22,7 +22,7 @@ export function expandRows(
   order: ColumnOrder | undefined,
 ): GridData {
   const lastPath = decodePath(expansions.at(-1)?.path);
-  const placed = placeColumns(data.columns, columns, order, lastPath);
+  const placed = addColumns(data.columns, columns, order, lastPath);
   const expand = (records: readonly GridRow[]) => insertChildren(records, expansions, placed);
   return {
     ...data,
@@ -43,34 +43,34 @@ export function collapseRows(
 ): { readonly data: GridData; readonly collapsed: readonly MemberPath[] } {
   const collapsed: MemberPath[] = [];
   const removed: GridRow[] = [];
-  const note = (path: MemberPath) => {
+  const addCollapsed = (path: MemberPath) => {
     if (findPathIndex(path, collapsed) < 0) collapsed.push(path);
   };
   const collapse = (records: readonly GridRow[]) =>
     records.flatMap((row) => {
       const path = decodePath(row.path);
-      const parent = parentPathOf(row, path);
+      const parent = getParentPath(row, path);
       if (parent && paths.some((start) => startsWithPath(parent, start))) {
         removed.push(row);
-        if (path) note(parent);
+        if (path) addCollapsed(parent);
         return [];
       }
       if (!path || findPathIndex(path, paths) < 0) return [row];
-      note(path);
+      addCollapsed(path);
       return [{ ...row, isExpanded: false }];
     });
-  const left = {
+  const remaining = {
     ...data,
     records: collapse(data.records),
     pinned: data.pinned && { ...data.pinned, records: collapse(data.pinned.records) },
   };
-  return { data: { ...left, columns: withoutUnusedColumns(left, removed) }, collapsed };
+  return { data: { ...remaining, columns: withoutUnusedColumns(remaining, removed) }, collapsed };
 }
 
 /** Returns the `getPathKey` of each expanded member. */
-export function listExpanded({ records, pinned }: GridData): ReadonlySet<string> {
+export function listExpandedPathKeys({ records, pinned }: GridData): ReadonlySet<string> {
   const open = [...records, ...(pinned?.records ?? [])].filter((row) => row.isExpanded === true);
-  return new Set(open.map((row) => keyOfPath(decodePath(row.path) ?? [])));
+  return new Set(open.map((row) => getPathKey(decodePath(row.path) ?? [])));
 }
 
 function insertChildren(
@@ -81,16 +81,16 @@ function insertChildren(
   const added = new Map<string, ExpandedRows["expansions"][number]>();
   for (const expansion of expansions) {
     const path = decodePath(expansion.path) ?? [];
-    if (path.length > 0) added.set(keyOfPath(path), expansion);
+    if (path.length > 0) added.set(getPathKey(path), expansion);
   }
   const further: { readonly path: MemberPath; readonly below: readonly GridRow[] }[] = [];
   const expand = (row: GridRow): readonly GridRow[] => {
     const path = added.size > 0 ? (decodePath(row.path) ?? []) : [];
-    const key = keyOfPath(path);
+    const key = getPathKey(path);
     const expansion = added.get(key);
     if (!expansion) return [row];
     added.delete(key);
-    const names = memberFieldsOf(row, headers);
+    const names = getMemberFields(row, headers);
     const children = expansion.records.map((child) =>
       child.rowType === "expandedMore" ? { parentPath: path, ...child } : { ...names, ...child },
     );
@@ -110,18 +110,18 @@ function replaceMoreRow(
   path: MemberPath,
   children: readonly GridRow[],
 ): readonly GridRow[] {
-  const isAsking = ({ rowType, parentPath }: GridRow) =>
+  const isMoreRow = ({ rowType, parentPath }: GridRow) =>
     rowType === "expandedMore" && isSamePath(decodePath(parentPath) ?? [], path);
-  const place = rows.findIndex(isAsking);
-  if (place < 0) return rows;
-  const known = rows.slice(0, place).map((row) => decodePath(row.path));
+  const index = rows.findIndex(isMoreRow);
+  if (index < 0) return rows;
+  const known = rows.slice(0, index).map((row) => decodePath(row.path));
   const below = known.filter((other) => other && startsWithPath(other, path));
   const isMissing = (child: GridRow) => findPathIndex(decodePath(child.path) ?? [], below) < 0;
-  return rows.toSpliced(place, 1, ...children.filter(isMissing));
+  return rows.toSpliced(index, 1, ...children.filter(isMissing));
 }
 
 /** Returns the fields that describe the member of a row. The rows below it repeat them. */
-function memberFieldsOf(parent: GridRow, headers: readonly HeaderNode[]): GridRow {
+function getMemberFields(parent: GridRow, headers: readonly HeaderNode[]): GridRow {
   const described = listLeaves(headers).flatMap(({ dataIndex, headerSubType }) =>
     headerSubType === "description" || headerSubType === "dimension" ? [dataIndex] : [],
   );
@@ -137,7 +137,7 @@ function flatten(row: GridRow): readonly GridRow[] {
 }
 
 /** A "more..." row has no path of its own, but that of its parent. */
-function parentPathOf(row: GridRow, path: MemberPath | undefined): MemberPath | undefined {
+function getParentPath(row: GridRow, path: MemberPath | undefined): MemberPath | undefined {
   if (row.rowType === "expandedMore") return decodePath(row.parentPath);
   return path && path.length > 1 ? path.slice(0, -1) : undefined;
 }

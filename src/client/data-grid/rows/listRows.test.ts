@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { readGridData } from "../gridData.ts";
-import { listRows } from "./listRows.ts";
+import { listVisibleRows } from "./listRows.ts";
 
 const SUMMARIES = ["total", "average", "totalpercent", "netcumulative", "participation"];
 const rowTotals = SUMMARIES.map((rowId) => ({ rowId }));
@@ -41,14 +41,14 @@ it.each([
     SUMMARIES.slice(0, 3),
   ],
 ])("shows summary rows: %s", (_, given, properties, expected) => {
-  const { main } = listRows(readGridData(given), properties, true);
+  const { main } = listVisibleRows(readGridData(given), properties, true);
   expect(main.map(({ rowId }) => rowId)).toEqual(["R-1", ...expected]);
 });
 
 it("adds summaries to the pinned rows, too, but only if the server sends them separately", () => {
   const data = readGridData({ ...regular, pinnedData: { records: [{ rowId: "R-2" }], rowTotals } });
   const properties = { displayAnyGridSummaryRow: true };
-  expect(listRows(data, properties, true).main).toHaveLength(6);
-  expect(listRows(data, properties, true).pinned).toHaveLength(6);
-  expect(listRows(data, properties, false).main).toEqual([{ rowId: "R-1" }]);
+  expect(listVisibleRows(data, properties, true).main).toHaveLength(6);
+  expect(listVisibleRows(data, properties, true).pinned).toHaveLength(6);
+  expect(listVisibleRows(data, properties, false).main).toEqual([{ rowId: "R-1" }]);
 });

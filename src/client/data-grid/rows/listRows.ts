@@ -26,12 +26,12 @@ export interface HiddenSummaries {
 /** In a swapped grid, the settings for rows apply to the columns, and the other way round. */
 export function readHiddenSummaries(
   properties: SummarySettings,
-  along: "rows" | "columns",
+  axis: "rows" | "columns",
   isSwapped: boolean,
 ): HiddenSummaries {
-  if (along === "rows" && showsAllSummaries(properties))
+  if (axis === "rows" && showsAllSummaries(properties))
     return { hidesAverages: false, hidesTotals: false };
-  const isFirst = (along === "rows") !== isSwapped;
+  const isFirst = (axis === "rows") !== isSwapped;
   const { hideGridAverages, hideGridTotals } = properties;
   const { hideGridSecondaryAverages, hideGridSecondaryTotals } = properties;
   return {
@@ -48,13 +48,14 @@ function showsAllSummaries({ displayAnyGridSummaryRow }: SummarySettings): boole
  * Returns the visible rows. If `hasSeparateTotals`, the server sends all summary rows in `rowTotals`.
  * Otherwise, it sends only the visible ones, among the other rows.
  */
-export function listRows(
+export function listVisibleRows(
   data: GridData,
   properties: SummarySettings,
   hasSeparateTotals: boolean,
 ): GridRows {
-  const choice = readHiddenSummaries(properties, "rows", data.rowHeaders !== undefined);
-  const isShown = (row: GridRow) => showsAllSummaries(properties) || isSummaryShown(row, choice);
+  const hiddenSummaries = readHiddenSummaries(properties, "rows", data.rowHeaders !== undefined);
+  const isShown = (row: GridRow) =>
+    showsAllSummaries(properties) || isSummaryShown(row, hiddenSummaries);
   const withTotals = ({ records, rowTotals }: Pick<GridData, "records" | "rowTotals">) =>
     hasSeparateTotals && rowTotals.length > 0
       ? [...records, ...rowTotals.filter(isShown)]

@@ -4,9 +4,9 @@ import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import { MemberPicker } from "../../member-picker/MemberPicker.ts";
 import { Filter } from "../../widgets/Filter.ts";
-import { createPagedLoader, detectExclusion, toFilterMember } from "../askForMembers.ts";
+import { createPagedLoader, toFilterMember, withExclusionListener } from "../memberLoaders.ts";
 import type { CollectionPages } from "./CollectionPages.ts";
-import type { ChosenMembers } from "./collectionFilters.ts";
+import type { DimensionMembers } from "./collectionFilters.ts";
 import type { CollectionNode } from "./tree/CollectionNode.ts";
 
 /** The page on which the user selects members of one key or dimension for a new collection. */
@@ -19,19 +19,23 @@ export class CollectionMembers implements PanelPage {
 
   constructor({ messages, texts }: App, pages: CollectionPages, node: CollectionNode) {
     this.#messages = messages;
-    const { ask, place } = pages.filterPanel;
+    const { sendRequest, filterOwner } = pages.filterPanel;
     this.#pages = pages;
     this.#node = node;
-    const askAndLook = detectExclusion(ask, () => {
+    const sendAndDetectExclusion = withExclusionListener(sendRequest, () => {
       // Use only the first answer, because the user may have changed the setting by the next one.
       if (this.picker.selection.isPartial) this.picker.setExcluded(true);
     });
     this.picker = new MemberPicker(() => texts, {
       title: node.text,
-      loadMembers: createPagedLoader(askAndLook, new Filter(node.fields), () => place),
+      loadMembers: createPagedLoader(
+        sendAndDetectExclusion,
+        new Filter(node.fields),
+        () => filterOwner,
+      ),
       isExcluded: false,
     });
-    this.picker.header.allowSearch = false;
+    this.picker.header.canSearch = false;
     observeFields(this);
   }
 
@@ -40,7 +44,7 @@ export class CollectionMembers implements PanelPage {
   }
 
   get onDismiss(): "wait" | (() => Promise<boolean>) {
-    return this.isChanged ? this.#messages.askToDiscard : "wait";
+    return this.isChanged ? this.#messages.confirmDiscard : "wait";
   }
 
   get canSave(): boolean {
@@ -49,8 +53,8 @@ export class CollectionMembers implements PanelPage {
 
   /** Also true if no members are selected, because that means all members. */
   get canApply(): boolean {
-    const { failure, isLoading } = this.picker.list;
-    return !isLoading && failure === undefined;
+    const { failureMessage, isLoading } = this.picker.list;
+    return !isLoading && failureMessage === undefined;
   }
 
   clear(): void {
@@ -58,19 +62,19 @@ export class CollectionMembers implements PanelPage {
     this.picker.showTab("available");
   }
 
-  save(): Promise<void> {
-    return this.#pages.openSavePage(this.#chosen);
+  openSavePage(): Promise<void> {
+    return this.#pages.openSavePage(this.#selectedMembers);
   }
 
   /** Applies the selected members as a filter, without saving them as a collection. */
   applyAsFilter(): Promise<void> {
-    return this.#pages.applyMembers(this.#chosen);
+    return this.#pages.applyMembersAsFilter(this.#selectedMembers);
   }
 
-  get #chosen(): ChosenMembers {
+  get #selectedMembers(): DimensionMembers {
     const { isExcluded = false, selection } = this.picker;
     const { keyId, dimId = -1, text = "" } = this.#node.fields;
     const members = selection.members.map(toFilterMember);
-    return { keyId, dimId, title: text, passing: { members, isExcluded, isWhole: true } };
+    return { keyId, dimId, title: text, selection: { members, isExcluded, isComplete: true } };
   }
 }

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { Button } from "../../../shared/ui/Button.tsx";
-import { PanelBar } from "../../../shared/ui/panel/PanelParts.tsx";
+import { PanelButtons } from "../../../shared/ui/panel/PanelParts.tsx";
 import { usePanelPage } from "../../../shared/ui/panel/panelPage.ts";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { MemberPickerView } from "../../member-picker/MemberPickerView.tsx";
@@ -9,7 +9,7 @@ import type { CollectionMembers } from "./CollectionMembers.ts";
 export const CollectionMembersPage = observer(function CollectionMembersPage(props: {
   page: CollectionMembers;
 }) {
-  const { canApply, canSave, clear, applyAsFilter, picker, save } = props.page;
+  const { canApply, canSave, clear, applyAsFilter, picker, openSavePage } = props.page;
   const { panel } = usePanelPage();
   const texts = useTexts();
   return (
@@ -23,12 +23,12 @@ export const CollectionMembersPage = observer(function CollectionMembersPage(pro
         )
       }
     >
-      <PanelBar>
-        <Button data-item-id="cancelCollectionBtn" onPress={panel.backToStart}>
+      <PanelButtons>
+        <Button data-item-id="cancelCollectionBtn" onPress={panel.showFirstPage}>
           {texts.IDS_BTN_CANCEL_C}
         </Button>
         {canSave && (
-          <Button data-item-id="saveCollectionBtn" onPress={() => void save()}>
+          <Button data-item-id="saveCollectionBtn" onPress={() => void openSavePage()}>
             {texts.SAVE_COLLECTION}
           </Button>
         )}
@@ -41,7 +41,7 @@ export const CollectionMembersPage = observer(function CollectionMembersPage(pro
             {texts.IDS_BTN_APPLY_A}
           </Button>
         )}
-      </PanelBar>
+      </PanelButtons>
     </MemberPickerView>
   );
 });

@@ -1,33 +1,33 @@
-import { Filter, type WholeSelection } from "../../widgets/Filter.ts";
+import { type CompleteSelection, Filter } from "../../widgets/Filter.ts";
 import type { FilterContext } from "../FilterPanel.ts";
 import type { NodeFields } from "./tree/CollectionNode.ts";
 
 /** Members of one key or dimension that will be saved as a collection or applied as a filter. */
-export interface ChosenMembers {
+export interface DimensionMembers {
   readonly keyId: number | undefined;
   /** -1 for the members of the key itself. */
   readonly dimId: number;
   /** The name of the key or dimension. */
   readonly title: string;
-  readonly passing: WholeSelection;
+  readonly selection: CompleteSelection;
 }
 
 /** Creates a filter for members that are not saved as a collection. */
 export function createMemberFilter(
-  chosen: ChosenMembers,
+  members: DimensionMembers,
   identifier: unknown,
   context: FilterContext,
 ): Filter {
-  const { keyId, dimId, title, passing } = chosen;
+  const { keyId, dimId, title, selection } = members;
   const filter = new Filter({
-    ...groupFieldsOf(context),
+    ...filterGroupFields(context),
     type: "tempCollection",
     keyId,
     dimId,
     identifier,
     name: title,
   });
-  return filter.withSelection(passing);
+  return filter.withSelection(selection);
 }
 
 export function createCollectionFilter(
@@ -37,7 +37,7 @@ export function createCollectionFilter(
 ): Filter {
   const { keyId, dimId, text, keyDimText, isDynamic, filterTreeFilter } = node;
   return new Filter({
-    ...groupFieldsOf(context),
+    ...filterGroupFields(context),
     type: "collection",
     collection: {
       id: node.engineId,
@@ -57,7 +57,7 @@ export function createCollectionFilter(
   });
 }
 
-function groupFieldsOf({ dateSetupId, widget }: FilterContext): object {
+function filterGroupFields({ dateSetupId, widget }: FilterContext): object {
   const group = dateSetupId === undefined ? (widget ? "widget" : "workspace") : "date";
   return { group, dateSetupId, isVisibleToAdvancedViewers: true };
 }

@@ -36,29 +36,30 @@ async function start(dataSet: number = DATA_SET.standard) {
     const choose = async (...names: string[]) => {
       filters.collections.openNewCollection();
       await waitForAnswers();
-      const { openMembers: open, navigation } = page(NewCollection);
+      const { openMembersPage: open, navigation } = page(NewCollection);
       follow(navigation, "Store");
       open(find(navigation, "Store"));
       await waitForAnswers();
       const { picker } = page(CollectionMembers);
-      for (const member of picker.list.members) if (names.includes(member.name)) picker.tap(member);
+      for (const member of picker.list.members)
+        if (names.includes(member.name)) picker.handleTap(member);
       return page(CollectionMembers);
     };
     const goTo = (...names: string[]) => {
       browser.navigation.goToTop();
-      for (const name of names) browser.open(find(browser.navigation, name));
+      for (const name of names) browser.openNode(find(browser.navigation, name));
     };
-    const select = (name: string) => browser.toggle(find(browser.navigation, name));
+    const select = (name: string) => browser.toggleSelected(find(browser.navigation, name));
     /** Opens the page of the first filter that uses a collection. */
     const openCollection = async () => {
-      const choice = filters.choices.find(({ filter }) => filter.collection);
+      const choice = filters.editors.find(({ filter }) => filter.collection);
       if (!choice) throw new Error("No filter is a collection.");
-      filters.open(choice);
+      filters.openFilter(choice);
       await waitForAnswers();
       return choice;
     };
     const pills = () =>
-      filters.choices.flatMap((choice) => (choice.isRemoved ? [] : (choice.pills ?? [])));
+      filters.editors.flatMap((choice) => (choice.isRemoved ? [] : (choice.pillTexts ?? [])));
     return { filters, browser, page, choose, goTo, select, openCollection, pills };
   };
   /** Returns the names of the stores in the dashboard's grid. */
@@ -83,7 +84,7 @@ function find({ currentNode }: TreeNavigation, name: string) {
 }
 
 function follow(walk: TreeNavigation, ...names: string[]) {
-  for (const name of names) walk.open(find(walk, name));
+  for (const name of names) walk.openNode(find(walk, name));
 }
 
 const textsIn = (walk: TreeNavigation) => walk.currentNode.children.map(({ text }) => text);
@@ -91,28 +92,28 @@ const SHELF = ["Store", "Store", "Brindle & Rowe"];
 
 test("a collection is listed under the name of its dimension, even if the server doesn't send that name", async () => {
   const { filters } = await (await start()).openPanel();
-  const { applyCollections, tree } = filters.collections;
+  const { addCollectionFilters, tree } = filters.collections;
   const saved = tree.root.descendants.find(({ text }) => text === "Ports");
   const { keyDimText, ...fields } = saved?.fields ?? {};
-  await applyCollections([fields]);
-  expect([keyDimText, filters.choices.at(-1)?.title]).toEqual(["Store", "Store"]);
+  await addCollectionFilters([fields]);
+  expect([keyDimText, filters.editors.at(-1)?.title]).toEqual(["Store", "Store"]);
 });
 
 test("members can be saved as a collection in a new folder, applied as a filter, and found again", async () => {
   const { openPanel, stores } = await start();
   const { choose, filters, page, pills } = await openPanel();
-  await (await choose("Ghent", "Antwerp")).save();
+  await (await choose("Ghent", "Antwerp")).openSavePage();
   const saving = page(SaveCollection);
   // The page starts in the private category, where every user may save. Nothing can be saved above the
   // categories.
   expect([saving.title, saving.canSave]).toEqual(["/Private/", true]);
-  saving.navigation.back();
+  saving.navigation.goBack();
   expect([saving.title, saving.canSave, saving.canAddFolder]).toEqual(["/", false, false]);
   follow(saving.navigation, "Brindle & Rowe");
   expect(await saving.addFolder("Belgium")).toBe(true);
   follow(saving.navigation, "Belgium");
   expect(saving.title).toBe("/Brindle & Rowe/Belgium/");
-  saving.setName("Flemish");
+  saving.setCollectionName("Flemish");
   saving.setAppliesAfterSaving(true);
   await saving.save();
   expect([filters.tab, filters.panel.page === filters, pills()]).toEqual([
@@ -154,7 +155,7 @@ test("the back gesture first goes up in the tree of collections, and then closes
 test("the back gesture first leaves the folder, and then asks before it discards a new collection", async () => {
   const { messages, openPanel } = await start();
   const { choose, filters, page } = await openPanel();
-  await (await choose("Ghent")).save();
+  await (await choose("Ghent")).openSavePage();
   const saving = page(SaveCollection);
   await saving.addFolder("Belgium");
   follow(saving.navigation, "Belgium");
@@ -170,7 +171,7 @@ test('"Cancel" removes a collection from the list of filters, but doesn\'t delet
   const { browser, filters, goTo, select, pills } = await openPanel();
   goTo(...SHELF);
   select("Ports");
-  await browser.apply();
+  await browser.addSelectedAsFilters();
   expect(pills()).toContain("Ports [Brindle & Rowe]");
   filters.panel.cancel();
   const again = await openPanel();
@@ -186,22 +187,22 @@ test("the page of an applied collection lists its members, and shows whether the
   const { choose, page } = await openPanel();
   const members = await choose("Ghent", "Porto");
   members.picker.setExcluded(true);
-  await members.save();
+  await members.openSavePage();
   const filters = () => {
     const panel = current.interaction.findOpenCard(FilterPanel);
     if (!panel) throw new Error("The panel is closed.");
     return panel;
   };
   const saving = page(SaveCollection);
-  saving.setName("Far Away");
+  saving.setCollectionName("Far Away");
   saving.setAppliesAfterSaving(true);
   await saving.save();
   const find = () => {
-    const found = filters().choices.find(({ filter }) => filter.collection);
+    const found = filters().editors.find(({ filter }) => filter.collection);
     if (!found) throw new Error("There is no collection.");
     return found;
   };
-  expect(find().pills).toEqual(["Far Away"]);
+  expect(find().pillTexts).toEqual(["Far Away"]);
   // The server knows that this collection excludes its members. If the client asked for this again, a server
   // could include them.
   expect(find().filter.isExcluded).toBe(false);
@@ -210,11 +211,11 @@ test("the page of an applied collection lists its members, and shows whether the
   expect(current.filterSummary).toBe("Excluded - Far Away [Private]");
 
   await openPanel();
-  filters().open(find());
+  filters().openFilter(find());
   await waitForAnswers();
-  const { isChanged, isExcluded, pills, picker } = find();
+  const { isChanged, isExcluded, pillTexts, picker } = find();
   expect(picker.selection.members.map(({ name }) => name).sort()).toEqual(["Ghent", "Porto"]);
-  expect([picker.title, pills, isExcluded, isChanged]).toEqual([
+  expect([picker.title, pillTexts, isExcluded, isChanged]).toEqual([
     "Far Away [Private]",
     ["Far Away [Private]"],
     true,
@@ -225,12 +226,12 @@ test("the page of an applied collection lists its members, and shows whether the
 test("the page for a new collection starts with the members that the dashboard already excludes", async () => {
   const { current, openPanel, stores } = await start();
   const panel = await openPanel();
-  const choice = panel.filters.choices.find(({ title }) => title === "Store");
+  const choice = panel.filters.editors.find(({ title }) => title === "Store");
   if (!choice) throw new Error("There is no filter for stores.");
-  panel.filters.open(choice);
+  panel.filters.openFilter(choice);
   await waitForAnswers();
   for (const member of choice.picker.list.members) {
-    if (member.name === "Ghent") choice.picker.tap(member);
+    if (member.name === "Ghent") choice.picker.handleTap(member);
   }
   choice.picker.setExcluded(true);
   await panel.filters.panel.apply();
@@ -260,17 +261,18 @@ test("after quick taps or failed requests, the list of keys still matches the ch
   filters.collections.openNewCollection();
   await waitForAnswers();
   const listing = page(NewCollection);
-  const listed = () => [listing.showsAll, textsIn(listing.navigation)];
+  const listed = () => [listing.showsAllKeys, textsIn(listing.navigation)];
   const before = listed();
   expect(before).toEqual([false, ["Store", "Product"]]);
-  const changeMind = () => Promise.all([listing.showAll(true), listing.showAll(false)]);
+  const changeMind = () =>
+    Promise.all([listing.setShowsAllKeys(true), listing.setShowsAllKeys(false)]);
   server.delay("dashboard/getKeyDimMembers", 50, 1);
   await changeMind();
   expect(listed()).toEqual(before);
   server.fail("dashboard/getKeyDimMembers", { times: 2 });
   await changeMind();
   expect(listed()).toEqual(before);
-  await listing.showAll(true);
+  await listing.setShowsAllKeys(true);
   expect(textsIn(listing.navigation)).not.toEqual(before[1]);
 });
 
@@ -290,20 +292,20 @@ test("members of a dimension that no widget uses can be saved, even after they w
   const { filters, page } = await openPanel();
   filters.collections.openNewCollection();
   await waitForAnswers();
-  const { openMembers, showAll, navigation } = page(NewCollection);
-  await showAll(true);
+  const { openMembersPage, setShowsAllKeys, navigation } = page(NewCollection);
+  await setShowsAllKeys(true);
   follow(navigation, "Product");
-  openMembers(find(navigation, "Department"));
+  openMembersPage(find(navigation, "Department"));
   await waitForAnswers();
   const { applyAsFilter, picker } = page(CollectionMembers);
   const [member] = picker.list.members;
-  if (member) picker.tap(member);
+  if (member) picker.handleTap(member);
   await applyAsFilter();
 
   const again = await openPanel();
-  const added = again.filters.choices.find(({ plainTitle }) => plainTitle === "Department");
+  const added = again.filters.editors.find(({ plainTitle }) => plainTitle === "Department");
   if (!added) throw new Error("Nothing filters by departments.");
-  await again.filters.collections.saveAsCollection(added);
+  await again.filters.collections.openSavePageForFilter(added);
   const { canSave, title } = again.page(SaveCollection);
   expect([canSave, title]).toEqual([true, "/Private/"]);
 });
@@ -316,10 +318,10 @@ test("two filters for stores still have their own members after the dashboard is
   await app.dashboards.showDashboard(JSON.stringify({ path: PATH }));
   app.dashboards.current?.interaction.openFilters();
   const filters = app.dashboards.current?.interaction.findOpenCard(FilterPanel);
-  const choices = filters?.choices.filter(({ filter }) => filter.type === "tempCollection") ?? [];
-  for (const choice of choices) choice.open();
+  const choices = filters?.editors.filter(({ filter }) => filter.type === "tempCollection") ?? [];
+  for (const choice of choices) choice.resetAndLoadMembers();
   await waitForAnswers();
-  expect(choices.map(({ pills }) => pills)).toEqual([
+  expect(choices.map(({ pillTexts }) => pillTexts)).toEqual([
     ["Antwerp", "Ghent"],
     ["Antwerp", "Porto"],
   ]);
@@ -346,20 +348,20 @@ test("members that were applied as a filter can be saved, and the collection rep
   const { openPanel, stores } = await start();
   await (await (await openPanel()).choose("Ghent", "Antwerp")).applyAsFilter();
   const { filters, page, pills } = await openPanel();
-  const origin = filters.choices.find(({ filter }) => filter.type === "tempCollection");
+  const origin = filters.editors.find(({ filter }) => filter.type === "tempCollection");
   if (!origin) throw new Error("The filter is not listed.");
-  const place = filters.choices.indexOf(origin);
-  filters.open(origin);
+  const place = filters.editors.indexOf(origin);
+  filters.openFilter(origin);
   await waitForAnswers();
   for (const member of origin.picker.list.members) {
-    if (member.name === "Porto") origin.picker.tap(member);
+    if (member.name === "Porto") origin.picker.handleTap(member);
   }
-  await filters.collections.saveAsCollection(origin);
+  await filters.collections.openSavePageForFilter(origin);
   const saving = page(SaveCollection);
-  saving.setName("Mine");
+  saving.setCollectionName("Mine");
   saving.setAppliesAfterSaving(true);
   await saving.save();
-  expect(filters.choices[place]?.pills).toEqual(["Mine"]);
+  expect(filters.editors[place]?.pillTexts).toEqual(["Mine"]);
   await filters.panel.apply();
   expect(stores()).toEqual(["Antwerp", "Ghent", "Porto"]);
   expect(pills()).not.toContain("Ghent");
@@ -370,11 +372,11 @@ test("an applied collection can be saved under another name with all its members
   const first = await openPanel();
   first.goTo(...SHELF);
   first.select("Ports");
-  await first.browser.apply();
+  await first.browser.addSelectedAsFilters();
   await first.filters.panel.apply();
   const { filters, openCollection, page } = await openPanel();
-  await filters.collections.saveAsCollection(await openCollection());
-  page(SaveCollection).setName("Harbours");
+  await filters.collections.openSavePageForFilter(await openCollection());
+  page(SaveCollection).setCollectionName("Harbours");
   await page(SaveCollection).save();
   const names = paramsOf("addCollection")[0].selections.map(
     ({ description }: { description: string }) => description,
@@ -395,7 +397,7 @@ test.each([
     const { browser, filters, goTo, openCollection, select } = await openPanel();
     goTo(...(name === "Ports" ? SHELF : ["Store", "Store", "Head Office", "Comparable"]));
     select(name);
-    await browser.apply();
+    await browser.addSelectedAsFilters();
     const { isExcluded, picker } = await openCollection();
     const members = picker.selection.members.map((member) => member.name).sort();
     const others = all.filter((store) => !members.includes(store));
@@ -416,13 +418,13 @@ test("a collection that excludes its members is shown like this before it is app
   const { browser, filters, goTo, openCollection, page, select } = await openPanel();
   goTo("Store", "Store", "Head Office", "Comparable");
   select("Not Rebuilt");
-  await browser.apply();
+  await browser.addSelectedAsFilters();
   await waitForAnswers();
-  const choice = filters.choices.find(({ filter }) => filter.collection);
+  const choice = filters.editors.find(({ filter }) => filter.collection);
   // The server knows that this collection excludes its members, so the client doesn't send it.
-  expect([choice?.isExcluded, filters.edited.at(-1)?.isExcluded]).toEqual([true, false]);
-  await filters.collections.saveAsCollection(await openCollection());
-  page(SaveCollection).setName("Rebuilt");
+  expect([choice?.isExcluded, filters.editedFilters.at(-1)?.isExcluded]).toEqual([true, false]);
+  await filters.collections.openSavePageForFilter(await openCollection());
+  page(SaveCollection).setCollectionName("Rebuilt");
   await page(SaveCollection).save();
   expect(paramsOf("addCollection")).toMatchObject([{ isExclude: true }]);
   choice?.picker.setExcluded(false);
@@ -440,7 +442,7 @@ test.each([
     const { browser, filters, goTo, openCollection, select } = await openPanel();
     goTo("Store", "Store", "Head Office", "Comparable");
     select("Not Rebuilt");
-    await browser.apply();
+    await browser.addSelectedAsFilters();
     const { picker } = await openCollection();
     const members = picker.selection.members.map(({ name }) => name).sort();
     picker.setExcluded(false);
@@ -464,18 +466,18 @@ test("a collection that is saved with excluded members also excludes them when i
   const first = await openPanel();
   first.goTo(...SHELF);
   first.select("Ports");
-  await first.browser.apply();
+  await first.browser.addSelectedAsFilters();
   await first.filters.panel.apply();
   const members = stores();
   for (const name of ["Ports", "Harbours"]) {
     const { filters, openCollection, page } = await openPanel();
     const choice = await openCollection();
     choice.picker.setExcluded(true);
-    await filters.collections.saveAsCollection(choice);
+    await filters.collections.openSavePageForFilter(choice);
     const saving = page(SaveCollection);
-    saving.navigation.back();
+    saving.navigation.goBack();
     follow(saving.navigation, "Brindle & Rowe");
-    saving.setName(name);
+    saving.setCollectionName(name);
     saving.setAppliesAfterSaving(true);
     const saved = saving.save();
     await waitForAnswers();
@@ -491,16 +493,16 @@ test("a dashboard that was saved with an excluded collection opens with the same
   const { browser, filters, goTo, openCollection, select } = await openPanel();
   goTo(...SHELF);
   select("Ports");
-  await browser.apply();
+  await browser.addSelectedAsFilters();
   (await openCollection()).picker.setExcluded(true);
   await filters.panel.apply();
   const { filterSummary } = current;
-  app.catalogue.saveAs(current);
-  const { saving } = app.catalogue;
-  await expect.poll(() => saving?.online.isLoading).toBe(false);
-  await saving?.online.open("/Private/");
-  saving?.setText("Inland");
-  await saving?.save();
+  app.catalogue.openSaveAs(current);
+  const { saveAs } = app.catalogue;
+  await expect.poll(() => saveAs?.serverPicker.isLoading).toBe(false);
+  await saveAs?.serverPicker.open("/Private/");
+  saveAs?.setNewName("Inland");
+  await saveAs?.save();
   await app.dashboards.showDashboard('{"path":"/Private/Inland"}', { addsHistoryEntry: true });
   expect(app.dashboards.current).toMatchObject({ title: "Inland", filterSummary });
 });
@@ -508,11 +510,11 @@ test("a dashboard that was saved with an excluded collection opens with the same
 test("a new collection stays locked after the server has given it an identifier", async () => {
   const { app, openPanel } = await start(DATA_SET.strict);
   const { choose, filters, openCollection, page } = await openPanel();
-  await (await choose("Ghent")).save();
-  page(SaveCollection).setName("Mine");
+  await (await choose("Ghent")).openSavePage();
+  page(SaveCollection).setCollectionName("Mine");
   page(SaveCollection).setAppliesAfterSaving(true);
   await page(SaveCollection).save();
-  await filters.locks?.toggle((await openCollection()).filter);
+  await filters.locks?.toggleLock((await openCollection()).filter);
   await filters.panel.apply();
 
   const again = await openPanel();
@@ -523,8 +525,8 @@ test("a new collection stays locked after the server has given it an identifier"
   const { global } = app.filters;
   expect(global.rows).toMatchObject([{ collectionName: "Mine", isExcluded: true }]);
   const last = await openPanel();
-  await last.filters.locks?.toggle((await last.openCollection()).filter);
-  expect(global.set?.chosen).toEqual({});
+  await last.filters.locks?.toggleLock((await last.openCollection()).filter);
+  expect(global.lockedSet?.selections).toEqual({});
 });
 
 test("a newly added, excluding collection can be locked, and then applies to all dashboards", async () => {
@@ -532,8 +534,8 @@ test("a newly added, excluding collection can be locked, and then applies to all
   const { browser, filters, goTo, openCollection, select } = await openPanel();
   goTo("Store", "Store", "Head Office", "Comparable");
   select("Not Rebuilt");
-  await browser.apply();
-  await filters.locks?.toggle((await openCollection()).filter);
+  await browser.addSelectedAsFilters();
+  await filters.locks?.toggleLock((await openCollection()).filter);
   await filters.panel.apply();
   app.user.showGlobalFilterPrompt = false;
   await app.dashboards.showDashboard("&dashboard=Sales+Overview", { addsHistoryEntry: true });
@@ -549,13 +551,13 @@ test("after a collection was overwritten, its filter shows the new members", asy
   const { browser, choose, goTo, openCollection, page, select } = await openPanel();
   goTo(...SHELF);
   select("Ports");
-  await browser.apply();
+  await browser.addSelectedAsFilters();
   const { picker } = await openCollection();
-  await (await choose("Ghent")).save();
+  await (await choose("Ghent")).openSavePage();
   const saving = page(SaveCollection);
-  saving.navigation.back();
+  saving.navigation.goBack();
   follow(saving.navigation, "Brindle & Rowe");
-  saving.setName("Ports");
+  saving.setCollectionName("Ports");
   const saved = saving.save();
   await waitForAnswers();
   messages.closeBox("yes");
@@ -587,13 +589,13 @@ test("a collection is listed only once if it is applied again, and can be rename
     filters.showTab("collections");
     goTo(...SHELF);
     select("Ports");
-    await browser.apply();
+    await browser.addSelectedAsFilters();
   }
   await filters.panel.apply();
   const again = await openPanel();
   again.goTo(...SHELF);
   again.select("Ports");
-  await again.browser.apply();
+  await again.browser.addSelectedAsFilters();
   const isPorts = (pill = "") => pill.startsWith("Ports");
   expect([pills().filter(isPorts), again.pills().filter(isPorts)]).toEqual([
     ["Ports [Brindle & Rowe]"],
@@ -601,10 +603,10 @@ test("a collection is listed only once if it is applied again, and can be rename
   ]);
 
   again.goTo(...SHELF);
-  again.browser.rename(find(again.browser.navigation, "Ports"));
-  const { prompt } = again.browser;
-  prompt?.setText("Capital Cities");
-  const renamed = prompt?.submit();
+  again.browser.openRenamePrompt(find(again.browser.navigation, "Ports"));
+  const { renamePrompt } = again.browser;
+  renamePrompt?.setText("Capital Cities");
+  const renamed = renamePrompt?.submit();
   await waitForAnswers();
   messages.closeBox("yes");
   await renamed;
@@ -612,7 +614,7 @@ test("a collection is listed only once if it is applied again, and can be rename
     { originalCollectionName: "Ports", collectionName: "Capital Cities", isReplace: false },
     { originalCollectionName: "Ports", collectionName: "Capital Cities", isReplace: true },
   ]);
-  expect(prompt?.panel.isOpen).toBe(false);
+  expect(renamePrompt?.panel.isOpen).toBe(false);
   const left = ["Under Review", "Capital Cities"];
   expect(textsIn(again.browser.navigation)).toEqual(left);
   await again.browser.refresh();
@@ -637,10 +639,10 @@ test.each([
   server.fail("collections/retrieveCollectionTree", { status: 200, body: { keys: [category] } });
   await browser.refresh();
   follow(browser.navigation, "Shared");
-  browser.rename(find(browser.navigation, "Yeer"));
+  browser.openRenamePrompt(find(browser.navigation, "Yeer"));
   for (const body of answers) server.fail("collections/renamefolder", { status: 200, body });
-  browser.prompt?.setText("Year");
-  const renamed = browser.prompt?.submit();
+  browser.renamePrompt?.setText("Year");
+  const renamed = browser.renamePrompt?.submit();
   await waitForAnswers();
   messages.closeBox("yes");
   await renamed;
@@ -655,15 +657,15 @@ test.each([
 ])("a folder can't have the name %j", async (name, message) => {
   const { messages, openPanel, paramsOf } = await start();
   const { browser, choose, goTo, page } = await openPanel();
-  await (await choose("Ghent")).save();
+  await (await choose("Ghent")).openSavePage();
   expect(await page(SaveCollection).addFolder(name)).toBe(false);
   expect([messages.box?.message, paramsOf("addfolder")]).toEqual([message, []]);
   messages.closeBox();
   goTo(...SHELF);
-  browser.rename(find(browser.navigation, "Under Review"));
-  browser.prompt?.setText(name);
-  await browser.prompt?.submit();
-  expect([messages.box?.message, browser.prompt?.panel.isOpen]).toEqual([message, true]);
+  browser.openRenamePrompt(find(browser.navigation, "Under Review"));
+  browser.renamePrompt?.setText(name);
+  await browser.renamePrompt?.submit();
+  expect([messages.box?.message, browser.renamePrompt?.panel.isOpen]).toEqual([message, true]);
   expect(paramsOf("renamefolder")).toEqual([]);
 });
 
@@ -677,10 +679,13 @@ test.each([
     const { browser, goTo } = await openPanel();
     goTo(...SHELF);
     server.fail("collections/renamefolder", refusal);
-    browser.rename(find(browser.navigation, "Under Review"));
-    browser.prompt?.setText("Reviewed");
-    await browser.prompt?.submit();
-    expect([messages.box?.message, browser.prompt?.panel.isOpen]).toEqual([refusal.told, true]);
+    browser.openRenamePrompt(find(browser.navigation, "Under Review"));
+    browser.renamePrompt?.setText("Reviewed");
+    await browser.renamePrompt?.submit();
+    expect([messages.box?.message, browser.renamePrompt?.panel.isOpen]).toEqual([
+      refusal.told,
+      true,
+    ]);
     expect(textsIn(browser.navigation)).toContain("Under Review");
   },
 );
@@ -690,7 +695,7 @@ test("a folder is deleted only after the user has confirmed it", async () => {
   const { browser, goTo } = await openPanel();
   goTo(...SHELF);
   for (const answer of ["no", "yes"]) {
-    const removed = browser.remove(find(browser.navigation, "Under Review"));
+    const removed = browser.deleteAfterConfirmation(find(browser.navigation, "Under Review"));
     messages.closeBox(answer);
     await removed;
     await browser.refresh();
@@ -705,7 +710,7 @@ test("if the answer to a deletion was lost, deleting the folder again removes it
   goTo(...SHELF);
   server.fail("collections/deletefolder", { status: 504, body: "<html>", isDone: true });
   for (const isThere of [true, false]) {
-    const removed = browser.remove(find(browser.navigation, "Under Review"));
+    const removed = browser.deleteAfterConfirmation(find(browser.navigation, "Under Review"));
     messages.closeBox("yes");
     await removed;
     expect(textsIn(browser.navigation).includes("Under Review")).toBe(isThere);
@@ -742,8 +747,8 @@ test("a second tap on a collection deselects only this one", async () => {
 test("a collection that is saved without applying it doesn't become a filter", async () => {
   const { openPanel } = await start();
   const { choose, filters, page } = await openPanel();
-  await (await choose("Ghent")).save();
-  page(SaveCollection).setName("Flemish");
+  await (await choose("Ghent")).openSavePage();
+  page(SaveCollection).setCollectionName("Flemish");
   await page(SaveCollection).save();
   expect([filters.panel.page === filters, filters.isChanged]).toEqual([true, false]);
 });
@@ -751,12 +756,12 @@ test("a collection that is saved without applying it doesn't become a filter", a
 test("a collection with the same name is replaced only after the user has confirmed it", async () => {
   const { messages, openPanel, paramsOf } = await start();
   const { browser, choose, filters, goTo, page } = await openPanel();
-  await (await choose("Ghent")).save();
+  await (await choose("Ghent")).openSavePage();
   const saving = page(SaveCollection);
-  saving.navigation.back();
+  saving.navigation.goBack();
   follow(saving.navigation, "Brindle & Rowe", "Under Review");
   // Phones add a space after a word that they suggest.
-  saving.setName("Ports ");
+  saving.setCollectionName("Ports ");
   for (const answer of ["no", "yes"]) {
     const saved = saving.save();
     await waitForAnswers();
@@ -776,27 +781,27 @@ test("a collection with the same name is replaced only after the user has confir
 test("a collection that was just saved in a folder can be renamed at once", async () => {
   const { messages, openPanel } = await start(DATA_SET.strict);
   const { browser, choose, goTo, page } = await openPanel();
-  await (await choose("Ghent")).save();
+  await (await choose("Ghent")).openSavePage();
   const saving = page(SaveCollection);
-  saving.navigation.back();
+  saving.navigation.goBack();
   follow(saving.navigation, "Brindle & Rowe", "Under Review");
-  saving.setName("Flemish");
+  saving.setCollectionName("Flemish");
   await saving.save();
   goTo(...SHELF, "Under Review");
-  browser.rename(find(browser.navigation, "Flemish"));
-  browser.prompt?.setText("Belgian");
-  await browser.prompt?.submit();
+  browser.openRenamePrompt(find(browser.navigation, "Flemish"));
+  browser.renamePrompt?.setText("Belgian");
+  await browser.renamePrompt?.submit();
   expect([messages.box, textsIn(browser.navigation).at(-1)]).toEqual([undefined, "Belgian"]);
 });
 
 test("a folder that another user has created appears as soon as the server refuses its name", async () => {
   const { messages, openPanel } = await start();
   const { choose, filters, page } = await openPanel();
-  await (await choose("Ghent")).save();
+  await (await choose("Ghent")).openSavePage();
   const saving = page(SaveCollection);
   const { categoryId, dimId, keyId } = saving.navigation.currentNode.fields;
   const place = { keyDimension: { keyId, dimId }, categoryId, parentFolderId: 0 };
-  await filters.collections.tree.ask("addfolder", { folderName: "Trips", ...place });
+  await filters.collections.tree.sendRequest("addfolder", { folderName: "Trips", ...place });
   expect(await saving.addFolder("Trips")).toBe(false);
   expect(messages.box?.message).toContain("already");
   expect([saving.title, textsIn(saving.navigation)]).toEqual(["/Private/", ["Trips"]]);
@@ -805,9 +810,9 @@ test("a folder that another user has created appears as soon as the server refus
 test("after a lost session, the page still has the typed name of the collection, and can save it", async () => {
   const { messages, openPanel, paramsOf, server } = await start();
   const { choose, page } = await openPanel();
-  await (await choose("Ghent")).save();
+  await (await choose("Ghent")).openSavePage();
   const saving = page(SaveCollection);
-  saving.setName("Flemish");
+  saving.setCollectionName("Flemish");
   server.expireSessions();
   await saving.save();
   await expect.poll(() => messages.box?.message).toContain("please try again");
@@ -822,8 +827,8 @@ test.each([
 ])("the typed name of a collection is not lost if %s", async (_, failure) => {
   const { messages, openPanel, server } = await start();
   const { choose, page } = await openPanel();
-  await (await choose("Ghent")).save();
-  page(SaveCollection).setName("Tom's shops");
+  await (await choose("Ghent")).openSavePage();
+  page(SaveCollection).setCollectionName("Tom's shops");
   server.fail("collections/addCollection", failure);
   await page(SaveCollection).save();
   expect(messages.box).toBeDefined();
@@ -862,9 +867,9 @@ test("if the tree of collections can't be loaded, the reason is shown, and the u
   const { openPanel, server } = await start();
   server.fail("collections/retrieveCollectionTree", { body: { errorMessage: "Not now." } });
   const { browser, filters } = await openPanel();
-  expect(filters.collections.tree.failure).toBe("Not now.");
+  expect(filters.collections.tree.failureMessage).toBe("Not now.");
   await browser.refresh();
-  expect(filters.collections.tree.failure).toBeUndefined();
+  expect(filters.collections.tree.failureMessage).toBeUndefined();
   expect(textsIn(browser.navigation)).toEqual(["Store", "Product"]);
 });
 
@@ -873,8 +878,11 @@ test("if the tree of collections can't be reloaded, the previous one stays", asy
   const { browser, filters } = await openPanel();
   server.fail("collections/retrieveCollectionTree", { times: 2 });
   await browser.refresh();
-  await browser.showAll(true);
-  expect([browser.showsAll, filters.collections.tree.failure]).toEqual([false, undefined]);
+  await browser.setShowsAllKeys(true);
+  expect([browser.showsAllKeys, filters.collections.tree.failureMessage]).toEqual([
+    false,
+    undefined,
+  ]);
   expect(textsIn(browser.navigation)).toEqual(["Store", "Product"]);
 });
 
@@ -909,7 +917,7 @@ test("an open search also covers collections that are loaded later", async () =>
   const found = () => [header.title, browser.searchResults?.map((hit) => hit.text)];
   expect(found()).toEqual(["Search: coast", []]);
   for (const [text, list] of [
-    ["South Coast", () => browser.showAll(true)],
+    ["South Coast", () => browser.setShowsAllKeys(true)],
     ["North Coast", browser.refresh],
   ] as const) {
     const body = { keys: [{ type: "collection", text }] };
@@ -928,7 +936,7 @@ test.each([
   const { browser, filters, goTo, select } = await openPanel(widget && { widget, ...dates });
   goTo(...SHELF);
   select("Ports");
-  await browser.apply();
+  await browser.addSelectedAsFilters();
   await filters.panel.apply();
   expect(stores()).toEqual(["Antwerp", "Bremen", "Hamburg", "Porto", "Rotterdam"]);
   expect(current.filterSummary).toBe("");
@@ -947,7 +955,7 @@ test("if one of several collections can't be added to a date setup, none of them
   select("Under Review");
   server.fail("api/filters/data-index", { status: 200, body: JSON.stringify("first") });
   server.fail("api/filters/data-index", { status: 500 });
-  await browser.apply();
+  await browser.addSelectedAsFilters();
   expect(filters.isChanged).toBe(false);
 });
 
@@ -958,19 +966,19 @@ test("removing a collection in the path of a widget keeps the other filters, and
     const { browser, filters, goTo, select } = await openPanel();
     goTo(...SHELF);
     select("Ports");
-    await browser.apply();
+    await browser.addSelectedAsFilters();
     await filters.panel.apply();
   };
   const { filters } = await openPanel();
-  const stores = filters.choices.find(({ plainTitle }) => plainTitle === "Store");
-  stores?.picker.tap({ hostCode: "S-08", name: "Antwerp" });
+  const stores = filters.editors.find(({ plainTitle }) => plainTitle === "Store");
+  stores?.picker.handleTap({ hostCode: "S-08", name: "Antwerp" });
   await filters.panel.apply();
   const before = current.filterSummary;
   await apply();
   const both = current.filterSummary;
   expect(both).toContain("Ports");
   const step = describeBreadcrumb(widget, current).find(({ text }) => text.startsWith("Ports"));
-  const update = await step?.commands.find(({ id }) => id === "remove")?.update?.();
+  const update = await step?.commands.find(({ id }) => id === "remove")?.createUpdate?.();
   if (update) await current.update(widget, update);
   expect(current.filterSummary).toBe(before);
   await apply();

@@ -7,7 +7,7 @@ import type { FilterLocks } from "./FilterLocks.ts";
 import "./global-filters.css";
 
 /** The button that locks or unlocks all filters in the list. */
-export const LockRow = observer(function LockRow({ locks }: { locks: FilterLocks }) {
+export const LockAllRow = observer(function LockAllRow({ locks }: { locks: FilterLocks }) {
   const texts = useTexts();
   return (
     <div className="filter-global-lock-container" data-item-id="globalFilterBatchToggleContainer">
@@ -15,7 +15,7 @@ export const LockRow = observer(function LockRow({ locks }: { locks: FilterLocks
         itemId="globalFilterToggleBtn"
         label={texts.GLOBAL_FILTER}
         isLocked={locks.isAnyLocked}
-        onPress={locks.toggleAll}
+        onPress={locks.toggleAllLocks}
       />
       <span>{texts.GLOBAL_FILTER}</span>
     </div>
@@ -32,7 +32,7 @@ export const FilterLock = observer(function FilterLock({ locks, filter, name }: 
     <Padlock
       label={`${texts.GLOBAL_FILTER}: ${name}`}
       isLocked={locks.isLocked(filter)}
-      onPress={() => locks.toggle(filter)}
+      onPress={() => locks.toggleLock(filter)}
     />
   );
 });

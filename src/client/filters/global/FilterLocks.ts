@@ -16,7 +16,7 @@ export class FilterLocks {
   }
 
   get isAnyLocked(): boolean {
-    return this.#panel.edited.some(this.isLocked);
+    return this.#panel.editedFilters.some(this.isLocked);
   }
 
   canLock({ isMemberFilter, type }: Filter): boolean {
@@ -28,23 +28,27 @@ export class FilterLocks {
   }
 
   /** Locks the filter with the user's changes in the panel, even if they are not applied yet. */
-  toggle(filter: Filter): Promise<void> {
+  toggleLock(filter: Filter): Promise<void> {
     return this.#setLocked(!this.isLocked(filter), (each) => each.isSameAs(filter));
   }
 
   /** Unlocks all filters if any is locked. Otherwise, locks all of them. */
-  toggleAll(): Promise<void> {
-    return this.#setLocked(!this.isAnyLocked, undefined, readDateAndPrices(this.#panel.edited));
+  toggleAllLocks(): Promise<void> {
+    return this.#setLocked(
+      !this.isAnyLocked,
+      undefined,
+      readDateAndPrices(this.#panel.editedFilters),
+    );
   }
 
   async #setLocked(
     isLocked: boolean,
-    isMeant: (filter: Filter) => boolean = () => true,
+    predicate: (filter: Filter) => boolean = () => true,
     choices?: ReturnType<typeof readDateAndPrices>,
   ): Promise<void> {
-    const { edited, findWhole } = this.#panel;
-    if (!isLocked) return this.#global.unlock(edited.filter(isMeant), choices);
-    const filters = await findWhole(isMeant);
+    const { editedFilters, loadFiltersToSave } = this.#panel;
+    if (!isLocked) return this.#global.unlock(editedFilters.filter(predicate), choices);
+    const filters = await loadFiltersToSave(predicate);
     if (filters) await this.#global.lock(filters, choices);
   }
 }

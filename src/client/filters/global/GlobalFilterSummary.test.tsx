@@ -5,7 +5,7 @@ import { loadTexts } from "../../../shared/text/texts.ts";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
 import { GlobalFilterSummary } from "./GlobalFilterSummary.tsx";
 import type { GlobalFilters } from "./GlobalFilters.ts";
-import type { GlobalFilterRow } from "./summary.ts";
+import type { GlobalFilterRow } from "./globalFilterRows.ts";
 
 const texts = await loadTexts("english");
 const members = (count: number) =>

@@ -3,7 +3,7 @@ import { IconButton } from "../../../shared/ui/Icon.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { FilterMember } from "../../widgets/Filter.ts";
 import type { GlobalFilters } from "./GlobalFilters.ts";
-import type { GlobalFilterRow } from "./summary.ts";
+import type { GlobalFilterRow } from "./globalFilterRows.ts";
 import "../../../shared/ui/choices/pills.css";
 import "./global-filters.css";
 
@@ -14,7 +14,7 @@ const MAX_PILLS = 10;
 export const GlobalFilterSummary = observer(function GlobalFilterSummary(props: {
   global: GlobalFilters;
 }) {
-  const { clear, rows } = props.global;
+  const { unlockAllAfterConfirmation, rows } = props.global;
   const texts = useTexts();
   if (rows.length === 0) return null;
   return (
@@ -26,7 +26,7 @@ export const GlobalFilterSummary = observer(function GlobalFilterSummary(props: 
           className="global-filters-remove-link"
           data-item-id="removeGlobalfiltersLink"
           label={texts.CLEAR_GLOBAL_FILTER}
-          onPress={() => void clear()}
+          onPress={() => void unlockAllAfterConfirmation()}
         />
       </header>
       <ul className="global-filters-list">

@@ -4,11 +4,11 @@ import { startClient } from "../../../../tests/startClient.ts";
 import { loadTexts } from "../../../shared/text/texts.ts";
 import { Features } from "../../connection/Features.ts";
 import { waitForAnswers } from "../../dashboard/dashboardFixture.ts";
-import { Filter, isWhole } from "../../widgets/Filter.ts";
+import { Filter, hasCompleteSelection } from "../../widgets/Filter.ts";
 import { FilterPanel } from "../FilterPanel.ts";
 import { EMPTY_SET, readSelectionSet, toSelectionSet } from "../selectionSet.ts";
 import { globalFilterFields } from "./GlobalFilters.ts";
-import { readFilterNames, toGlobalFilterRows } from "./summary.ts";
+import { readFilterNames, toGlobalFilterRows } from "./globalFilterRows.ts";
 
 const OVERVIEW = "&dashboard=Sales+Overview";
 const OTHER = "&dashboard=Store+Manager's+Day";
@@ -38,7 +38,7 @@ async function start(server?: SampleServer) {
     const panel = interaction?.findOpenCard(FilterPanel);
     if (!panel?.locks) throw new Error("There is nothing to lock.");
     const find = (name: string) => {
-      const choice = panel.choices.find(({ title }) => title === name);
+      const choice = panel.editors.find(({ title }) => title === name);
       if (!choice) throw new Error(`There is no filter ${name}.`);
       return choice;
     };
@@ -46,7 +46,7 @@ async function start(server?: SampleServer) {
   };
   const lock = (name: string) => {
     const { find, locks } = openPanel();
-    return locks.toggle(find(name).filter);
+    return locks.toggleLock(find(name).filter);
   };
   /** Returns the locked filters that the server has stored: the names of their members, by key. */
   const kept = async () => {
@@ -55,8 +55,8 @@ async function start(server?: SampleServer) {
       requestGlobalFilter: true,
     });
     const set = readSelectionSet(answer.ok && answer.data?.globalFilter);
-    const { chosen, date } = set ?? EMPTY_SET;
-    const names = Object.entries(chosen).map(([key, { members }]) => [
+    const { selections, date } = set ?? EMPTY_SET;
+    const names = Object.entries(selections).map(([key, { members }]) => [
       key,
       members.map(({ name }) => name),
     ]);
@@ -71,8 +71,8 @@ async function startLocked(server?: SampleServer) {
   const { open, openPanel } = started;
   await open(OVERVIEW);
   const { find, locks, panel } = openPanel();
-  find("Region").picker.tap(BENELUX);
-  await locks.toggle(find("Region").filter);
+  find("Region").picker.handleTap(BENELUX);
+  await locks.toggleLock(find("Region").filter);
   await panel.apply();
   return started;
 }
@@ -116,7 +116,7 @@ test("after a pause, dashboards open with the filters that the user has locked o
 test("the client doesn't ask about locked filters that allow all members", async () => {
   const { open, openPanel } = await startLocked();
   const { find, panel } = openPanel();
-  find("Region").clear();
+  find("Region").clearSelection();
   await panel.apply();
   expect(await open(OTHER)).toEqual({ question: undefined, summary: "" });
 });
@@ -220,8 +220,8 @@ test("applying a locked filter updates its lock, and locks that the dashboard do
   await lock("Department");
   await open(OTHER, "yes");
   const { find, panel } = openPanel();
-  find("Region").picker.tap({ hostCode: "R-1", name: "Ireland" });
-  find("Dates").picker.tap({ hostCode: "Last year", name: "Last year" });
+  find("Region").picker.handleTap({ hostCode: "R-1", name: "Ireland" });
+  find("Dates").picker.handleTap({ hostCode: "Last year", name: "Last year" });
   await panel.apply();
   expect(await kept()).toEqual({ "1 1": ["Benelux", "Ireland"], "2 1": [], date: "Last year" });
   // The list also shows the dates that were locked with the filters.
@@ -233,10 +233,10 @@ test("one tap locks all filters with the selected dates, and a second tap unlock
   const { app, global, kept, open, openPanel, server } = await start();
   await open(OTHER);
   const { find, locks } = openPanel();
-  find("Dates").picker.tap({ hostCode: "Last year", name: "Last year" });
-  await locks.toggleAll();
+  find("Dates").picker.handleTap({ hostCode: "Last year", name: "Last year" });
+  await locks.toggleAllLocks();
   expect([Object.keys(await kept()), locks.isAnyLocked]).toEqual([["1 1", "1 -1", "date"], true]);
-  await locks.toggleAll();
+  await locks.toggleAllLocks();
   expect([await kept(), app.user.useGlobalFilters, global.rows]).toEqual([{}, false, []]);
   const saved = server.requestsFor("filter/save").map(({ fields }) => fields.isGlobal);
   expect(saved).toEqual(["true", "true"]);
@@ -247,9 +247,9 @@ test("locked dates and prices stay locked in a dashboard that has no filters for
   await open(OVERVIEW);
   const region = app.dashboards.current?.filters.filter(({ title }) => title === "Region") ?? [];
   const choices = { date: "Last Month", equiv: "2024" };
-  await global.lock(region.filter(isWhole), choices);
+  await global.lock(region.filter(hasCompleteSelection), choices);
   const changed = region.map((filter) => filter.withMembers([{ name: "Benelux", value: "R-2" }]));
-  expect(await global.lockedAfterChange(region, changed)).toMatchObject(choices);
+  expect(await global.lockedSetAfterChange(region, changed)).toMatchObject(choices);
 });
 
 test("a changed locked filter only adds the dates to the lock if the user has just selected them", async () => {
@@ -259,15 +259,15 @@ test("a changed locked filter only adds the dates to the lock if the user has ju
   if (!region) throw new Error("There is no filter.");
   const before = [region, march];
   const others = region.withMembers([{ name: "Ireland", value: "R-3" }]);
-  expect((await global.lockedAfterChange(before, [others, march]))?.date).toBe("");
+  expect((await global.lockedSetAfterChange(before, [others, march]))?.date).toBe("");
   const february = march.withMembers([{ name: "February", value: "2" }]);
-  expect((await global.lockedAfterChange(before, [others, february]))?.date).toBe("2");
+  expect((await global.lockedSetAfterChange(before, [others, february]))?.date).toBe("2");
 });
 
 test("default dates are not locked together with all filters", async () => {
   const { global, open, openPanel } = await start();
   await open(OTHER);
-  await openPanel().locks.toggleAll();
+  await openPanel().locks.toggleAllLocks();
   expect([global.rows.map(({ dim }) => dim), global.hasEffect]).toEqual([
     ["Region", "Store"],
     false,
@@ -286,7 +286,7 @@ test("locking a filter keeps the filters that were locked on another device", as
   await other.lock("Card");
   const { find, panel } = openPanel();
   await waitForAnswers();
-  find("Store").picker.tap({ hostCode: "S-001", name: "?" });
+  find("Store").picker.handleTap({ hostCode: "S-001", name: "?" });
   await panel.apply();
   expect(Object.keys(await kept()).sort()).toEqual(["1 -1", "1 1", "2 1", "3 2"]);
 });
@@ -313,8 +313,8 @@ test.each<[string, (server: SampleServer) => void, string[]]>([
     hinder(server);
     const { find, panel } = openPanel();
     await waitForAnswers();
-    find("Region").clear();
-    find("Region").picker.tap({ hostCode: "R-1", name: "Ireland" });
+    find("Region").clearSelection();
+    find("Region").picker.handleTap({ hostCode: "R-1", name: "Ireland" });
     await panel.apply();
     expect(app.dashboards.current?.filterSummary).toBe("Region: Ireland");
     server.delay("home/globalFilters", 0);
@@ -325,7 +325,7 @@ test.each<[string, (server: SampleServer) => void, string[]]>([
 test("clearing the locks needs a confirmation, and turning them on loads those from another device", async () => {
   const { global, kept, messages, server } = await startLocked();
   const clear = async (answer: string) => {
-    const clearing = global.clear();
+    const clearing = global.unlockAllAfterConfirmation();
     messages.closeBox(answer);
     await clearing;
     return [global.isInUse, Object.keys(await kept())];
@@ -359,11 +359,11 @@ test("a collection can be locked and saved in a filter set, and filters dashboar
   const collection = { id: 2, categoryId: 1, keyDimension: { keyId: 1, dimId: -1 } };
   const ports = new Filter({ type: "collection", group: "workspace", keyId: 1, collection });
   ports.identifier = "collection_1_null_2";
-  const { filter } = filters.add(ports);
-  filters.saved.openNewSet({} as Element);
-  filters.saved.newSet?.setTypedName("harbours");
-  await filters.saved.newSet?.save();
-  await filters.locks?.toggle(filter);
+  const { filter } = filters.addFilter(ports);
+  filters.savedSetsTab.openNewSetCard({} as Element);
+  filters.savedSetsTab.newSetCard?.setTypedName("harbours");
+  await filters.savedSetsTab.newSetCard?.save();
+  await filters.locks?.toggleLock(filter);
   filters.panel.cancel();
   await global.load();
   expect(global.rows).toMatchObject([{ dim: "Store", collectionName: "Ports" }]);
@@ -372,13 +372,13 @@ test("a collection can be locked and saved in a filter set, and filters dashboar
   await global.turnOff();
   expect((await open(OVERVIEW)).summary).toBe("");
   const again = openPanel().filters;
-  const harbours = app.filters.saved.find("harbours");
-  if (harbours) again.saved.choose(harbours);
+  const harbours = app.filters.savedSets.findByName("harbours");
+  if (harbours) again.savedSetsTab.selectOrClear(harbours);
   await again.panel.apply();
   expect(app.dashboards.current?.filterSummary).toBe("Ports [Brindle & Rowe]");
-  const { choices, panel } = openPanel().filters;
-  const dates = choices.find(({ filter }) => filter.isDateFilter);
-  dates?.picker.tap({ hostCode: "Last year", name: "Last year" });
+  const { editors, panel } = openPanel().filters;
+  const dates = editors.find(({ filter }) => filter.isDateFilter);
+  dates?.picker.handleTap({ hostCode: "Last year", name: "Last year" });
   await panel.apply();
   expect(app.dashboards.current?.filterSummary).toBe("Last year | Ports [Brindle & Rowe]");
 });
@@ -424,7 +424,7 @@ test("excluded members are sent by key and dimension, even if the server identif
     properties: { keyDim: { keyId: 1 } },
     selectedOptions: [{ value: "R-2" }],
   });
-  const set = toSelectionSet([filter].filter(isWhole), new Features());
+  const set = toSelectionSet([filter].filter(hasCompleteSelection), new Features());
   expect(globalFilterFields(set)).toMatchObject({
     globalFilterSetDimensions: JSON.stringify({
       7: [JSON.stringify({ value: "R-2", name: "R-2" })],

@@ -5,7 +5,7 @@ import { shareRunningCall } from "../../../shared/core/shareRunningCall.ts";
 import type { App } from "../../app/App.ts";
 import type { RequestFields } from "../../connection/Connection.ts";
 import type { Failure } from "../../connection/Failure.ts";
-import { type Filter, isWhole, type WholeFilter } from "../../widgets/Filter.ts";
+import { type CompleteFilter, type Filter, hasCompleteSelection } from "../../widgets/Filter.ts";
 import { findFilterKey } from "../filterKey.ts";
 import {
   EMPTY_SET,
@@ -18,14 +18,14 @@ import {
   toSelectionSet,
   withoutFilters,
 } from "../selectionSet.ts";
-import { filterEntries } from "../selections.ts";
+import { toKeyedFilters } from "../selections.ts";
 import { sendFilterSetRequest } from "../sendFilterSetRequest.ts";
 import {
   type FilterNames,
   type GlobalFilterRow,
   readFilterNames,
   toGlobalFilterRows,
-} from "./summary.ts";
+} from "./globalFilterRows.ts";
 
 type DateAndPrices = Pick<SelectionSet, "date" | "equiv">;
 
@@ -43,25 +43,25 @@ export class GlobalFilters {
   /** The user was away, and may have locked other filters on another device. */
   isOutdated = false;
   /** Undefined until the server has sent the locked filters. */
-  set: SelectionSet | undefined = undefined;
-  names: MapOf<FilterNames> = {};
+  lockedSet: SelectionSet | undefined = undefined;
+  filterNames: MapOf<FilterNames> = {};
 
   constructor(app: App) {
     this.#app = app;
     observeFields(this);
   }
 
-  get isOffered(): boolean {
+  get isSupported(): boolean {
     return this.#app.features.hasFeature("globalFilters");
   }
 
   get isInUse(): boolean {
-    return this.isOffered && this.#app.user.useGlobalFilters;
+    return this.isSupported && this.#app.user.useGlobalFilters;
   }
 
   get rows(): readonly GlobalFilterRow[] {
-    return this.isInUse && this.set
-      ? toGlobalFilterRows(this.set, this.names, this.#app.texts)
+    return this.isInUse && this.lockedSet
+      ? toGlobalFilterRows(this.lockedSet, this.filterNames, this.#app.texts)
       : [];
   }
 
@@ -72,30 +72,34 @@ export class GlobalFilters {
 
   isLocked(filter: Filter): boolean {
     const [key] = this.#keysOf([filter]);
-    const { chosen = {} } = this.set ?? {};
-    return this.isInUse && key !== undefined && findFilterKey(chosen, key) !== undefined;
+    const { selections = {} } = this.lockedSet ?? {};
+    return this.isInUse && key !== undefined && findFilterKey(selections, key) !== undefined;
   }
 
   /** Returns the failure, if any. The previously loaded filters are then still used. */
   load(): Promise<Failure | undefined> {
     if (!this.isInUse || !this.#app.session.isLoggedIn) return Promise.resolve(undefined);
-    return this.#loadOnce();
+    return this.#loadShared();
   }
 
   /**
    * Locks filters with their current selections. `choices` contains the dates and prices to lock with them.
    */
-  lock(filters: readonly WholeFilter[], choices?: DateAndPrices): Promise<void> {
+  lock(filters: readonly CompleteFilter[], choices?: DateAndPrices): Promise<void> {
     const locked = toSelectionSet(filters, this.#app.features);
-    return this.#change(filters, (known) => mergeSelectionSets(known, locked), choices);
+    return this.#changeLocks(filters, (known) => mergeSelectionSets(known, locked), choices);
   }
 
   /** The members of the filters need not be loaded. */
   unlock(filters: readonly Filter[], choices?: DateAndPrices): Promise<void> {
-    return this.#change(filters, (known) => withoutFilters(known, this.#keysOf(filters)), choices);
+    return this.#changeLocks(
+      filters,
+      (known) => withoutFilters(known, this.#keysOf(filters)),
+      choices,
+    );
   }
 
-  async #change(
+  async #changeLocks(
     filters: readonly Filter[],
     change: (known: SelectionSet) => SelectionSet,
     { date, equiv }: DateAndPrices = EMPTY_SET,
@@ -105,11 +109,11 @@ export class GlobalFilters {
     try {
       // The change replaces all locked filters at the server, so load them first. The user may have locked
       // other filters on another device.
-      const failure = await this.#loadOnce();
+      const failure = await this.#loadShared();
       if (failure) return connection.showFailure(failure);
-      const set = change(this.set ?? EMPTY_SET);
-      const isAnyLeft = Object.keys(set.chosen).length > 0;
-      this.#rememberNames(filters);
+      const set = change(this.lockedSet ?? EMPTY_SET);
+      const isAnyLeft = Object.keys(set.selections).length > 0;
+      this.#addFilterNames(filters);
       if (await this.#save(isAnyLeft ? { ...set, date, equiv } : EMPTY_SET, true)) {
         await this.#setInUse(isAnyLeft);
       }
@@ -123,38 +127,38 @@ export class GlobalFilters {
    * no filter is locked, or if the locked filters can't be loaded. The change then only affects this
    * dashboard.
    */
-  async lockedAfterChange(
+  async lockedSetAfterChange(
     before: readonly Filter[],
     after: readonly Filter[],
   ): Promise<SelectionSet | undefined> {
     const { mask, texts } = this.#app;
     if (this.#isAnyLocked && !this.#isUpToDate)
-      await mask.showUntil(this.#loadOnce(), texts.LOADING);
-    const { set } = this;
-    if (!set || !this.#isAnyLocked || !this.#isUpToDate) return undefined;
+      await mask.showUntil(this.#loadShared(), texts.LOADING);
+    const { lockedSet } = this;
+    if (!lockedSet || !this.#isAnyLocked || !this.#isUpToDate) return undefined;
     const changed = after.filter((filter) => !before.includes(filter) && this.isLocked(filter));
-    const left = new Set(this.#keysOf(after));
-    const gone = this.#keysOf(before).filter((key) => !left.has(key));
-    const followed = mergeSelectionSets(
-      withoutFilters(set, gone),
-      toSelectionSet(changed.filter(isWhole), this.#app.features),
+    const remainingKeys = new Set(this.#keysOf(after));
+    const removedKeys = this.#keysOf(before).filter((key) => !remainingKeys.has(key));
+    const updatedSet = mergeSelectionSets(
+      withoutFilters(lockedSet, removedKeys),
+      toSelectionSet(changed.filter(hasCompleteSelection), this.#app.features),
     );
     // Also lock the dates and prices of the dashboard if the user has just selected them.
-    const chosenNow = after.filter((filter) => !before.includes(filter));
-    const { date, equiv } = readDateAndPrices(chosenNow);
+    const changedFilters = after.filter((filter) => !before.includes(filter));
+    const { date, equiv } = readDateAndPrices(changedFilters);
     return {
-      ...followed,
-      ...(chosenNow.some(({ isDateFilter }) => isDateFilter) && { date }),
-      ...(chosenNow.some(({ isPriceFilter }) => isPriceFilter) && { equiv }),
+      ...updatedSet,
+      ...(changedFilters.some(({ isDateFilter }) => isDateFilter) && { date }),
+      ...(changedFilters.some(({ isPriceFilter }) => isPriceFilter) && { equiv }),
     };
   }
 
   /** Makes dashboards open with the locked filters again. */
   async turnOn(): Promise<void> {
     // The user may have locked other filters on another device since.
-    const failure = await this.#loadOnce();
+    const failure = await this.#loadShared();
     if (failure) return this.#app.connection.showFailure(failure);
-    if (await this.#save(this.set ?? EMPTY_SET, true)) await this.#setInUse(true);
+    if (await this.#save(this.lockedSet ?? EMPTY_SET, true)) await this.#setInUse(true);
   }
 
   /** Ignores the locked filters on this device. They still apply on the user's other devices. */
@@ -163,7 +167,7 @@ export class GlobalFilters {
   }
 
   /** Unlocks all filters on all devices if the user confirms it. */
-  async clear(): Promise<void> {
+  async unlockAllAfterConfirmation(): Promise<void> {
     const { messages, texts } = this.#app;
     const { CLEAR_GLOBAL_FILTER, CONFIRM_CLEAR_GLOBAL_FILTER } = texts;
     if (await messages.confirm(CLEAR_GLOBAL_FILTER, CONFIRM_CLEAR_GLOBAL_FILTER)) {
@@ -172,13 +176,13 @@ export class GlobalFilters {
   }
 
   get #isAnyLocked(): boolean {
-    return this.isInUse && Object.keys(this.set?.chosen ?? {}).length > 0;
+    return this.isInUse && Object.keys(this.lockedSet?.selections ?? {}).length > 0;
   }
 
-  readonly #loadOnce = shareRunningCall(() => this.#load());
+  readonly #loadShared = shareRunningCall(() => this.#load());
 
   async #load(): Promise<Failure | undefined> {
-    const before = this.set;
+    const before = this.lockedSet;
     this.#isUpToDate = false;
     const answer = await this.#app.connection.requestData(
       { resource: "home", requestGlobalFilter: true },
@@ -188,9 +192,9 @@ export class GlobalFilters {
     this.#isUpToDate = true;
     this.isOutdated = false;
     // If the user has changed a lock since the request was sent, the answer is outdated.
-    if (this.set !== before) return undefined;
-    this.set = readSelectionSet(toObject(answer.data).globalFilter) ?? EMPTY_SET;
-    this.names = readFilterNames(answer.data);
+    if (this.lockedSet !== before) return undefined;
+    this.lockedSet = readSelectionSet(toObject(answer.data).globalFilter) ?? EMPTY_SET;
+    this.filterNames = readFilterNames(answer.data);
     return undefined;
   }
 
@@ -199,9 +203,11 @@ export class GlobalFilters {
     const answer = await sendFilterSetRequest(
       this.#app,
       { filterSetName: "", filterSetId: -1, isGlobal, ...selectionSetFields(set, features) },
-      { undo: this.set && { isGlobal: true, ...selectionSetFields(this.set, features) } },
+      {
+        undo: this.lockedSet && { isGlobal: true, ...selectionSetFields(this.lockedSet, features) },
+      },
     );
-    if (answer.ok) this.set = set;
+    if (answer.ok) this.lockedSet = set;
     else this.#app.connection.showFailure(answer);
     return answer.ok;
   }
@@ -211,20 +217,20 @@ export class GlobalFilters {
   }
 
   /** The home page shows these names until the server sends its own. */
-  #rememberNames(filters: readonly Filter[]): void {
-    const named = filterEntries(filters, this.#app.features).map(
+  #addFilterNames(filters: readonly Filter[]): void {
+    const named = toKeyedFilters(filters, this.#app.features).map(
       ([key, { displayText, name, title }]) => [
         key,
         { keyDimName: title || name, collectionDisplayText: displayText },
       ],
     );
-    this.names = { ...this.names, ...Object.fromEntries(named) };
+    this.filterNames = { ...this.filterNames, ...Object.fromEntries(named) };
   }
 
   /** A set can contain a filter under either of two keys. Returns both for each filter. */
   #keysOf(filters: readonly Filter[]): readonly string[] {
-    const keyed = filterEntries(filters, this.#app.features);
-    return keyed.flatMap(([key, { keyText }]) => [key, keyText]);
+    const keyed = toKeyedFilters(filters, this.#app.features);
+    return keyed.flatMap(([key, { filterKey }]) => [key, filterKey]);
   }
 }
 

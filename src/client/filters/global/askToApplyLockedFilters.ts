@@ -10,17 +10,17 @@ export async function askToApplyLockedFilters(
   signal: AbortSignal,
 ): Promise<boolean | undefined> {
   const { global } = app.filters;
-  const isKnown = global.set !== undefined && !global.isOutdated;
+  const isKnown = global.lockedSet !== undefined && !global.isOutdated;
   if (global.isInUse && !isKnown) await waitWithMask(app, signal, global.load());
   // If the locked filters could not be loaded, open the dashboard with them, but don't ask. The server knows
   // them.
-  if (!global.set) return global.isInUse;
+  if (!global.lockedSet) return global.isInUse;
   if (!global.hasEffect) return false;
   if (!app.user.showGlobalFilterPrompt || signal.aborted) return true;
 
   const { entrance, messages, texts } = app;
   const option = observable({ text: texts.DONT_ASK_ME_AGAIN, isChecked: true });
-  const answering = messages.ask("", texts.APPLY_GLOBAL_FILTERS_MESSAGE, messages.noAndYes, {
+  const answering = messages.ask("", texts.APPLY_GLOBAL_FILTERS_MESSAGE, messages.noAndYesButtons, {
     className:
       "global-filter-prompt primary-background-color primary-alternate-font-color orvane-confirm orvane-dialog",
     option,

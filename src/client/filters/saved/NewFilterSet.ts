@@ -9,41 +9,41 @@ import type { SelectionSet } from "../selectionSet.ts";
 /** The card that asks for a name to save a set of filters. */
 export class NewFilterSet implements PanelPage {
   readonly #app: App;
-  readonly #findSelections: () => Promise<SelectionSet | undefined>;
+  readonly #loadSelections: () => Promise<SelectionSet | undefined>;
   readonly name = "saveFilterSet";
   readonly panel = new Panel(this);
   /** The button beside which the card opens. */
   readonly target: Element;
-  typed = "";
+  typedName = "";
 
   constructor(app: App, findSelections: () => Promise<SelectionSet | undefined>, target: Element) {
     this.#app = app;
-    this.#findSelections = findSelections;
+    this.#loadSelections = findSelections;
     this.target = target;
     observeFields(this);
   }
 
   /** The set that was loaded or saved last. It is overwritten if the user doesn't type another name. */
-  get openedName(): string | undefined {
-    return this.#app.filters.saved.openedName;
+  get lastUsedName(): string | undefined {
+    return this.#app.filters.savedSets.lastUsedName;
   }
 
   /** The name for the set. It is in lower case, like those of all sets. */
   get nameToSave(): string {
-    const typed = normalizeInput(this.typed).toLowerCase().trim();
-    return typed || (this.openedName ?? "").toLowerCase().trim();
+    const typed = normalizeInput(this.typedName).toLowerCase().trim();
+    return typed || (this.lastUsedName ?? "").toLowerCase().trim();
   }
 
   get isChanged(): boolean {
-    return this.typed !== "";
+    return this.typedName !== "";
   }
 
   onDismiss(): Promise<boolean> {
-    return this.#app.messages.askToDiscard();
+    return this.#app.messages.confirmDiscard();
   }
 
   setTypedName(text: string): void {
-    this.typed = text;
+    this.typedName = text;
   }
 
   async save(): Promise<void> {
@@ -51,12 +51,12 @@ export class NewFilterSet implements PanelPage {
     const { nameToSave } = this;
     if (nameToSave === "") return;
     this.panel.close();
-    const isTaken = await filters.saved.isTaken(nameToSave);
+    const isTaken = await filters.savedSets.isNameTaken(nameToSave);
     if (isTaken === undefined) return;
     if (isTaken && !(await messages.confirm("", texts.FILTER_SET_CONFIRM_OVERWRITE))) return;
-    const selections = await this.#findSelections();
-    if (!selections || !(await filters.saved.save(nameToSave, selections))) return;
-    messages.toast(
+    const selections = await this.#loadSelections();
+    if (!selections || !(await filters.savedSets.save(nameToSave, selections))) return;
+    messages.showToastBeside(
       format(texts.FILTER_SET_SAVED, escapeMarkup(nameToSave)),
       undefined,
       this.target,

@@ -2,19 +2,19 @@ import { observer } from "mobx-react-lite";
 import type { FormEvent } from "react";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { TextField } from "../../../shared/ui/fields/TextField.tsx";
-import { PanelBar, PanelFields } from "../../../shared/ui/panel/PanelParts.tsx";
+import { PanelButtons, PanelFields } from "../../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { NewFilterSet } from "./NewFilterSet.ts";
 
 export const NewSetCard = observer(function NewSetCard({ newSet }: { newSet: NewFilterSet }) {
-  const { openedName, panel, save, nameToSave, target, setTypedName, typed } = newSet;
+  const { lastUsedName, panel, save, nameToSave, target, setTypedName, typedName } = newSet;
   const texts = useTexts();
   const submit = (event: FormEvent) => {
     event.preventDefault();
     void save();
   };
-  const isUpdate = openedName !== undefined && typed === "";
+  const isUpdate = lastUsedName !== undefined && typedName === "";
   return (
     <PanelView
       panel={panel}
@@ -31,13 +31,13 @@ export const NewSetCard = observer(function NewSetCard({ newSet }: { newSet: New
               data-item-id="filtersetname"
               name="filterSetName"
               label={texts.FILTER_SET_NAME}
-              placeholder={openedName}
+              placeholder={lastUsedName}
               maxLength={255}
-              value={typed}
+              value={typedName}
               onChange={setTypedName}
             />
           </PanelFields>
-          <PanelBar>
+          <PanelButtons>
             <Button
               type="submit"
               kind="primary"
@@ -46,7 +46,7 @@ export const NewSetCard = observer(function NewSetCard({ newSet }: { newSet: New
             >
               {isUpdate ? texts.IDS_BTN_UPDATE_A : texts.IDS_BTN_SAVE_S}
             </Button>
-          </PanelBar>
+          </PanelButtons>
         </form>
       )}
     </PanelView>

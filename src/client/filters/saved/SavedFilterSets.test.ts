@@ -6,10 +6,10 @@ import { toObject } from "../../../shared/core/json.ts";
 import { Features } from "../../connection/Features.ts";
 import { waitForAnswers } from "../../dashboard/dashboardFixture.ts";
 import { startOffline } from "../../offline/offlineFixture.ts";
-import { Filter, isWhole } from "../../widgets/Filter.ts";
+import { Filter, hasCompleteSelection } from "../../widgets/Filter.ts";
 import { FilterPanel } from "../FilterPanel.ts";
 import { EMPTY_SET, toSelectionSet } from "../selectionSet.ts";
-import { selectionText } from "../selections.ts";
+import { serializeSelections } from "../selections.ts";
 import { applySelectionSet } from "./applySelectionSet.ts";
 import { readSavedSets } from "./readSavedSets.ts";
 
@@ -20,7 +20,7 @@ async function start(options: { server?: SampleServer; dataSet?: number } = {}) 
   const started = await startClient(options);
   const { app, server } = started;
   const { messages } = app;
-  const { saved } = app.filters;
+  const { savedSets } = app.filters;
   const open = async (reference = OVERVIEW) => {
     await app.dashboards.showDashboard(reference, { addsHistoryEntry: true });
     const { current } = app.dashboards;
@@ -40,19 +40,19 @@ async function start(options: { server?: SampleServer; dataSet?: number } = {}) 
    */
   const saveAs = async (name: string, answer?: string) => {
     const panel = openPanel();
-    panel.saved.openNewSet({} as Element);
-    panel.saved.newSet?.setTypedName(name);
-    const saving = panel.saved.newSet?.save();
+    panel.savedSetsTab.openNewSetCard({} as Element);
+    panel.savedSetsTab.newSetCard?.setTypedName(name);
+    const saving = panel.savedSetsTab.newSetCard?.save();
     await waitForAnswers();
     const question = messages.box?.message;
     if (answer) messages.closeBox(answer);
     await saving;
     return question;
   };
-  const names = () => saved.list.map(({ name }) => name);
+  const names = () => savedSets.list.map(({ name }) => name);
   const requests = (operation: string) =>
     server.requestsFor(`filter/${operation}`).map(({ fields }) => fields);
-  return { ...started, saved, messages, open, openPanel, saveAs, names, requests };
+  return { ...started, saved: savedSets, messages, open, openPanel, saveAs, names, requests };
 }
 
 type Started = Awaited<ReturnType<typeof start>>;
@@ -62,7 +62,7 @@ test("names of sets are saved in lower case, and a set is overwritten only after
   await open();
   expect(await saveAs(" My SET ")).toBeUndefined();
   expect(names()).toEqual(["benelux", "my set"]);
-  openPanel().choices[0]?.picker.tap(BENELUX);
+  openPanel().editors[0]?.picker.handleTap(BENELUX);
   expect(await saveAs("MY\u00a0set ", "no")).toContain("already exists");
   expect(requests("save")).toHaveLength(1);
   // Without a name, the client overwrites the set that was saved last.
@@ -72,10 +72,10 @@ test("names of sets are saved in lower case, and a set is overwritten only after
   const [first, renamed] = saved.list;
   if (renamed) await saved.rename(renamed, "ours");
   expect(await saveAs("", "no")).toContain("already exists");
-  const second = saved.find("ours");
+  const second = saved.findByName("ours");
   if (first) await saved.delete(first);
   if (second) await saved.delete(second);
-  expect(saved.openedName).toBeUndefined();
+  expect(saved.lastUsedName).toBeUndefined();
   app.session.endVisit();
   expect((await start({ server })).names()).toEqual([]);
 });
@@ -125,7 +125,7 @@ test("the list of sets is updated after changes in other tabs, and after each ne
   const { client, device, names, open, saveAs, server } = await start();
   const tab = await openClient({ device: device.openTab(), server });
   await tab.client.appOpened;
-  const inTab = () => tab.client.app?.filters.saved.list.map(({ name }) => name);
+  const inTab = () => tab.client.app?.filters.savedSets.list.map(({ name }) => name);
   await open();
   await saveAs("mine");
   expect(inTab()).toEqual(["benelux", "mine"]);
@@ -143,10 +143,10 @@ test("a set that was just saved is still listed after the connection was lost", 
   const { device, messages, names, open, saveAs, server } = await start();
   await open();
   await saveAs("mine");
-  server.goDark();
+  server.disconnect();
   device.lifecycle.fireEvent("resume");
   await expect.poll(() => messages.box?.title).toBe("Lost Connection");
-  server.goLight();
+  server.reconnect();
   device.lifecycle.fireEvent("online");
   await expect.poll(() => messages.box).toBeUndefined();
   expect(names()).toEqual(["benelux", "mine"]);
@@ -158,46 +158,47 @@ test("a set can be loaded even if the session has expired", async () => {
   const [benelux] = saved.list;
   server.expireSessions();
   expect(benelux && (await saved.load(benelux))).toBeDefined();
-  expect([saved.openedName, messages.box]).toEqual(["benelux", undefined]);
+  expect([saved.lastUsedName, messages.box]).toEqual(["benelux", undefined]);
 });
 
 test("a loaded set is applied at once, even to dimensions for which the dashboard has no filter", async () => {
   const { open, openPanel, saveAs } = await start();
   const first = await open();
   const panel = openPanel();
-  panel.choices.find(({ title }) => title === "Region")?.picker.tap(BENELUX);
+  panel.editors.find(({ title }) => title === "Region")?.picker.handleTap(BENELUX);
   const garden = { hostCode: "D-02", name: "?" };
-  panel.choices.find(({ title }) => title === "Department")?.picker.tap(garden);
-  panel.saved.openNewSet({} as Element);
-  panel.saved.newSet?.setTypedName("both");
-  await panel.saved.newSet?.save();
+  panel.editors.find(({ title }) => title === "Department")?.picker.handleTap(garden);
+  panel.savedSetsTab.openNewSetCard({} as Element);
+  panel.savedSetsTab.newSetCard?.setTypedName("both");
+  await panel.savedSetsTab.newSetCard?.save();
   panel.panel.cancel();
   expect(first.filterSummary).toBe("");
 
   const second = await open("&dashboard=Store+Manager's+Day");
-  const { panel: shown, saved: marked, showTab } = openPanel();
+  const { panel: shown, savedSetsTab: marked, showTab } = openPanel();
   showTab("saved");
   const [, both] = marked.list;
-  if (both) marked.choose(both);
+  if (both) marked.selectOrClear(both);
   await shown.apply();
   expect(shown.isOpen).toBe(false);
   expect(second.filterSummary).toMatch(/^Region: Benelux \| Department: \w+$/);
   // The department is now a filter of this dashboard, and can be cleared.
-  const added = openPanel().choices.find(({ title }) => title === "Department");
-  expect(added?.canClear).toBe(true);
+  const added = openPanel().editors.find(({ title }) => title === "Department");
+  expect(added?.canClearSelection).toBe(true);
   expect(await saveAs("", "no")).toContain("already exists");
 });
 
 test("a set is deleted only after the user has confirmed it", async () => {
   const { messages, names, open, openPanel, requests } = await start();
   await open();
-  const { saved } = openPanel();
+  const { savedSetsTab } = openPanel();
   for (const [answer, left] of [
     ["no", ["benelux"]],
     ["yes", []],
   ] as const) {
-    if (saved.chosen === undefined && saved.list[0]) saved.choose(saved.list[0]);
-    const deleting = saved.delete();
+    if (savedSetsTab.selectedSet === undefined && savedSetsTab.list[0])
+      savedSetsTab.selectOrClear(savedSetsTab.list[0]);
+    const deleting = savedSetsTab.deleteSelectedSet();
     expect(messages.box?.message).toContain("benelux");
     messages.closeBox(answer);
     await deleting;
@@ -234,7 +235,12 @@ test.each<[string, (given: Started) => unknown, string[]]>([
 test.each<[string, (panel: FilterPanel) => unknown, string[], boolean]>([
   ["a tap beside the panel", ({ panel }) => panel.dismiss(), ["north"], true],
   ["opening another tab", ({ showTab }) => showTab("available"), ["north"], true],
-  ["selecting another set", ({ saved }) => saved.choose({ name: "other" }), ["north"], true],
+  [
+    "selecting another set",
+    ({ savedSetsTab }) => savedSetsTab.selectOrClear({ name: "other" }),
+    ["north"],
+    true,
+  ],
   ["Cancel", ({ panel }) => panel.cancel(), ["benelux"], true],
 ])(
   "%s ends the renaming of a set, but doesn't close the panel",
@@ -243,8 +249,9 @@ test.each<[string, (panel: FilterPanel) => unknown, string[], boolean]>([
     await open();
     const filters = openPanel();
     filters.showTab("saved");
-    if (filters.saved.list[0]) filters.saved.choose(filters.saved.list[0]);
-    filters.saved.setNewName("north");
+    if (filters.savedSetsTab.list[0])
+      filters.savedSetsTab.selectOrClear(filters.savedSetsTab.list[0]);
+    filters.savedSetsTab.setNewName("north");
     await leave(filters);
     await waitForAnswers();
     expect([names(), filters.panel.isOpen, requests("load")]).toEqual([expected, isOpen, []]);
@@ -257,8 +264,8 @@ test.each<[string, (panel: FilterPanel) => unknown, string[], boolean]>([
 test("a space that a phone's keyboard has added is removed from the new name of a set", async () => {
   const { names, open, openPanel, saved } = await start();
   await open();
-  const { saved: marked } = openPanel();
-  if (saved.list[0]) marked.choose(saved.list[0]);
+  const { savedSetsTab: marked } = openPanel();
+  if (saved.list[0]) marked.selectOrClear(saved.list[0]);
   marked.setNewName("north ");
   await marked.finishRenaming();
   expect(names()).toEqual(["north"]);
@@ -267,9 +274,9 @@ test("a space that a phone's keyboard has added is removed from the new name of 
 test('"Apply" first renames the selected set if the user has typed a new name, and then loads it', async () => {
   const { names, open, openPanel, requests } = await start();
   const current = await open();
-  const { panel, saved: marked, showTab } = openPanel();
+  const { panel, savedSetsTab: marked, showTab } = openPanel();
   showTab("saved");
-  if (marked.list[0]) marked.choose(marked.list[0]);
+  if (marked.list[0]) marked.selectOrClear(marked.list[0]);
   marked.setNewName("north");
   await panel.apply();
   expect([names(), panel.isOpen, current.filterSummary]).toEqual([
@@ -283,12 +290,12 @@ test('"Apply" first renames the selected set if the user has typed a new name, a
 test("a loaded set still filters after a server has sent the host codes of its members in another format", async () => {
   const { open, openPanel, saved } = await start();
   const current = await open("&dashboard=Untidy+Answers");
-  const { panel, saved: marked } = openPanel();
-  if (saved.list[0]) marked.choose(saved.list[0]);
+  const { panel, savedSetsTab: marked } = openPanel();
+  if (saved.list[0]) marked.selectOrClear(saved.list[0]);
   await panel.apply();
-  const { choices, panel: again } = openPanel();
-  const dates = choices.find(({ filter }) => filter.isDateFilter);
-  dates?.picker.tap({ hostCode: "Last 30 days", name: "Last 30 days" });
+  const { editors, panel: again } = openPanel();
+  const dates = editors.find(({ filter }) => filter.isDateFilter);
+  dates?.picker.handleTap({ hostCode: "Last 30 days", name: "Last 30 days" });
   await again.apply();
   expect(current.filterSummary).toBe("Last 30 days | Region: Benelux");
   expect(current.filters.find(({ name }) => name.includes("Region"))?.chosenMembers).toMatchObject([
@@ -300,12 +307,12 @@ test("a member that was renamed after its set was saved is shown with the new na
   const { open, openPanel, saved } = await start();
   await open();
   const members = [{ value: "R-2", name: "Low Countries" }];
-  const region = { members, isExcluded: false, isWhole: true, keyText: "1 1" } as const;
-  await saved.save("mine", { ...EMPTY_SET, chosen: { "1 1": region } });
-  const { panel, saved: marked } = openPanel();
-  marked.choose(saved.find("mine"));
+  const region = { members, isExcluded: false, isComplete: true, keyText: "1 1" } as const;
+  await saved.save("mine", { ...EMPTY_SET, selections: { "1 1": region } });
+  const { panel, savedSetsTab: marked } = openPanel();
+  marked.selectOrClear(saved.findByName("mine"));
   await panel.apply();
-  expect(openPanel().choices[0]?.pills).toEqual(["Benelux"]);
+  expect(openPanel().editors[0]?.pillTexts).toEqual(["Benelux"]);
 });
 
 test("a set can be saved and loaded on a server that doesn't identify filters by keys", async () => {
@@ -313,18 +320,18 @@ test("a set can be saved and loaded on a server that doesn't identify filters by
   server.setFeatures({ globalFilterSets: false });
   const { open, openPanel, saved } = await start({ dataSet: DATA_SET.older, server });
   const current = await open();
-  const region = openPanel().choices.find(({ title }) => title === "Region");
+  const region = openPanel().editors.find(({ title }) => title === "Region");
   // Requests to this server can't exclude members, so the user can't, either.
   expect(region?.picker.isExcluded).toBeUndefined();
-  region?.picker.tap(BENELUX);
+  region?.picker.handleTap(BENELUX);
   const panel = current.interaction.findOpenCard(FilterPanel);
-  panel?.saved.openNewSet({} as Element);
-  panel?.saved.newSet?.setTypedName("low");
-  await panel?.saved.newSet?.save();
+  panel?.savedSetsTab.openNewSetCard({} as Element);
+  panel?.savedSetsTab.newSetCard?.setTypedName("low");
+  await panel?.savedSetsTab.newSetCard?.save();
   panel?.panel.cancel();
-  const { panel: again, saved: marked } = openPanel();
-  const low = saved.find("low");
-  if (low) marked.choose(low);
+  const { panel: again, savedSetsTab: marked } = openPanel();
+  const low = saved.findByName("low");
+  if (low) marked.selectOrClear(low);
   await again.apply();
   expect(current.filterSummary).toBe("Benelux");
 });
@@ -343,7 +350,7 @@ test("a set saves excluded members by key and dimension, even if the server iden
   const body = { id: "1", sid: "s", widgets: [{ id: 1 }], filters: [region] };
   server.fail("dashboard/open", { status: 200, body });
   const { filters } = await open();
-  const set = toSelectionSet(filters.filter(isWhole), app.features);
+  const set = toSelectionSet(filters.filter(hasCompleteSelection), app.features);
   await saved.save("others", set);
   const { excludeMap = "", selections = "" } = requests("save")[0] ?? {};
   expect(JSON.parse(excludeMap)).toEqual({ "1 1": true });
@@ -372,7 +379,10 @@ test.each([
     const features = new Features();
     const { dimension: _, ...choices } = toObject(
       JSON.parse(
-        selectionText(applySelectionSet([before], { ...EMPTY_SET, ...chosen }, features), features),
+        serializeSelections(
+          applySelectionSet([before], { ...EMPTY_SET, ...chosen }, features),
+          features,
+        ),
       ),
     );
     expect(choices).toEqual(expected);
@@ -390,17 +400,17 @@ test("a set stays selected when the server sends a new list of sets, and can the
   const { messages, names, open, openPanel, saveAs, server } = await start();
   await open();
   await saveAs("<b>other</b>");
-  const { saved } = openPanel();
-  const [first, other] = saved.list;
-  if (first) saved.choose(first);
-  saved.setNewName("north");
+  const { savedSetsTab } = openPanel();
+  const [first, other] = savedSetsTab.list;
+  if (first) savedSetsTab.selectOrClear(first);
+  savedSetsTab.setNewName("north");
   const userFilterSets = { sets: [{ id: 1, name: "north" }, other] };
   server.fail("filter/rename", { status: 200, body: { userFilterSets } });
-  if (other) saved.choose(other);
+  if (other) savedSetsTab.selectOrClear(other);
   await waitForAnswers();
   expect(names()).toEqual(["north", "<b>other</b>"]);
-  expect(saved.chosen?.name).toBe("<b>other</b>");
-  const deleting = saved.delete();
+  expect(savedSetsTab.selectedSet?.name).toBe("<b>other</b>");
+  const deleting = savedSetsTab.deleteSelectedSet();
   expect(messages.box?.message).toContain("&lt;b>other");
   messages.closeBox("yes");
   await deleting;
@@ -410,8 +420,8 @@ test("a set stays selected when the server sends a new list of sets, and can the
 test("a tap beside the panel doesn't load the selected set", async () => {
   const { open, openPanel, requests, saved } = await start();
   await open();
-  const { panel, saved: marked } = openPanel();
-  if (saved.list[0]) marked.choose(saved.list[0]);
+  const { panel, savedSetsTab: marked } = openPanel();
+  if (saved.list[0]) marked.selectOrClear(saved.list[0]);
   await panel.dismiss();
   expect([panel.isOpen, requests("load")]).toEqual([false, []]);
 });
@@ -490,7 +500,7 @@ test("a set that was deleted on another device can be saved again, and then be l
   const [first] = other.saved.list;
   if (first) await other.saved.delete(first);
   await saveAs("benelux", "yes");
-  const set = saved.find("benelux");
+  const set = saved.findByName("benelux");
   expect(set && (await saved.load(set))).toBeDefined();
   expect(messages.box).toBeUndefined();
 });
@@ -509,7 +519,7 @@ test("a set without an id is overwritten under exactly the name that the server 
   const { open, requests, saveAs, saved } = await start({ dataSet: DATA_SET.strict });
   await open();
   await saveAs("trip");
-  const set = saved.find("trip");
+  const set = saved.findByName("trip");
   if (set) await saved.rename(set, "Trip 2");
   await saveAs("trip 2", "yes");
   expect(requests("save").map(({ filterSetName }) => filterSetName)).toEqual(["trip", "Trip 2"]);
@@ -519,8 +529,8 @@ test("sets of older servers can be loaded, although they consist only of names a
   const { names, open, openPanel, requests, saved } = await start({ dataSet: DATA_SET.older });
   expect(names()).toEqual(["benelux"]);
   const current = await open();
-  const { panel, saved: marked } = openPanel();
-  if (saved.list[0]) marked.choose(saved.list[0]);
+  const { panel, savedSetsTab: marked } = openPanel();
+  if (saved.list[0]) marked.selectOrClear(saved.list[0]);
   await panel.apply();
   expect(requests("load")).toMatchObject([{ filterSetName: "benelux", filterSetId: "-1" }]);
   expect(current.filterSummary).toBe("Benelux");
@@ -540,13 +550,13 @@ test.each([
 test("opening a copy on the device doesn't replace the list of sets with an outdated one", async () => {
   const { app, device, look, open, save } = await startOffline();
   await save(await open(), "Shelf", "Copy");
-  const { saved } = app.filters;
-  await saved.save("north", { chosen: {}, date: "", equiv: "" });
-  const { entries, tap } = await look("Shelf");
-  if (entries[0]) tap(entries[0]);
+  const { savedSets } = app.filters;
+  await savedSets.save("north", { selections: {}, date: "", equiv: "" });
+  const { entries, openOrSelect } = await look("Shelf");
+  if (entries[0]) openOrSelect(entries[0]);
   await expect.poll(() => app.dashboards.current?.isOffline).toBe(true);
   device.page.back();
   device.page.back();
   await expect.poll(() => app.dashboards.current?.isOffline).toBe(false);
-  expect(saved.find("north")).toBeDefined();
+  expect(savedSets.findByName("north")).toBeDefined();
 });

@@ -10,9 +10,14 @@ import {
   type SelectionSet,
   selectionSetFields,
 } from "../selectionSet.ts";
-import { filterEntries } from "../selections.ts";
+import { toKeyedFilters } from "../selections.ts";
 import { sendFilterSetRequest } from "../sendFilterSetRequest.ts";
-import { isSameName, readSavedSetId, readSavedSets, type SavedFilterSet } from "./readSavedSets.ts";
+import {
+  isSameSetName,
+  readSavedSetId,
+  readSavedSets,
+  type SavedFilterSet,
+} from "./readSavedSets.ts";
 
 const FAILURE_TEXTS = {
   load: "Could not load the selected filter set.",
@@ -23,7 +28,7 @@ const FAILURE_TEXTS = {
 const UPDATE_HINT = "Please ensure you are running the latest version of the mobile app.";
 
 /** The storage key of the latest list of sets. Other tabs read it when it changes. */
-const CHANGED_KEY = "changedFilterSets";
+const LATEST_LIST_KEY = "changedFilterSets";
 
 const readStoredList = readObject({ of: readText, list: readSavedSets });
 
@@ -32,44 +37,44 @@ export class SavedFilterSets {
   readonly #app: App;
   list: readonly SavedFilterSet[];
   /** The name of the set that was loaded or saved last. */
-  openedName: string | undefined = undefined;
+  lastUsedName: string | undefined = undefined;
 
   constructor(app: App) {
     this.#app = app;
     this.list = readSavedSets(app.session.response?.userFilterSets) ?? [];
     observeFields(this);
     const { visit } = app.session;
-    const follow = (key: string) => key === CHANGED_KEY && this.#readChangedList();
+    const follow = (key: string) => key === LATEST_LIST_KEY && this.#readListFromOtherTab();
     if (visit) app.device.textStorageChanges.on("changed", follow, visit.ended);
   }
 
   /** Does nothing if the answer contains no list. */
-  replaceList(given: unknown): void {
-    const list = readSavedSets(given);
+  replaceList(data: unknown): void {
+    const list = readSavedSets(data);
     if (!list) return;
     this.list = list;
-    this.openedName = undefined;
+    this.lastUsedName = undefined;
   }
 
-  find(name: string): SavedFilterSet | undefined {
-    return this.list.find((set) => isSameName(set.name, name));
+  findByName(name: string): SavedFilterSet | undefined {
+    return this.list.find((set) => isSameSetName(set.name, name));
   }
 
   /**
    * Whether there is a set with this name. Also asks the server, because the set may have been saved on
    * another device. If there is no answer, shows a message and returns undefined.
    */
-  async isTaken(name: string): Promise<boolean | undefined> {
-    if (this.find(name)) return true;
-    const isKept = await this.#checkExists({ name });
-    if (typeof isKept === "boolean") return isKept;
-    this.#showFailure("save", isKept);
+  async isNameTaken(name: string): Promise<boolean | undefined> {
+    if (this.findByName(name)) return true;
+    const isSaved = await this.#checkExists({ name });
+    if (typeof isSaved === "boolean") return isSaved;
+    this.#showFailure("save", isSaved);
     return undefined;
   }
 
   /** Overwrites the set that has this name, if there is one. */
   async save(name: string, selections: SelectionSet): Promise<boolean> {
-    const before = this.find(name);
+    const before = this.findByName(name);
     const fields = {
       // Without an id, the server identifies the set by its exact name.
       filterSetName: before && before.id === undefined ? before.name : name,
@@ -77,21 +82,24 @@ export class SavedFilterSets {
       dashboardId: this.#dashboardId,
       ...selectionSetFields(selections, this.#app.features),
     };
-    const answer = await sendFilterSetRequest(this.#app, fields, { isFinal: true });
+    const answer = await sendFilterSetRequest(this.#app, fields, { isIrreversible: true });
     if (!answer.ok) return this.#showFailure("save", answer);
-    this.openedName = name;
+    this.lastUsedName = name;
     const answered = readSavedSetId(answer.data);
-    if (!before) this.#setList([...this.list, { name, ...answered }]);
+    if (!before) this.#setAndShareList([...this.list, { name, ...answered }]);
     // If the set was deleted on another device, the server has created it again with a new id.
-    else this.#setList(this.list.map((set) => (set === before ? { ...set, ...answered } : set)));
+    else
+      this.#setAndShareList(
+        this.list.map((set) => (set === before ? { ...set, ...answered } : set)),
+      );
     return true;
   }
 
   /** If the set can't be loaded, shows a message and returns undefined. */
   async load(set: SavedFilterSet): Promise<SelectionSet | undefined> {
     const answer = await this.#requestSet(set);
-    const selections = answer.ok ? readSelectionSet(answer.data, this.#keyTexts) : undefined;
-    if (selections) this.openedName = set.name;
+    const selections = answer.ok ? readSelectionSet(answer.data, this.#keyTextsById) : undefined;
+    if (selections) this.lastUsedName = set.name;
     else this.#showFailure("load", answer.ok ? undefined : answer);
     return selections;
   }
@@ -108,21 +116,21 @@ export class SavedFilterSets {
     const { userFilterSets } = (answer.data ?? {}) as { readonly userFilterSets?: unknown };
     if (userFilterSets) this.replaceList(userFilterSets);
     else this.#renameInList(set, newName);
-    this.#setList(this.list);
+    this.#setAndShareList(this.list);
     return true;
   }
 
   async delete(set: SavedFilterSet): Promise<void> {
-    const place = this.#identifyingFields({ deletedFilterSetId: set.id ?? -1 });
-    const fields = { deletedFilterSetName: set.name, ...place };
-    const answer = await sendFilterSetRequest(this.#app, fields, { isFinal: true });
+    const identifyingFields = this.#identifyingFields({ deletedFilterSetId: set.id ?? -1 });
+    const fields = { deletedFilterSetName: set.name, ...identifyingFields };
+    const answer = await sendFilterSetRequest(this.#app, fields, { isIrreversible: true });
     // The set may already be gone: deleted on another device, or by an earlier request whose answer was lost.
     // Don't check this with a server that is failing, because it would not find the set either.
-    const canBeGone = !answer.ok && answer.message !== "" && answer.status < 500;
-    const isGone = answer.ok || (canBeGone && (await this.#checkExists(set)) === false);
-    if (!isGone) return void this.#showFailure("delete", answer);
-    this.#setList(this.list.filter(({ name }) => name !== set.name));
-    if (this.openedName === set.name) this.openedName = undefined;
+    const mayBeDeleted = !answer.ok && answer.message !== "" && answer.status < 500;
+    const isDeleted = answer.ok || (mayBeDeleted && (await this.#checkExists(set)) === false);
+    if (!isDeleted) return void this.#showFailure("delete", answer);
+    this.#setAndShareList(this.list.filter(({ name }) => name !== set.name));
+    if (this.lastUsedName === set.name) this.lastUsedName = undefined;
   }
 
   /**
@@ -132,11 +140,11 @@ export class SavedFilterSets {
   async #checkExists(set: SavedFilterSet): Promise<boolean | Failure> {
     const answer = await this.#requestSet(set);
     if (!answer.ok) {
-      const isTold = isRefusal(answer) && (answer.data !== null || answer.status === 500);
-      return isTold ? false : answer;
+      const isMissing = isRefusal(answer) && (answer.data !== null || answer.status === 500);
+      return isMissing ? false : answer;
     }
-    const { chosen, date, equiv } = readSelectionSet(answer.data) ?? EMPTY_SET;
-    return Object.keys(chosen).length > 0 || Boolean(date || equiv);
+    const { selections, date, equiv } = readSelectionSet(answer.data) ?? EMPTY_SET;
+    return Object.keys(selections).length > 0 || Boolean(date || equiv);
   }
 
   #requestSet({ id = -1, name }: SavedFilterSet) {
@@ -145,30 +153,38 @@ export class SavedFilterSets {
   }
 
   #requestRename(set: SavedFilterSet, newFilterSetName: string, more: { isReplace?: true } = {}) {
-    const place = this.#identifyingFields({ filterSetId: set.id ?? -1 });
-    const fields = { filterSetName: set.name, newFilterSetName, ...place, ...more };
+    const identifyingFields = this.#identifyingFields({ filterSetId: set.id ?? -1 });
+    const fields = { filterSetName: set.name, newFilterSetName, ...identifyingFields, ...more };
     const undo = { filterSetName: newFilterSetName, newFilterSetName: set.name };
     // If another set was overwritten, the renaming can't be undone.
-    return sendFilterSetRequest(this.#app, fields, more.isReplace ? { isFinal: true } : { undo });
+    return sendFilterSetRequest(
+      this.#app,
+      fields,
+      more.isReplace ? { isIrreversible: true } : { undo },
+    );
   }
 
   #renameInList(set: SavedFilterSet, name: string): void {
     this.list = this.list
-      .filter((other) => other.name === set.name || !isSameName(other.name, name))
+      .filter((other) => other.name === set.name || !isSameSetName(other.name, name))
       .map((other) => (other.name === set.name ? { ...other, name } : other));
-    if (this.openedName === set.name) this.openedName = name;
+    if (this.lastUsedName === set.name) this.lastUsedName = name;
   }
 
-  #setList(list: readonly SavedFilterSet[]): void {
+  #setAndShareList(list: readonly SavedFilterSet[]): void {
     this.list = list;
     const { device, session } = this.#app;
-    saveText(device.textStorage, CHANGED_KEY, JSON.stringify({ of: session.visit?.name, list }));
+    saveText(
+      device.textStorage,
+      LATEST_LIST_KEY,
+      JSON.stringify({ of: session.visit?.name, list }),
+    );
   }
 
-  #readChangedList(): void {
+  #readListFromOtherTab(): void {
     const { device, session } = this.#app;
     const { of, list } =
-      readStoredList(parseJson(device.textStorage.getItem(CHANGED_KEY) ?? "")) ?? {};
+      readStoredList(parseJson(device.textStorage.getItem(LATEST_LIST_KEY) ?? "")) ?? {};
     if (list && of === session.visit?.name) this.list = list;
   }
 
@@ -178,10 +194,10 @@ export class SavedFilterSets {
     return isKeyed ? ids : { dashboardId: this.#dashboardId };
   }
 
-  get #keyTexts() {
+  get #keyTextsById() {
     const { dashboards, features } = this.#app;
-    const keyed = filterEntries(dashboards.current?.filters ?? [], features);
-    return Object.fromEntries(keyed.map(([key, { keyText }]) => [key, keyText]));
+    const keyed = toKeyedFilters(dashboards.current?.filters ?? [], features);
+    return Object.fromEntries(keyed.map(([key, { filterKey }]) => [key, filterKey]));
   }
 
   get #dashboardId(): string | undefined {

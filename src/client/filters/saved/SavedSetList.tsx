@@ -8,7 +8,7 @@ import type { SavedSetsTab } from "./SavedSetsTab.ts";
 import "./saved-filter-sets.css";
 
 export const SavedSetList = observer(function SavedSetList({ tab }: { tab: SavedSetsTab }) {
-  const { canEdit, choose, chosen, list, newName } = tab;
+  const { canRenameAndDelete, selectOrClear, selectedSet, list, newName } = tab;
   const texts = useTexts();
   if (list.length === 0) {
     return <EmptyState icon="filterg.svg" text={texts.NO_SAVED_FILTER_SETS} />;
@@ -16,16 +16,16 @@ export const SavedSetList = observer(function SavedSetList({ tab }: { tab: Saved
   return (
     <Choices label={texts.SAVED}>
       {list.map((set) =>
-        set === chosen && newName !== undefined ? (
+        set === selectedSet && newName !== undefined ? (
           <NameField key={set.name} tab={tab} />
         ) : (
           <Choice
             key={set.id ?? set.name}
             isSingle
             text={set.name}
-            checked={set === chosen}
-            onChoose={() => choose(set)}
-            end={set === chosen && canEdit && <Tools tab={tab} name={set.name} />}
+            checked={set === selectedSet}
+            onChoose={() => selectOrClear(set)}
+            end={set === selectedSet && canRenameAndDelete && <Tools tab={tab} name={set.name} />}
           />
         ),
       )}
@@ -49,7 +49,7 @@ function Tools({ tab, name }: { tab: SavedSetsTab; name: string }) {
         className="delete-filter-icon"
         src="trashcang.svg"
         label={`${texts.DELETE}: ${name}`}
-        onPress={() => void tab.delete()}
+        onPress={() => void tab.deleteSelectedSet()}
       />
     </>
   );
@@ -59,7 +59,7 @@ const NameField = observer(function NameField({ tab }: { tab: SavedSetsTab }) {
   const texts = useTexts();
   const rename = (event: FormEvent) => {
     event.preventDefault();
-    tab.choose();
+    tab.selectOrClear();
   };
   return (
     <form className="saved-set-name" onSubmit={rename}>

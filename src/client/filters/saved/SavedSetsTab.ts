@@ -11,43 +11,45 @@ import type { SavedFilterSet } from "./readSavedSets.ts";
 /** The panel's tab for saved sets. The user can select one to apply, rename or delete it. */
 export class SavedSetsTab {
   readonly #app: App;
-  readonly #loadWholeFilters: FilterPanel["findWhole"];
+  readonly #loadFiltersToSave: FilterPanel["loadFiltersToSave"];
   /** Stores the name instead of the set, because answers can replace the list of sets. Names are unique. */
-  chosenName: string | undefined = undefined;
+  selectedName: string | undefined = undefined;
   /** What the user has typed to rename the selected set. Undefined while the name is not being edited. */
   newName: string | undefined = undefined;
   /** The card that asks for the name of a new set. */
-  newSet: NewFilterSet | undefined = undefined;
+  newSetCard: NewFilterSet | undefined = undefined;
 
-  constructor(app: App, findFilters: FilterPanel["findWhole"]) {
+  constructor(app: App, loadFiltersToSave: FilterPanel["loadFiltersToSave"]) {
     this.#app = app;
-    this.#loadWholeFilters = findFilters;
+    this.#loadFiltersToSave = loadFiltersToSave;
     observeFields(this);
   }
 
-  get chosen(): SavedFilterSet | undefined {
-    const { chosenName } = this;
-    return chosenName === undefined ? undefined : this.#app.filters.saved.find(chosenName);
+  get selectedSet(): SavedFilterSet | undefined {
+    const { selectedName } = this;
+    return selectedName === undefined
+      ? undefined
+      : this.#app.filters.savedSets.findByName(selectedName);
   }
 
   get list(): readonly SavedFilterSet[] {
-    return this.#app.filters.saved.list;
+    return this.#app.filters.savedSets.list;
   }
 
-  get canEdit(): boolean {
+  get canRenameAndDelete(): boolean {
     return this.#app.features.hasFeature("updateFilterSets");
   }
 
   /** Opens the card that saves the selections in all filters under a new name. */
-  openNewSet(target: Element): void {
-    this.newSet = new NewFilterSet(this.#app, this.#loadSelections, target);
+  openNewSetCard(target: Element): void {
+    this.newSetCard = new NewFilterSet(this.#app, this.#loadSelections, target);
   }
 
   /** Selects a set, or deselects it if it is already selected. Without a set, clears the selection. */
-  choose(set?: SavedFilterSet): void {
-    const wasChosen = set !== undefined && set === this.chosen;
+  selectOrClear(set?: SavedFilterSet): void {
+    const wasChosen = set !== undefined && set === this.selectedSet;
     void this.finishRenaming();
-    this.chosenName = wasChosen ? undefined : set?.name;
+    this.selectedName = wasChosen ? undefined : set?.name;
   }
 
   /** Call with undefined to cancel the renaming. */
@@ -57,20 +59,20 @@ export class SavedSetsTab {
 
   /** Renames the set if the user has typed another name. Returns false if that fails. */
   async finishRenaming(): Promise<boolean> {
-    const { chosen, newName = "" } = this;
+    const { selectedSet, newName = "" } = this;
     this.newName = undefined;
     // Don't normalise an unchanged name, because this could rename the set.
-    if (!chosen || newName === chosen.name) return true;
+    if (!selectedSet || newName === selectedSet.name) return true;
     const name = normalizeInput(newName);
-    if (name.trim() === "" || name === chosen.name) return true;
-    const isDone = await this.#app.filters.saved.rename(chosen, name);
-    if (isDone && this.chosenName === chosen.name) this.chosenName = name;
+    if (name.trim() === "" || name === selectedSet.name) return true;
+    const isDone = await this.#app.filters.savedSets.rename(selectedSet, name);
+    if (isDone && this.selectedName === selectedSet.name) this.selectedName = name;
     return isDone;
   }
 
   readonly #loadSelections = async (): Promise<SelectionSet | undefined> => {
     const { features } = this.#app;
-    const filters = await this.#loadWholeFilters();
+    const filters = await this.#loadFiltersToSave();
     if (!filters) return undefined;
     const members = toSelectionSet(filters, features);
     // Sets contain the dates and prices only on servers without `globalFilterSets`.
@@ -78,13 +80,13 @@ export class SavedSetsTab {
     return isKeyed ? members : { ...members, ...readDateAndPrices(filters) };
   };
 
-  async delete(): Promise<void> {
+  async deleteSelectedSet(): Promise<void> {
     const { filters, messages, texts } = this.#app;
-    const { chosen } = this;
-    if (!chosen) return;
-    const question = format(texts.CONFIRM_DELETE_NODE, escapeMarkup(chosen.name));
+    const { selectedSet } = this;
+    if (!selectedSet) return;
+    const question = format(texts.CONFIRM_DELETE_NODE, escapeMarkup(selectedSet.name));
     if (!(await messages.confirm("", question))) return;
-    this.choose();
-    await filters.saved.delete(chosen);
+    this.selectOrClear();
+    await filters.savedSets.delete(selectedSet);
   }
 }

@@ -2,7 +2,7 @@ import type { Features } from "../../connection/Features.ts";
 import { EMPTY_SELECTION, Filter, type FilterSelection } from "../../widgets/Filter.ts";
 import { findFilterKey, readFilterKey } from "../filterKey.ts";
 import type { SelectionSet } from "../selectionSet.ts";
-import { filterEntries } from "../selections.ts";
+import { toKeyedFilters } from "../selections.ts";
 
 /** Returns the filters of a dashboard with the selections of a saved set. */
 export function applySelectionSet(
@@ -10,23 +10,25 @@ export function applySelectionSet(
   set: SelectionSet,
   features: Features,
 ): readonly Filter[] {
-  const keys = new Map(filterEntries(filters, features).map(([key, filter]) => [filter, key]));
-  const known = new Set([...keys.values()].map((key) => findFilterKey(set.chosen, key)));
+  const keys = new Map(toKeyedFilters(filters, features).map(([key, filter]) => [filter, key]));
+  const known = new Set([...keys.values()].map((key) => findFilterKey(set.selections, key)));
   // On servers without `privateCollections`, a dashboard can only be filtered by its own filters.
   const missing = features.hasFeature("privateCollections")
-    ? Object.entries(set.chosen).filter(([key]) => !known.has(key))
+    ? Object.entries(set.selections).filter(([key]) => !known.has(key))
     : [];
   return [
-    ...filters.map((filter) => applyToFilter(filter, keys.get(filter), set)),
+    ...filters.map((filter) => applySetToFilter(filter, keys.get(filter), set)),
     ...missing.map(([key, chosen]) => createFilter(key, chosen)),
   ];
 }
 
-function applyToFilter(filter: Filter, key: string | undefined, set: SelectionSet): Filter {
+function applySetToFilter(filter: Filter, key: string | undefined, set: SelectionSet): Filter {
   const { isDateFilter, isPriceFilter, hasOldFormat } = filter;
-  if (isDateFilter) return set.date === undefined ? filter : withValue(filter, set.date);
-  if (isPriceFilter) return set.equiv || hasOldFormat ? withValue(filter, set.equiv ?? "") : filter;
-  const chosen = key === undefined ? undefined : set.chosen[findFilterKey(set.chosen, key) ?? key];
+  if (isDateFilter) return set.date === undefined ? filter : withDateOrPrice(filter, set.date);
+  if (isPriceFilter)
+    return set.equiv || hasOldFormat ? withDateOrPrice(filter, set.equiv ?? "") : filter;
+  const chosen =
+    key === undefined ? undefined : set.selections[findFilterKey(set.selections, key) ?? key];
   if (key === undefined || (!chosen && !hasOldFormat)) return filter;
   return filter.withSelection(chosen ?? EMPTY_SELECTION);
 }
@@ -34,7 +36,7 @@ function applyToFilter(filter: Filter, key: string | undefined, set: SelectionSe
 /**
  * An empty value is sent as a member without a name. Otherwise, the server could keep the previous selection.
  */
-function withValue(filter: Filter, value: string): Filter {
+function withDateOrPrice(filter: Filter, value: string): Filter {
   const { isDateFilter, hasOldFormat } = filter;
   // In the older format, an empty list of members means that no dates are selected.
   const isNothing = value === "" && hasOldFormat && isDateFilter;

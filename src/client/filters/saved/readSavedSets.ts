@@ -10,7 +10,7 @@ import {
 export interface SavedFilterSet {
   /**
    * Missing on servers without `privateCollections`. Some other servers don't send it for a set that was just
-   * saved (strict: `fixed`).
+   * saved (strict: `fixedAnswers`).
    */
   readonly id?: number;
   readonly name: string;
@@ -29,13 +29,13 @@ const readNamedSets = readObject({ sets: readSets });
 export const readSavedSets: Reader<readonly SavedFilterSet[]> = (given) =>
   readSets(given) ?? readNamedSets(given)?.sets;
 
-/** Reads the id of a set that was just saved. Some servers don't send it (strict: `fixed`). */
+/** Reads the id of a set that was just saved. Some servers don't send it (strict: `fixedAnswers`). */
 export function readSavedSetId(answer: unknown): Pick<SavedFilterSet, "id"> {
   return readObject<Pick<SavedFilterSet, "id">>({ id: readId })(answer) ?? {};
 }
 
 /** Ignores capitals, and spaces around the names. */
-export function isSameName(one: string, other: string): boolean {
+export function isSameSetName(one: string, other: string): boolean {
   return one.trim().toLowerCase() === other.trim().toLowerCase();
 }
 

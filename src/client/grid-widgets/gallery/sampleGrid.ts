@@ -1,18 +1,21 @@
 import { type Company, makeCompany } from "../../../../sample-server/company/company.ts";
-import { expandWidget, loadWidget } from "../../../../sample-server/widgets/answer.ts";
 import type { DataWidget } from "../../../../sample-server/widgets/definition.ts";
+import {
+  describeDataWidget,
+  describeExpandedRows,
+} from "../../../../sample-server/widgets/WidgetAnswer.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 import type { RequestFields } from "../../connection/Connection.ts";
+import { createSampleHost } from "../../widgets/createSampleHost.ts";
 import { createWidget, mergeAnswer } from "../../widgets/mergeAnswer.ts";
-import { sampleHost } from "../../widgets/sampleHost.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost } from "../../widgets/WidgetHost.ts";
 import type { WidgetParameter, WidgetParameters } from "../../widgets/WidgetParameters.ts";
 
 type Flags = Readonly<Record<string, boolean>>;
 
-const MODERN: Flags = {
+const DEFAULT_FEATURES: Flags = {
   gridExpansion: true,
   rowTotalsSeparate: true,
   lazyLoading: true,
@@ -22,18 +25,18 @@ const MODERN: Flags = {
 /** A grid widget with figures of the sample company, for the gallery and for tests. */
 export class SampleGrid {
   readonly #definition: DataWidget;
-  readonly #flags: Flags;
+  readonly #features: Flags;
   readonly #company: Company;
   readonly widget: Widget;
   readonly host: WidgetHost;
   /** All requests so far, each with the widget's parameters at that time. */
   readonly requests: { readonly fields: RequestFields; readonly parameter: JsonObject }[] = [];
   /** The server doesn't answer. */
-  isDark = false;
+  isUnreachable = false;
   /** The server answers, but sends no data of the widget. */
-  isMute = false;
+  sendsNoData = false;
   /** The parameters that were last stored in the browser's history. */
-  remembered: readonly WidgetParameter[] = [];
+  parametersInHistory: readonly WidgetParameter[] = [];
 
   constructor(
     texts: Texts,
@@ -41,15 +44,15 @@ export class SampleGrid {
     { flags = {}, company = makeCompany() }: { flags?: Flags; company?: Company } = {},
   ) {
     this.#definition = { mode: "grid", ...definition, id: 1 };
-    this.#flags = { ...MODERN, ...flags };
+    this.#features = { ...DEFAULT_FEATURES, ...flags };
     this.#company = company;
-    this.host = sampleHost(texts, this.#flags, {
+    this.host = createSampleHost(texts, this.#features, {
       update: this.#update,
       saveToHistory: () => {
-        this.remembered = this.parameters.toList();
+        this.parametersInHistory = this.parameters.toList();
       },
     });
-    this.widget = createWidget(this.#answer({}, {}), this.parameters);
+    this.widget = createWidget(this.#createAnswer({}, {}), this.parameters);
   }
 
   get parameters(): WidgetParameters {
@@ -57,24 +60,28 @@ export class SampleGrid {
   }
 
   readonly #update: WidgetHost["update"] = async (widget, update = {}) => {
-    const { fields = {}, merge } = update;
+    const { fields = {}, mergeOptions } = update;
     const change = this.parameters.beginChange(widget.id, update);
     const sent = fields.widgets ?? encodeURIComponent(JSON.stringify(this.parameters.toList()));
     const entries: WidgetParameter[] = JSON.parse(decodeURIComponent(String(sent)));
     const parameter = { ...entries.find(({ id }) => id === widget.id) };
     this.requests.push({ fields, parameter });
     await Promise.resolve();
-    if (this.isDark) change.revert();
+    if (this.isUnreachable) change.revert();
     else {
       change.commit();
-      mergeAnswer(widget, this.#answer(fields, parameter), this.parameters, merge);
+      mergeAnswer(widget, this.#createAnswer(fields, parameter), this.parameters, mergeOptions);
     }
-    return !this.isDark;
+    return !this.isUnreachable;
   };
 
-  #answer({ isExpansion }: RequestFields, parameter: JsonObject): JsonObject {
-    if (this.isMute) return { id: 1 };
-    const surroundings = { company: this.#company, features: this.#flags, filters: [] };
-    return (isExpansion ? expandWidget : loadWidget)(this.#definition, parameter, surroundings);
+  #createAnswer({ isExpansion }: RequestFields, parameter: JsonObject): JsonObject {
+    if (this.sendsNoData) return { id: 1 };
+    const surroundings = { company: this.#company, features: this.#features, filters: [] };
+    return (isExpansion ? describeExpandedRows : describeDataWidget)(
+      this.#definition,
+      parameter,
+      surroundings,
+    );
   }
 }

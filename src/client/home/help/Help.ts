@@ -7,13 +7,13 @@ import type { App } from "../../app/App.ts";
  */
 const TOPICS = { home: 1, dashboard: 2, filters: 3, kman: 4, location: 5, scrollPan: 6 };
 
-type Area = keyof typeof TOPICS;
+type HelpArea = keyof typeof TOPICS;
 
 /**
  * The areas that the user's settings have always contained. If another area is missing there, the user hasn't
  * visited it yet.
  */
-const FIRST_AREAS: readonly Area[] = ["home", "dashboard", "filters", "kman"];
+const FIRST_AREAS: readonly HelpArea[] = ["home", "dashboard", "filters", "kman"];
 
 /** The help site, and the topics that open automatically. */
 export class Help {
@@ -33,14 +33,14 @@ export class Help {
     return this.topic === undefined ? address : `${address}index.html?topic=${this.topic}`;
   }
 
-  open(): void {
+  openSite(): void {
     this.topic = undefined;
     this.wasOpened = true;
     this.#app.pages.show("helpPage");
   }
 
   /** Opens the help topic of an area if the user is there for the first time. */
-  async showTopicOnFirstVisit(area: Area): Promise<void> {
+  async showTopicOnFirstVisit(area: HelpArea): Promise<void> {
     const { entrance, home, mainPage } = this.#app;
     // Only one topic opens at a time, and the others open at the next visit. There is no help offline.
     if (this.topic !== undefined || mainPage.isOfflineMode || home.settings.passwordExpiration)

@@ -65,15 +65,15 @@ function HelpSite({ app, address }: { app: App; address: string }) {
   // first whether the site answers.
   useEffect(() => {
     if (state !== "asked") return;
-    const leaving = new AbortController();
-    const ask = async () => {
+    const unmounted = new AbortController();
+    const checkSite = async () => {
       // Some sites only answer frames. If the site has never answered the client, load the frame without this
       // check.
-      const isThere = !help.isAvailable || (await help.answers(leaving.signal));
-      if (!leaving.signal.aborted) setState(isThere ? "loading" : "failed");
+      const isSiteAvailable = !help.isAvailable || (await help.isReachable(unmounted.signal));
+      if (!unmounted.signal.aborted) setState(isSiteAvailable ? "loading" : "failed");
     };
-    void ask();
-    return () => leaving.abort();
+    void checkSite();
+    return () => unmounted.abort();
   }, [help, state]);
   if (state === "failed") {
     return (

@@ -8,8 +8,8 @@ import type { App } from "../../app/App.ts";
  */
 export const GlobalFilterOptions = observer(function GlobalFilterOptions({ app }: { app: App }) {
   const { filters, home, texts, user } = app;
-  const { clear, isInUse, isOffered, turnOn } = filters.global;
-  if (!isOffered) return null;
+  const { unlockAllAfterConfirmation, isInUse, isSupported, turnOn } = filters.global;
+  if (!isSupported) return null;
   return (
     <section className="settings-group">
       <ToggleSwitch
@@ -17,7 +17,7 @@ export const GlobalFilterOptions = observer(function GlobalFilterOptions({ app }
         className="global-toggle-container"
         label={texts.GLOBAL_FILTER}
         checked={isInUse}
-        onChange={(isOn) => void (isOn ? turnOn() : clear())}
+        onChange={(isOn) => void (isOn ? turnOn() : unlockAllAfterConfirmation())}
       />
       <ToggleSwitch
         itemId="globalfilterprompt"

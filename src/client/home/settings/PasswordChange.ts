@@ -19,7 +19,7 @@ export class PasswordChange {
     return this.#app.user.userName;
   }
 
-  get isBlank(): boolean {
+  get isEmpty(): boolean {
     return this.oldPassword === "" && this.newPassword === "";
   }
 
@@ -49,13 +49,13 @@ export class PasswordChange {
         password: encodeURIComponent(oldPassword),
         newPassword: encodeURIComponent(newPassword),
       },
-      { acceptsPlainText: true, isFinal: true },
+      { acceptsPlainText: true, isIrreversible: true },
     );
     if (!answer.ok && !(await this.#isAlreadyChanged(newPassword, answer))) {
       connection.showFailure(answer);
       return false;
     }
-    await this.#renewCredentials(newPassword);
+    await this.#storeForNextSignIn(newPassword);
     this.clear();
     return true;
   }
@@ -72,14 +72,14 @@ export class PasswordChange {
    * it is valid.
    */
   async #isAlreadyChanged(password: string, failure: Failure): Promise<boolean> {
-    const isAgain = this.#unconfirmedPassword === password;
+    const isRepeated = this.#unconfirmedPassword === password;
     this.#unconfirmedPassword = isRefusal(failure) ? undefined : password;
-    if (!isAgain || !isRefusal(failure)) return false;
+    if (!isRepeated || !isRefusal(failure)) return false;
     const { ok } = await this.#app.session.signIn({ userName: this.userName, password });
     return ok;
   }
 
-  async #renewCredentials(password: string): Promise<void> {
+  async #storeForNextSignIn(password: string): Promise<void> {
     const { credentials, server, user } = this.#app.entrance;
     const stored = await credentials.read(server.dataSetKey);
     // Another user may have signed in in another tab. Don't replace their password.

@@ -11,7 +11,7 @@ test("password managers get the user name only after the user has typed a passwo
   const { container } = await render(
     <TextsProvider texts={app.texts}>
       <form>
-        <PasswordFields password={app.home.settings.password} />
+        <PasswordFields passwordChange={app.home.settings.passwordChange} />
       </form>
     </TextsProvider>,
   );

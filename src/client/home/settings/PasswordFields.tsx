@@ -8,9 +8,9 @@ import type { PasswordChange } from "./PasswordChange.ts";
 const PLACEHOLDER_USER_NAME = "-";
 
 export const PasswordFields = observer(function PasswordFields(props: {
-  password: PasswordChange;
+  passwordChange: PasswordChange;
 }) {
-  const { password } = props;
+  const { passwordChange } = props;
   const texts = useTexts();
   const fields = [
     ["oldPassword", "oldPasswordTextFieldId", texts.IDS_ST_OLD_PASSWORD_L],
@@ -25,7 +25,7 @@ export const PasswordFields = observer(function PasswordFields(props: {
         hidden
         name="username"
         autoComplete="username"
-        value={password.isBlank ? PLACEHOLDER_USER_NAME : password.userName}
+        value={passwordChange.isEmpty ? PLACEHOLDER_USER_NAME : passwordChange.userName}
         readOnly
       />
       {fields.map(([name, id, label]) => (
@@ -35,10 +35,10 @@ export const PasswordFields = observer(function PasswordFields(props: {
           data-item-id={id}
           label={label}
           autoComplete={name === "oldPassword" ? "current-password" : "new-password"}
-          value={password[name]}
+          value={passwordChange[name]}
           onKeyDown={focusNextEmptyField}
           onChange={(text) => {
-            password[name] = text;
+            passwordChange[name] = text;
           }}
         />
       ))}

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { openClient, startClient } from "../../../../tests/startClient.ts";
 import { waitForAnswers } from "../../dashboard/dashboardFixture.ts";
-import { PasswordExpiration } from "./PasswordExpiration.ts";
+import { PasswordExpirationDialog } from "./PasswordExpirationDialog.ts";
 
 test.each([
   [["", "new", "new"], "Old Password field cannot be empty"],
@@ -13,12 +13,12 @@ test.each([
 ])("refuses the passwords %j: %s", async ([old = "", fresh = "", repeated = ""], reason) => {
   const { app, server } = await startClient();
   const { settings } = app.home;
-  Object.assign(settings.password, {
+  Object.assign(settings.passwordChange, {
     oldPassword: old,
     newPassword: fresh,
     newPasswordRepeated: repeated,
   });
-  await settings.save();
+  await settings.savePassword();
   expect(app.messages.box?.message).toBe(reason);
   expect(server.requestsFor("user/changePassword")).toHaveLength(0);
 });
@@ -27,15 +27,15 @@ test("a new password is sent to the server, and used for the next sign-in", asyn
   const { app, client, server } = await startClient();
   const { settings } = app.home;
   const newPassword = "100 % new";
-  Object.assign(settings.password, {
+  Object.assign(settings.passwordChange, {
     oldPassword: "demo",
     newPassword,
     newPasswordRepeated: newPassword,
   });
-  await settings.save();
+  await settings.savePassword();
   expect(app.messages.box?.message).toBe("Settings successfully updated.");
   expect(app.pages.tab).toBe("homeTab");
-  expect(settings.password.isBlank).toBe(true);
+  expect(settings.passwordChange.isEmpty).toBe(true);
 
   server.expireSessions();
   await client.entrance.guard.checkSession();
@@ -48,10 +48,10 @@ test("if the server refuses a new password, the old one is used for the next sig
   const { settings } = app.home;
   app.routes.go("settings");
   const typed = { oldPassword: "wrong", newPassword: "new", newPasswordRepeated: "new" };
-  Object.assign(settings.password, typed);
-  await settings.save();
+  Object.assign(settings.passwordChange, typed);
+  await settings.savePassword();
   expect(app.messages.box?.message).toBe("The old password is wrong.");
-  expect(settings.password).toMatchObject(typed);
+  expect(settings.passwordChange).toMatchObject(typed);
 
   server.expireSessions();
   await client.entrance.guard.checkSession();
@@ -62,13 +62,13 @@ test("a message on the next page says that the new password was saved", async ()
   const { app, server } = await startClient();
   const { settings } = app.home;
   app.routes.go("settings");
-  Object.assign(settings.password, {
+  Object.assign(settings.passwordChange, {
     oldPassword: "demo",
     newPassword: "new",
     newPasswordRepeated: "new",
   });
   server.delay("user/changePassword", 50, 1);
-  const saving = settings.save();
+  const saving = settings.savePassword();
   await waitForAnswers();
   app.mask.cancel?.();
   // On a slow connection, the next page takes time as well.
@@ -83,11 +83,11 @@ test.each([DATA_SET.standard, DATA_SET.expiredPassword])(
   "after a lost answer, sending the same new password again succeeds (data set %i)",
   async (dataSet) => {
     const { app, client, server } = await startClient({ dataSet });
-    const { passwordExpiration, password, save } = app.home.settings;
+    const { passwordExpiration, passwordChange, savePassword } = app.home.settings;
     const typed = { oldPassword: "demo", newPassword: "new", newPasswordRepeated: "new" };
-    Object.assign(passwordExpiration?.password ?? password, typed);
+    Object.assign(passwordExpiration?.passwordChange ?? passwordChange, typed);
     server.fail("user/changePassword", { status: 504, body: "<html>", isDone: true });
-    const change = passwordExpiration?.save ?? save;
+    const change = passwordExpiration?.save ?? savePassword;
     await change();
     expect(app.messages.box?.message).toBe(app.texts.SERVER_UNABLE_TO_RESPOND);
     app.messages.closeBox();
@@ -106,12 +106,12 @@ test("a new currency is sent to the server, and reverted if the server refuses i
   const { app, server } = await startClient();
   const { settings } = app.home;
   expect(settings.currencyId).toBe("eur");
-  await settings.chooseCurrency("usd");
+  await settings.setCurrency("usd");
   expect(server.requestsFor("user/updateCurrencySetting")[0]?.fields).toMatchObject({
     selectedCurrencyTableId: "usd",
   });
   server.fail("user/updateCurrencySetting", { body: { errorMessage: "Not now." } });
-  await settings.chooseCurrency("gbp");
+  await settings.setCurrency("gbp");
   expect(settings.currencyId).toBe("usd");
   expect(app.messages.box?.message).toBe("Not now.");
 });
@@ -130,7 +130,7 @@ test("a new currency applies to all amounts of the dashboard that was open befor
   const { amount, ...before } = readFirst();
   expect(before).toEqual({ description: expect.stringContaining("€"), axis: "€" });
   app.routes.go("settings");
-  await app.home.settings.chooseCurrency("usd");
+  await app.home.settings.setCurrency("usd");
   device.page.back();
   await waitForAnswers();
   const after = readFirst();
@@ -141,8 +141,8 @@ test("a new currency applies to all amounts of the dashboard that was open befor
 test("the settings for dashboards are stored at once", async () => {
   const { app, device } = await startClient();
   await app.home.settings.setColumnLock("off");
-  await app.home.settings.setSingleMode(true);
-  app.home.settings.reset();
+  await app.home.settings.setSingleWidgetMode(true);
+  app.home.settings.clearPasswordFields();
   const { client } = await openClient({ device });
   expect(client.entrance.user).toMatchObject({ lockColumn: "off", layoutMode: 1 });
 });
@@ -157,7 +157,7 @@ test("the user must change an expired password before anything else", async () =
   await passwordExpiration?.save();
   expect(app.messages.box?.message).toBe("New Password field cannot be empty");
 
-  Object.assign(passwordExpiration?.password ?? {}, {
+  Object.assign(passwordExpiration?.passwordChange ?? {}, {
     oldPassword: "demo",
     newPassword: "new",
     newPasswordRepeated: "new",
@@ -171,9 +171,12 @@ test("a tap beside the password dialog asks before a typed password is lost", as
   const { app } = await startClient();
   const { messages } = app;
   const { settings } = app.home;
-  settings.passwordExpiration = new PasswordExpiration(app, "Your password will expire in 3 days.");
-  const { dismiss, password } = settings.passwordExpiration;
-  password.oldPassword = "demo";
+  settings.passwordExpiration = new PasswordExpirationDialog(
+    app,
+    "Your password will expire in 3 days.",
+  );
+  const { dismiss, passwordChange } = settings.passwordExpiration;
+  passwordChange.oldPassword = "demo";
   const answers = [
     { answer: undefined, isOpen: true },
     { answer: "discard", isOpen: false },
@@ -190,19 +193,19 @@ test("a typed new password stays when the session is renewed", async () => {
   const { app, client, server } = await startClient({ dataSet: DATA_SET.expiredPassword });
   const { settings } = app.home;
   const before = settings.passwordExpiration;
-  if (before) before.password.newPassword = "ne";
+  if (before) before.passwordChange.newPassword = "ne";
   // Wait for the check that follows each sign-in. Otherwise, the next call would share its result.
   await client.entrance.guard.checkSession();
   server.expireSessions();
   await client.entrance.guard.checkSession();
   expect(settings.passwordExpiration).not.toBe(before);
-  expect(settings.passwordExpiration?.password.newPassword).toBe("ne");
+  expect(settings.passwordExpiration?.passwordChange.newPassword).toBe("ne");
 });
 
 test("a new currency is saved although the session has expired", async () => {
   const { app, server } = await startClient();
   server.expireSessions();
-  await app.home.settings.chooseCurrency("usd");
+  await app.home.settings.setCurrency("usd");
   expect([app.home.settings.currencyId, app.messages.box]).toEqual(["usd", undefined]);
 });
 
@@ -210,11 +213,11 @@ test.each(["OK", '<?xml version="1.0"?><ok/>'])(
   "accepts the answer %s as a success",
   async (body) => {
     const { app, server } = await startClient();
-    const { password } = app.home.settings;
+    const { passwordChange } = app.home.settings;
     server.fail("user", { status: 200, body, times: 2 });
-    await app.home.settings.chooseCurrency("usd");
+    await app.home.settings.setCurrency("usd");
     expect(app.home.settings.currencyId).toBe("usd");
-    Object.assign(password, { oldPassword: "demo", newPassword: "new" });
-    expect(await password.submit()).toBe(true);
+    Object.assign(passwordChange, { oldPassword: "demo", newPassword: "new" });
+    expect(await passwordChange.submit()).toBe(true);
   },
 );

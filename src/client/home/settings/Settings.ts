@@ -3,24 +3,24 @@ import type { App } from "../../app/App.ts";
 import type { Currency, LoginResponse } from "../../connection/session/LoginResponse.ts";
 import { LAYOUT_MODE, type User } from "../../connection/User.ts";
 import { PasswordChange } from "./PasswordChange.ts";
-import { PasswordExpiration } from "./PasswordExpiration.ts";
+import { PasswordExpirationDialog } from "./PasswordExpirationDialog.ts";
 
 /** The state of the settings page, and the message about an expired password. */
 export class Settings {
   readonly #app: App;
   #lastResponse: LoginResponse | undefined;
-  readonly password: PasswordChange;
-  passwordExpiration: PasswordExpiration | undefined = undefined;
-  chosenCurrencyId: string | undefined = undefined;
+  readonly passwordChange: PasswordChange;
+  passwordExpiration: PasswordExpirationDialog | undefined = undefined;
+  newCurrencyId: string | undefined = undefined;
 
   constructor(app: App) {
     this.#app = app;
-    this.password = new PasswordChange(app);
+    this.passwordChange = new PasswordChange(app);
     observeFields(this);
   }
 
   /** Whether dashboards open with one widget enlarged to the whole page. */
-  get isSingleMode(): boolean {
+  get isSingleWidgetMode(): boolean {
     return this.#app.user.layoutMode === LAYOUT_MODE.SINGLE;
   }
 
@@ -29,59 +29,64 @@ export class Settings {
   }
 
   get currencyId(): string {
-    return this.chosenCurrencyId ?? String(this.#app.session.response?.selectedCurrencyId ?? "");
+    return this.newCurrencyId ?? String(this.#app.session.response?.selectedCurrencyId ?? "");
   }
 
   /** Call after each sign-in. Asks for a new password if the server requires one. */
-  onSignedIn(response: LoginResponse): void {
+  applyLoginResponse(response: LoginResponse): void {
     // This response arrives again if only the connection was lost, and not the session. The user has already
     // seen its message.
     if (response === this.#lastResponse) return;
     this.#lastResponse = response;
     const { passwordResetMsg, requiresPasswordReset } = response;
-    this.chosenCurrencyId = undefined;
+    this.newCurrencyId = undefined;
     // The user may be typing a new password while the session is renewed. Keep the text.
-    const typed = this.passwordExpiration?.password;
+    const unfinishedChange = this.passwordExpiration?.passwordChange;
     // The message may be empty although the server requires a new password.
     this.passwordExpiration =
       passwordResetMsg === undefined
         ? undefined
-        : new PasswordExpiration(this.#app, passwordResetMsg, requiresPasswordReset, typed);
+        : new PasswordExpirationDialog(
+            this.#app,
+            passwordResetMsg,
+            requiresPasswordReset,
+            unfinishedChange,
+          );
   }
 
-  async setSingleMode(isSingleMode: boolean): Promise<void> {
+  async setSingleWidgetMode(isSingleMode: boolean): Promise<void> {
     const layoutMode = isSingleMode ? LAYOUT_MODE.SINGLE : LAYOUT_MODE.NORMAL;
     await this.#app.entrance.userStore.update({ layoutMode });
   }
 
   /** All other settings are applied as soon as the user changes them. */
-  async save(): Promise<void> {
+  async savePassword(): Promise<void> {
     const { messages, routes, texts } = this.#app;
-    const { validationError, isBlank } = this.password;
+    const { validationError, isEmpty } = this.passwordChange;
     if (validationError) {
       void messages.alert("", validationError);
       return;
     }
-    if (!isBlank && !(await this.password.submit())) return;
+    if (!isEmpty && !(await this.passwordChange.submit())) return;
     void messages.alert("", texts.SETTINGS_UPDATED);
     // If the user didn't wait for the answer, they are on another page by now.
     if (routes.current === "settings") routes.go("home");
   }
 
-  async chooseCurrency(id: string): Promise<void> {
+  async setCurrency(id: string): Promise<void> {
     const { connection } = this.#app;
-    const { currencyId: before } = this;
-    this.chosenCurrencyId = id;
+    const { currencyId: previousId } = this;
+    this.newCurrencyId = id;
     const answer = await connection.requestData(
       { resource: "user", action: "updateCurrencySetting", selectedCurrencyTableId: id },
       {
         acceptsPlainText: true,
         isRepeatable: true,
-        ...(before && { undo: { selectedCurrencyTableId: before } }),
+        ...(previousId && { undo: { selectedCurrencyTableId: previousId } }),
       },
     );
     // If the session was renewed during the request, `applyLoginResponse` has reset this value. Set it again.
-    this.chosenCurrencyId = answer.ok ? id : before;
+    this.newCurrencyId = answer.ok ? id : previousId;
     if (!answer.ok) connection.showFailure(answer);
   }
 
@@ -102,7 +107,7 @@ export class Settings {
     await this.#app.session.logout({ isFromUser: true });
   }
 
-  reset(): void {
-    this.password.clear();
+  clearPasswordFields(): void {
+    this.passwordChange.clear();
   }
 }

@@ -4,7 +4,7 @@ import { Button } from "../../../shared/ui/Button.tsx";
 import { Select } from "../../../shared/ui/fields/Select.tsx";
 import { ToggleSwitch } from "../../../shared/ui/fields/ToggleSwitch.tsx";
 import type { App } from "../../app/App.ts";
-import { versionsOf } from "../../connection/versions.ts";
+import { listVersions } from "../../connection/versions.ts";
 import { ContactSupportButton } from "../../logging/ContactSupport.tsx";
 import { Page } from "../../shell/Page.tsx";
 import { ColumnLockOption } from "./ColumnLockOption.tsx";
@@ -17,7 +17,7 @@ export const SettingsPage = observer(function SettingsPage({ app }: { app: App }
   const { settings } = app.home;
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    void settings.save();
+    void settings.savePassword();
   };
   return (
     <Page
@@ -42,18 +42,18 @@ export const SettingsPage = observer(function SettingsPage({ app }: { app: App }
           <ToggleSwitch
             itemId="layoutMode"
             label={texts.OPEN_IN_SINGLE_MODE}
-            checked={settings.isSingleMode}
-            onChange={(isSingleMode) => void settings.setSingleMode(isSingleMode)}
+            checked={settings.isSingleWidgetMode}
+            onChange={(isSingleMode) => void settings.setSingleWidgetMode(isSingleMode)}
           />
         </section>
         <form className="settings-group" data-item-id="settingsForm" onSubmit={submit}>
           <fieldset className="settings-password" data-item-id="editPasswordFormPanelId">
             <legend>{texts.IDS_DLG_TTL_EDIT_PASSWORD}</legend>
-            <PasswordFields password={settings.password} />
+            <PasswordFields passwordChange={settings.passwordChange} />
           </fieldset>
           <Button
             type="submit"
-            kind={settings.password.isBlank ? "quiet" : "primary"}
+            kind={settings.passwordChange.isEmpty ? "quiet" : "primary"}
             data-item-id="editPasswordSaveButtonId"
           >
             {texts.IDS_BTN_SAVE_S}
@@ -71,17 +71,17 @@ export const SettingsPage = observer(function SettingsPage({ app }: { app: App }
                 text: description,
               }))}
               value={settings.currencyId}
-              onChange={(id) => void settings.chooseCurrency(id)}
+              onChange={(id) => void settings.setCurrency(id)}
             />
           </section>
         )}
-        {app.locations.canSwitch && (
+        {app.locations.canTurnServiceOnOrOff && (
           <section className="settings-group">
             <ToggleSwitch
               itemId="locationtoggle"
               className="location-container"
               label={texts.IDS_LOCATION}
-              checked={app.locations.isOn}
+              checked={app.locations.isServiceOn}
               onChange={app.locations.setServiceOn}
             />
           </section>
@@ -89,7 +89,7 @@ export const SettingsPage = observer(function SettingsPage({ app }: { app: App }
         <GlobalFilterOptions app={app} />
         <ContactSupportButton entrance={app.entrance} />
         <ul className="settings-versions" data-item-id="versionInfo">
-          {versionsOf(app.entrance).map(({ name, version }) => (
+          {listVersions(app.entrance).map(({ name, version }) => (
             <li key={name}>
               <b>{name}</b>: {version}
             </li>

@@ -4,12 +4,12 @@ import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readList, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import { isCancelled } from "../../connection/Failure.ts";
-import { type Resource, readResource } from "../../knowledge/items.ts";
+import { createResourceReader, type Resource } from "../../knowledge/items.ts";
 
 /** The company's news and links on the home page. They are the same for all users. */
 export class GeneralInformation {
   readonly #app: App;
-  readonly #asking = new LatestRequest();
+  readonly #latestRequest = new LatestRequest();
   /** Rich text. */
   description = "";
   resources: readonly Resource[] = [];
@@ -21,21 +21,21 @@ export class GeneralInformation {
     observeFields(this);
   }
 
-  get isAllowed(): boolean {
+  get canUserView(): boolean {
     return this.#app.features.hasRight("viewGeneralInfoPanel");
   }
 
   /**
    * A mask shows `maskText` until the information has loaded. Without this text, it loads in the background.
    */
-  async load(mask: string | false = false): Promise<void> {
-    if (!this.isAllowed) return;
+  async load(maskText: string | false = false): Promise<void> {
+    if (!this.canUserView) return;
     const answer = await this.#app.dashboards.requestData(
       { resource: "kman", infoType: "general" },
       {
-        mask,
-        signal: this.#asking.next(),
-        disallowReconnect: true,
+        mask: maskText,
+        signal: this.#latestRequest.nextSignal(),
+        skipsSessionCheck: true,
         isRepeatable: true,
       },
     );
@@ -43,13 +43,13 @@ export class GeneralInformation {
     this.isOutdated = !answer.ok;
     // If the user has requested new information and this fails, clear the old one. Otherwise, the user would
     // think that it is up to date.
-    if (!answer.ok && (mask === false || isCancelled(answer))) return;
+    if (!answer.ok && (maskText === false || isCancelled(answer))) return;
     const { description, resources } = toObject(answer.ok ? answer.data : undefined);
     this.description = readText(description) ?? "";
-    this.resources = readList(readResource(this.#app.connection.baseUrl))(resources) ?? [];
+    this.resources = readList(createResourceReader(this.#app.connection.baseUrl))(resources) ?? [];
   }
 
-  open({ address }: Resource): void {
+  openLink({ address }: Resource): void {
     this.#app.device.openLink(address);
   }
 }

@@ -1,8 +1,8 @@
 import { observer } from "mobx-react-lite";
 import type { App } from "../../app/App.ts";
-import { LookSwitch } from "../../catalogue/entries/LookSwitch.tsx";
-import { TopDashboardsSwitch } from "../../catalogue/own/TopDashboardsSwitch.tsx";
-import { TopDashboardsView } from "../../catalogue/own/TopDashboardsView.tsx";
+import { ViewModeSwitch } from "../../catalogue/entries/ViewModeSwitch.tsx";
+import { FavoritesOrRecentSwitch } from "../../catalogue/own/FavoritesOrRecentSwitch.tsx";
+import { FavoritesOrRecentView } from "../../catalogue/own/FavoritesOrRecentView.tsx";
 import { SearchBox } from "../../catalogue/SearchBox.tsx";
 import { GlobalFilterSummary } from "../../filters/global/GlobalFilterSummary.tsx";
 import { LocationButtons } from "../../location/LocationButtons.tsx";
@@ -11,7 +11,7 @@ import { InformationBoxes } from "./InformationBoxes.tsx";
 
 export const HomePage = observer(function HomePage({ app }: { app: App }) {
   const { home, pages, routes, texts } = app;
-  const { topDashboards: top } = home;
+  const { homePageList: list } = home;
   return (
     <Page
       app={app}
@@ -22,21 +22,21 @@ export const HomePage = observer(function HomePage({ app }: { app: App }) {
       actions={<LocationButtons locations={app.locations} />}
       tools={
         <>
-          <TopDashboardsSwitch top={top} />
-          <SearchBox field={home.search} />
-          <LookSwitch
+          <FavoritesOrRecentSwitch list={list} />
+          <SearchBox field={home.searchField} />
+          <ViewModeSwitch
             gridId="dashboardGrid"
             listId="dashboardList"
-            look={top.look}
-            onChange={top.setLook}
+            viewMode={list.viewMode}
+            onChange={list.setViewMode}
           />
         </>
       }
     >
-      <TopDashboardsView app={app} top={top}>
-        {home.information.isAllowed && <InformationBoxes app={app} />}
+      <FavoritesOrRecentView app={app} list={list}>
+        {home.information.canUserView && <InformationBoxes app={app} />}
         <GlobalFilterSummary global={app.filters.global} />
-      </TopDashboardsView>
+      </FavoritesOrRecentView>
     </Page>
   );
 });

@@ -11,7 +11,7 @@ import "./information-boxes.css";
 export const InformationBoxes = observer(function InformationBoxes({ app }: { app: App }) {
   const { texts } = app;
   const { information } = app.home;
-  const { description, resources, open } = information;
+  const { description, resources, openLink } = information;
   const refresh = () => void information.load(texts.LOADING);
   return (
     <div className="information">
@@ -20,7 +20,7 @@ export const InformationBoxes = observer(function InformationBoxes({ app }: { ap
           <h2>{texts.MESSAGES}</h2>
         </button>
         <div className="information-text" data-item-id="messageTextfield">
-          <Markup text={description} richTextBase={app.connection.baseUrl} />
+          <Markup text={description} richTextBaseUrl={app.connection.baseUrl} />
         </div>
       </section>
       <section className="information-box" data-item-id="kManResourcesBox">
@@ -31,7 +31,7 @@ export const InformationBoxes = observer(function InformationBoxes({ app }: { ap
           {resources.map((resource, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: resources have no id.
             <li key={index}>
-              <ResourceRow resource={resource} onOpen={open} />
+              <ResourceRow resource={resource} onOpen={openLink} />
             </li>
           ))}
         </ul>

@@ -4,7 +4,7 @@ import { render } from "vitest-browser-react";
 import { hand } from "../../../../tests/hand.ts";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
-import { toPointRecord } from "../../chart-widgets/memberInfo.ts";
+import { toPointRecord } from "../../chart-widgets/describeMember.ts";
 import { openSample, waitForAnswers, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { ComparedDates } from "./ComparedDates.tsx";
 
@@ -14,15 +14,15 @@ const SHARES = 8;
 
 test("the comparison shows which figures are outdated, and can reload them", async () => {
   const { app, dashboard, server } = await openSample("Sales Overview");
-  const { dates } = dashboard.interaction;
+  const { selectedDates } = dashboard.interaction;
   await dashboard.load(widgetOf(dashboard, SHARES));
   for (const id of [TREND, SHARES]) {
     const chart = dashboard.contentOf(widgetOf(dashboard, id), ChartContent);
-    const first = toPointRecord(chart.options.series?.[0]?.data?.[0]).x ?? 0;
-    chart.select({ min: first, max: first });
+    const first = toPointRecord(chart.preparedChart.series?.[0]?.data?.[0]).x ?? 0;
+    chart.applySelection({ min: first, max: first });
   }
-  await dates.compare();
-  dates.closePage();
+  await selectedDates.compare();
+  selectedDates.closeComparison();
   const [region] = dashboard.filters;
   const filters = dashboard.filters.map((filter) =>
     filter === region ? filter.withMembers([{ name: "France", value: "R-5" }]) : filter,
@@ -31,10 +31,10 @@ test("the comparison shows which figures are outdated, and can reload them", asy
   await waitForAnswers();
 
   server.fail("dashboard/update", { status: 500, body: { errorMessage: "Busy" } });
-  dates.openPage();
+  selectedDates.openComparison();
   await render(
     <TextsProvider texts={app.texts}>
-      <ComparedDates dates={dates} frame={dashboard} />
+      <ComparedDates dates={selectedDates} frameHost={dashboard} />
     </TextsProvider>,
   );
   const shares = page.getByRole("region", { name: widgetOf(dashboard, SHARES).title });

@@ -6,13 +6,13 @@ import { Markup } from "../../../shared/ui/Markup.tsx";
 import { makeUniqueKeys } from "../../../shared/ui/makeUniqueKeys.ts";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { ChartContentView } from "../../chart-widgets/ChartContentView.tsx";
-import { highlightOf } from "../../data-grid/cells/describeCell.ts";
+import { getHighlightClasses } from "../../data-grid/cells/describeCell.ts";
 import type { GridRow } from "../../data-grid/gridData.ts";
 import type { FrameHost } from "../../widgets/frame/FrameHost.ts";
 import { LoadNote } from "../../widgets/frame/WidgetFrame.tsx";
 import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
-import type { MarkedDates } from "./MarkedDates.ts";
-import { MEMBER_FIELD, rangeGridMessageOf, readRangeGrid } from "./readRangeGrid.ts";
+import { getRangeGridMessage, MEMBER_FIELD, readRangeGrid } from "./readRangeGrid.ts";
+import type { SelectedDates } from "./SelectedDates.ts";
 import "../../data-grid/cells/highlights.css";
 import "../../data-grid/cells/signs.css";
 import "./compared-dates.css";
@@ -22,20 +22,25 @@ import "./compared-dates.css";
  * dates.
  */
 export const ComparedDates = observer(function ComparedDates(props: {
-  dates: MarkedDates;
+  dates: SelectedDates;
   /** The dashboard that contains the widgets. */
-  frame: FrameHost;
+  frameHost: FrameHost;
 }) {
-  const { dates, frame } = props;
-  const { comparedWidgets, pageHost } = dates;
-  if (!pageHost) return null;
+  const { dates, frameHost } = props;
+  const { comparedWidgets, comparisonHost } = dates;
+  if (!comparisonHost) return null;
   if (comparedWidgets.length === 0) {
-    return <EmptyState icon="info.svg" text={pageHost.texts.NO_DATA_AVAILABLE} />;
+    return <EmptyState icon="info.svg" text={comparisonHost.texts.NO_DATA_AVAILABLE} />;
   }
   return (
     <div className="selected-date-ranges">
       {comparedWidgets.map((widget) => (
-        <ComparedWidget key={widget.id} widget={widget} host={pageHost} frame={frame} />
+        <ComparedWidget
+          key={widget.id}
+          widget={widget}
+          host={comparisonHost}
+          frameHost={frameHost}
+        />
       ))}
     </div>
   );
@@ -48,32 +53,32 @@ export const ComparedDates = observer(function ComparedDates(props: {
 export const ComparedDatesBar = observer(function ComparedDatesBar({
   dates,
 }: {
-  dates: MarkedDates;
+  dates: SelectedDates;
 }) {
-  const { backId, closePage, count, countText } = dates;
+  const { backButtonId, closeComparison, count, countText } = dates;
   const { COMPARE_DATE_RANGES } = useTexts();
   return (
     <SelectionBar
       className="page-bar"
       title={COMPARE_DATE_RANGES}
-      hidesTitle
+      isTitleHidden
       count={count > 0 ? countText : COMPARE_DATE_RANGES}
-      backId={backId}
-      onBack={closePage}
+      backId={backButtonId}
+      onBack={closeComparison}
     />
   );
 });
 
-type WidgetProps = WidgetContentProps & { frame: FrameHost };
+type WidgetProps = WidgetContentProps & { frameHost: FrameHost };
 
-const ComparedWidget = observer(function ComparedWidget({ widget, host, frame }: WidgetProps) {
+const ComparedWidget = observer(function ComparedWidget({ widget, host, frameHost }: WidgetProps) {
   const { chart, rangeGrid = {}, title } = widget;
-  const message = rangeGridMessageOf(rangeGrid);
+  const message = getRangeGridMessage(rangeGrid);
   return (
     <section className="date-range-container paper" aria-label={title}>
       <h2 className="date-range-title">{title}</h2>
       <div className="widget-note">
-        <LoadNote widget={widget} host={frame} />
+        <LoadNote widget={widget} host={frameHost} />
       </div>
       <div className="range-container">
         {chart && (
@@ -96,30 +101,32 @@ const ComparedWidget = observer(function ComparedWidget({ widget, host, frame }:
 });
 
 /** Highlighted cells have classes that also place the icon which some highlights have. */
-function classOf(record: GridRow, field: string): string | undefined {
-  const highlight = highlightOf(record, field);
+function getCellClasses(record: GridRow, field: string): string | undefined {
+  const highlight = getHighlightClasses(record, field);
   return highlight && `range-cell has-signs ${highlight}`;
 }
 
 function RangeGrid({ title, rangeGrid }: { title: string; rangeGrid: JsonObject }) {
   const { fields, hasRowHeaders, headers, rows } = readRangeGrid(rangeGrid);
   const fieldKeys = makeUniqueKeys(fields);
-  const hasSigns = rows.some(({ record }) => fields.some((field) => highlightOf(record, field)));
+  const hasIcons = rows.some(({ record }) =>
+    fields.some((field) => getHighlightClasses(record, field)),
+  );
   return (
-    <table aria-label={title} className={hasSigns ? "has-range-signs" : undefined}>
+    <table aria-label={title} className={hasIcons ? "has-range-signs" : undefined}>
       <thead className="secondary-background-color secondary-font-color">
-        {headers.map((line, index) => (
+        {headers.map((headerRow, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: rows of headers never move.
           <tr key={index}>
             {hasRowHeaders && index === 0 && <td rowSpan={headers.length} />}
-            {line.map(({ text, columns, lines, isOfNames }, place) => (
+            {headerRow.map(({ text, colSpan, rowSpan, isAboveNames }, place) => (
               <th
                 // biome-ignore lint/suspicious/noArrayIndexKey: headers never move.
                 key={place}
-                colSpan={columns}
-                rowSpan={lines}
-                scope={columns > 1 ? "colgroup" : "col"}
-                className={isOfNames ? "range-names" : undefined}
+                colSpan={colSpan}
+                rowSpan={rowSpan}
+                scope={colSpan > 1 ? "colgroup" : "col"}
+                className={isAboveNames ? "range-names" : undefined}
               >
                 {text}
               </th>
@@ -138,7 +145,7 @@ function RangeGrid({ title, rangeGrid }: { title: string; rangeGrid: JsonObject 
                   {String(record.member ?? "")}
                 </th>
               ) : (
-                <td key={fieldKeys[place]} className={classOf(record, field)}>
+                <td key={fieldKeys[place]} className={getCellClasses(record, field)}>
                   {String(record[field] ?? "")}
                 </td>
               ),

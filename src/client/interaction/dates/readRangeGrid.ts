@@ -10,9 +10,9 @@ import { alignRowsWithHeaders } from "../../data-grid/rows/alignRowsWithHeaders.
 
 interface HeaderCell {
   readonly text: string;
-  readonly columns: number;
-  readonly lines: number;
-  readonly isOfNames: boolean;
+  readonly colSpan: number;
+  readonly rowSpan: number;
+  readonly isAboveNames: boolean;
 }
 
 interface RangeRow {
@@ -34,55 +34,57 @@ interface RangeTable {
 export const MEMBER_FIELD = "member";
 
 /** Returns the server's message if there is nothing to compare, and otherwise an empty text. */
-export function rangeGridMessageOf(rangeGrid: JsonObject | undefined): string {
+export function getRangeGridMessage(rangeGrid: JsonObject | undefined): string {
   return typeof rangeGrid?.message === "string" ? rangeGrid.message : "";
 }
 
-export function hasRangeFigures(rangeGrid: JsonObject | undefined): boolean {
+export function hasRangeGridContent(rangeGrid: JsonObject | undefined): boolean {
   const { records } = toObject(rangeGrid);
-  return rangeGridMessageOf(rangeGrid) !== "" || (Array.isArray(records) && records.length > 0);
+  return getRangeGridMessage(rangeGrid) !== "" || (Array.isArray(records) && records.length > 0);
 }
 
 export function readRangeGrid(rangeGrid: JsonObject): RangeTable {
   const { columns, records } = readGridData(rangeGrid);
   const rowHeaders = readHeaders(rangeGrid.rows);
-  const depth = Math.max(1, ...columns.map(depthOf));
-  const first = toObject(toObject(toObject(rangeGrid.columns).headerTrees)[0]).children;
-  const isNarrow = Array.isArray(first) && first.length < 2;
-  const trees = isNarrow ? columns.map(breakDates) : columns;
-  const lines = listRowNames(rowHeaders);
-  const ids = lines.map(({ id }) => id);
+  const depth = Math.max(1, ...columns.map(getDepth));
+  const childrenOfFirstHeader = toObject(
+    toObject(toObject(rangeGrid.columns).headerTrees)[0],
+  ).children;
+  const hasSingleColumn = Array.isArray(childrenOfFirstHeader) && childrenOfFirstHeader.length < 2;
+  const headerTrees = hasSingleColumn ? columns.map(breakDateRange) : columns;
+  const rowNames = listRowNames(rowHeaders);
+  const rowIds = rowNames.map(({ id }) => id);
   return {
-    headers: Array.from({ length: depth }, (_, line) => headerRowAt(trees, line, depth)),
+    headers: Array.from({ length: depth }, (_, line) => createHeaderRow(headerTrees, line, depth)),
     fields: listLeaves(columns).map(({ dataIndex }) => dataIndex ?? ""),
     hasRowHeaders: rowHeaders.length > 0,
-    rows: alignRowsWithHeaders(records, ids).map((record, index) => ({
-      header: lines[index]?.name ?? "",
+    rows: alignRowsWithHeaders(records, rowIds).map((record, index) => ({
+      header: rowNames[index]?.name ?? "",
       record,
     })),
   };
 }
 
 /** Puts the two dates of a range on separate lines, because a single column is too narrow for both. */
-function breakDates(node: HeaderNode): HeaderNode {
+function breakDateRange(node: HeaderNode): HeaderNode {
   const [first, second, ...others] = (node.header.text ?? "").split("-");
   if (second === undefined || others.length > 0) return node;
   return { ...node, header: { ...node.header, text: `${first}-\n${second.trimStart()}` } };
 }
 
-function depthOf({ children = [] }: HeaderNode): number {
-  return 1 + Math.max(0, ...children.map(depthOf));
+function getDepth({ children = [] }: HeaderNode): number {
+  return 1 + Math.max(0, ...children.map(getDepth));
 }
 
 /** Returns one row of headers. A header without children extends down to the figures. */
-function headerRowAt(nodes: readonly HeaderNode[], line: number, depth: number): HeaderCell[] {
+function createHeaderRow(nodes: readonly HeaderNode[], level: number, depth: number): HeaderCell[] {
   return nodes.flatMap((node) => {
     const { header, children } = node;
-    if (line > 0) return children ? headerRowAt(children, line - 1, depth - 1) : [];
-    const columns = listLeaves([node]).length;
-    const isOfNames = header.dataIndex === MEMBER_FIELD;
-    const lines = children ? 1 : depth;
-    return [{ text: header.text ?? "", columns, lines, isOfNames }];
+    if (level > 0) return children ? createHeaderRow(children, level - 1, depth - 1) : [];
+    const colSpan = listLeaves([node]).length;
+    const isAboveNames = header.dataIndex === MEMBER_FIELD;
+    const rowSpan = children ? 1 : depth;
+    return [{ text: header.text ?? "", colSpan, rowSpan, isAboveNames }];
   });
 }
 

@@ -8,15 +8,15 @@ type TappedRow = TappedMember["row"];
 
 const DRILLABLE_COLUMNS = ["default", "measure", "crossBy"];
 
-const isSummary = (row: TappedRow) => row?.rowId === "total" || row?.rowId === "average";
+const isTotalOrAverage = (row: TappedRow) => row?.rowId === "total" || row?.rowId === "average";
 
 /** The order of the conditions matters: the first one that applies decides. */
 export function isDrillDownAllowed(widget: Widget, row: TappedRow): boolean {
   const { context, isFocusControlledByAnyCollection, properties } = widget;
-  if (isSummary(row)) return false;
+  if (isTotalOrAverage(row)) return false;
   if (row?.leaf === true) return false;
   if (row?.leaf !== false && context?.isDrillDownAllowed !== true) return false;
-  if (widget.isSingleMember) {
+  if (widget.showsSingleMember) {
     const member = widget.shownMember;
     if (!member) return false;
     return isFocusControlledByAnyCollection === true || member.hostCode !== ALL_MEMBERS;
@@ -30,9 +30,9 @@ export function isDrillUpAllowed(
   row: TappedRow,
   steps: readonly DownLevel[] = [],
 ): boolean {
-  if (isSummary(row)) return false;
+  if (isTotalOrAverage(row)) return false;
   // Some servers send no data for a widget without figures (strict: `leaveOutEmptyWidgets`). Then, only the
   // last step shows whether the user can go back up.
-  const isBelow = !isLoaded && isDrillStep(steps.at(-1) ?? {});
-  return isBelow || context?.isDrillUpAllowed === true;
+  const hasDrilledDown = !isLoaded && isDrillStep(steps.at(-1) ?? {});
+  return hasDrilledDown || context?.isDrillUpAllowed === true;
 }

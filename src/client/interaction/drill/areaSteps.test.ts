@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { encodeBase64 } from "../../../shared/core/base64.ts";
-import { areaDrillStep, areaFilterStep } from "./areaSteps.ts";
+import { createAreaDrillStep, createAreaFilterStep } from "./areaSteps.ts";
 
 const KEY = { keyId: 12, dimId: 3 };
 const CODE = "Café 1";
@@ -9,7 +9,7 @@ const drilled = { group: "breadcrumb", ...KEY, memberHostCodes: [encodeBase64(CO
 test("a drill into an area sends host codes decoded if the server expects them so", () => {
   const widgetFilter = { group: "workspace", type: "filterWidget", ...KEY };
   const codesOf = (...filters: object[]) =>
-    areaDrillStep(
+    createAreaDrillStep(
       filters.map((filter) => ({ ...filter })),
       KEY,
     )?.hostCodes;
@@ -30,7 +30,10 @@ test.each([
   ["a collection", { collection: { id: 1 } }],
 ])("a filter for %s isn't used to repeat the filter by an area", (_, more) => {
   const filter = { group: "workspace", ...KEY };
-  expect(areaFilterStep([filter], KEY)).toEqual({ action: "applyselections", filterItem: filter });
-  expect(areaFilterStep([{ ...filter, keyId: "12", dimId: "3" }], KEY)).toBeDefined();
-  expect(areaFilterStep([{ ...filter, ...more }], KEY)).toBeUndefined();
+  expect(createAreaFilterStep([filter], KEY)).toEqual({
+    action: "applyselections",
+    filterItem: filter,
+  });
+  expect(createAreaFilterStep([{ ...filter, keyId: "12", dimId: "3" }], KEY)).toBeDefined();
+  expect(createAreaFilterStep([{ ...filter, ...more }], KEY)).toBeUndefined();
 });

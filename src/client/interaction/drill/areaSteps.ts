@@ -2,7 +2,7 @@ import { decodeHostCode } from "../../../shared/core/base64.ts";
 import { isObject, type JsonObject } from "../../../shared/core/json.ts";
 import { keyDimensionIdOf } from "../../widgets/keyDimension.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
-import { selectMembersStep } from "./steps.ts";
+import { createSelectMembersStep } from "./steps.ts";
 
 /** The key and dimension of the members in an area of a map. */
 interface AreaKey {
@@ -14,21 +14,24 @@ interface AreaKey {
  * Returns the step that repeats a filter by an area of a map. Only the server knows the members in this area,
  * so they are taken from the `filters` in its answer. Returns undefined if they are missing there.
  */
-export function areaFilterStep(
+export function createAreaFilterStep(
   filters: readonly JsonObject[],
   key: AreaKey,
 ): DownLevel | undefined {
   const filter = filters.find((item) => isFilterOfKey(item, "workspace", key));
-  return filter && selectMembersStep(filter);
+  return filter && createSelectMembersStep(filter);
 }
 
 /**
  * Returns the step that repeats a drill into all members in an area of a map. Returns undefined if the
  * `filters` in the server's answer don't contain these members.
  */
-export function areaDrillStep(filters: readonly JsonObject[], key: AreaKey): DownLevel | undefined {
+export function createAreaDrillStep(
+  filters: readonly JsonObject[],
+  key: AreaKey,
+): DownLevel | undefined {
   const filter = filters.find(
-    (item) => isFilterOfKey(item, "breadcrumb", key) && codesOf(item).length > 0,
+    (item) => isFilterOfKey(item, "breadcrumb", key) && listHostCodes(item).length > 0,
   );
   if (!filter) return undefined;
   const isEncoded = [
@@ -38,7 +41,7 @@ export function areaDrillStep(filters: readonly JsonObject[], key: AreaKey): Dow
   // Filters of this type contain decoded members. Don't decode them again, because a plain code can look like
   // base64.
   const isDecoded = filter.type === "filterWidget" && !Array.isArray(filter.memberHostCodes);
-  const codes = codesOf(filter);
+  const codes = listHostCodes(filter);
   return {
     keyId: key.keyId,
     dimensionId: key.dimId,
@@ -52,9 +55,9 @@ function isFilterOfKey(item: JsonObject, group: string, key: AreaKey): boolean {
   );
 }
 
-function codesOf({ memberHostCodes, members }: JsonObject): readonly string[] {
-  const given = Array.isArray(memberHostCodes) ? memberHostCodes : members;
-  if (!Array.isArray(given)) return [];
-  const codes = given.map((member) => (isObject(member) ? member.value : member));
+function listHostCodes({ memberHostCodes, members }: JsonObject): readonly string[] {
+  const codesOrMembers = Array.isArray(memberHostCodes) ? memberHostCodes : members;
+  if (!Array.isArray(codesOrMembers)) return [];
+  const codes = codesOrMembers.map((member) => (isObject(member) ? member.value : member));
   return codes.filter((code) => typeof code === "string");
 }

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
-import { explodedSliceOf } from "../../chart-widgets/preparation/pie.ts";
+import { findExplodedSlice } from "../../chart-widgets/preparation/preparePie.ts";
 import { openSample, waitForAnswers, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { FilterPanel } from "../../filters/FilterPanel.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
@@ -10,7 +10,7 @@ import { MemberCard } from "../member/MemberCard.ts";
 import { describeBreadcrumb } from "../path/breadcrumb.ts";
 import { describeDrillPath } from "../path/drillPath.ts";
 import type { DescribePath, PathCommand } from "../path/PathStep.ts";
-import { filterSearchPurpose, widgetSearchPurpose } from "../search/purposes.ts";
+import { createFilterSearchPurpose, createWidgetSearchPurpose } from "../search/SearchPurpose.ts";
 
 const AT = { x: 0, y: 0 };
 
@@ -21,8 +21,8 @@ async function openWidget(name: string, id: number, dataSet: number = DATA_SET.s
   const isOlder = dataSet === DATA_SET.older;
   const describe: DescribePath = isOlder ? describeDrillPath : describeBreadcrumb;
   const steps = () => describe(widget, dashboard);
-  const run = async ({ update }: PathCommand) => {
-    const wanted = await update?.();
+  const run = async ({ createUpdate }: PathCommand) => {
+    const wanted = await createUpdate?.();
     if (wanted) await dashboard.update(widget, wanted);
   };
   return {
@@ -32,22 +32,22 @@ async function openWidget(name: string, id: number, dataSet: number = DATA_SET.s
     widget,
     path: () => steps().map(({ text }) => text),
     tapPoint: (name: string) => {
-      const { options, tap } = dashboard.contentOf(widget, ChartContent);
-      const index = options.xAxis?.[0]?.categories?.indexOf(name) ?? -1;
-      tap({ kind: "point", series: 0, index, ...AT }, AT);
+      const { preparedChart, handleTap } = dashboard.contentOf(widget, ChartContent);
+      const index = preparedChart.xAxis?.[0]?.categories?.indexOf(name) ?? -1;
+      handleTap({ kind: "point", series: 0, index, ...AT }, AT);
     },
     tapRow: (name: string) => {
       const grid = dashboard.contentOf(widget, GridContent);
       const row = grid.rows.main.find((each) => Object.values(each).includes(name));
       if (!row) throw new Error(`There is no row ${name}.`);
-      grid.onTap(row, AT);
+      grid.onRowTap(row, AT);
     },
     actions: () => dashboard.interaction.findOpenCard(MemberCard)?.actions.map(({ id }) => id),
     choose: async (actionId: string) => {
       const card = dashboard.interaction.findOpenCard(MemberCard);
       const action = card?.actions.find((each) => each.id === actionId);
       if (!card || !action) throw new Error(`There is no ${actionId}.`);
-      card.perform(action);
+      card.runAction(action);
       await waitForAnswers();
     },
     runCommand: async (stepText: string, commandId: string) => {
@@ -169,10 +169,10 @@ test("members can be focused even if the server sends linked widgets as objects"
 test("the slice of the focused member is pulled out of the pie", async () => {
   const { choose, dashboard, widget } = await openWidget("Linked Widgets", 3);
   const pie = dashboard.contentOf(widget, ChartContent);
-  expect(explodedSliceOf(pie.options)).toBeUndefined();
-  pie.tap({ kind: "point", series: 0, index: 2, ...AT }, AT);
+  expect(findExplodedSlice(pie.preparedChart)).toBeUndefined();
+  pie.handleTap({ kind: "point", series: 0, index: 2, ...AT }, AT);
   await choose("focus");
-  expect(explodedSliceOf(pie.options)).toBe(2);
+  expect(findExplodedSlice(pie.preparedChart)).toBe(2);
 });
 
 test("clearing the path leaves only the step for the grouping", async () => {
@@ -199,11 +199,11 @@ test("clearing the filters removes their members, but keeps the level that the u
   const filterBy = async (name: string) => {
     dashboard.interaction.openFilters({ widget });
     const panel = dashboard.interaction.findOpenCard(FilterPanel);
-    const choice = panel?.choices.find(({ title }) => title === "Department");
-    choice?.open();
+    const choice = panel?.editors.find(({ title }) => title === "Department");
+    choice?.resetAndLoadMembers();
     await waitForAnswers();
     const member = choice?.picker.list.members.find((each) => each.name === name);
-    if (member) choice?.picker.tap(member);
+    if (member) choice?.picker.handleTap(member);
     await panel?.panel.apply();
   };
   await filterBy("Garden");
@@ -215,7 +215,10 @@ test("clearing the filters removes their members, but keeps the level that the u
   // When the user has edited a member of the path, it becomes a filter.
   const item = widget.filters?.find(({ displayText }) => displayText === "Benelux") ?? {};
   const france = { hostCode: "R-5", name: "France" };
-  await dashboard.update(widget, filterSearchPurpose(item, dashboard, false).choose([france]));
+  await dashboard.update(
+    widget,
+    createFilterSearchPurpose(item, dashboard, false).createUpdate([france]),
+  );
   expect(path()).toEqual(["France", "Store"]);
   await runCommand("France", "clearFilters");
   expect(path()).toEqual(["Store"]);
@@ -240,10 +243,10 @@ test.each(["the card", "the path"])(
   async (from) => {
     const opened = await openWidget("Sales Overview", 2, DATA_SET.older);
     const { choose, dashboard, lastRequest, path, tapPoint, widget } = opened;
-    const purpose = widgetSearchPurpose(widget, dashboard, widget.firstBy ?? {});
+    const purpose = createWidgetSearchPurpose(widget, dashboard, widget.firstBy ?? {});
     const members = ["R-2", "R-5"].map((hostCode) => ({ hostCode, name: hostCode }));
-    await dashboard.update(widget, purpose.choose(members));
-    const sales = () => dashboard.contentOf(widget, ChartContent).given.series?.[0]?.data;
+    await dashboard.update(widget, purpose.createUpdate(members));
+    const sales = () => dashboard.contentOf(widget, ChartContent).serverChart.series?.[0]?.data;
     const before = sales();
     if (from === "the card") {
       tapPoint("Jan 2026");
@@ -252,7 +255,7 @@ test.each(["the card", "the path"])(
       const drill = describeDrillPath(widget, dashboard)
         .flatMap(({ commands }) => commands)
         .find(({ id }) => id === "drillIntoFocus");
-      const update = await drill?.choices?.[0]?.update?.();
+      const update = await drill?.submenu?.[0]?.createUpdate?.();
       if (update) await dashboard.update(widget, update);
       expect(lastRequest().downLevels).toMatchObject([{ hostCodes: ["R-2", "R-5"] }, {}]);
     }

@@ -4,7 +4,12 @@ import { groupingStepFields } from "../../widgets/keyDimension.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { isDrillDownAllowed } from "./allowedDrills.ts";
 import { removeMembersFromSteps } from "./removeMembersFromSteps.ts";
-import { type DrillTarget, drillAndRegroupSteps, drillStep, focusStep } from "./steps.ts";
+import {
+  createDrillAndRegroupSteps,
+  createDrillStep,
+  createFocusStep,
+  type DrillTarget,
+} from "./steps.ts";
 
 const region = { keyId: 1, keyName: "Store", dimId: 3, dimName: "Region" };
 const intoRegion = { keyId: 1, dimensionId: 3, dimensionName: "Region", keyName: "Store" };
@@ -76,7 +81,7 @@ test.each<[string, Widget, DrillTarget, object | undefined]>([
     undefined,
   ],
 ])("creates the right step for a drill into %s", (_, widget, target, expected) => {
-  const given = drillStep(widget, target);
+  const given = createDrillStep(widget, target);
   expect(given && JSON.parse(JSON.stringify(given))).toEqual(expected);
 });
 
@@ -107,7 +112,7 @@ test.each<[string, Widget, object | undefined, boolean]>([
 
 test("the step for a drill has its fields in the order that other clients expect", () => {
   const widget = widgetBy({}, { isFocusControlledByAnyCollection: true });
-  expect(JSON.stringify(drillStep(widget, { hostCodes: ["N", "S"], name: "Two" }))).toBe(
+  expect(JSON.stringify(createDrillStep(widget, { hostCodes: ["N", "S"], name: "Two" }))).toBe(
     '{"keyId":1,"dimensionId":3,"dimensionName":"Region","isFocusCollectionDownlevel":true,' +
       '"keyName":"Store","hostCodes":["N","S"],"memberDescription":"Two"}',
   );
@@ -116,17 +121,20 @@ test("the step for a drill has its fields in the order that other clients expect
 test("the step that focuses a member contains the key and dimension of each level", () => {
   const ofCrossTab = { keyDim: { keyId: 9 }, encodedHostCode: "Tg==" };
   const drillActions = [{ keyId: 1, dimId: 3, hostCode: "N" }, ofCrossTab];
-  expect(focusStep({ drillActions })).toEqual({
+  expect(createFocusStep({ drillActions })).toEqual({
     focusPath: [{ keyId: 1, dimId: 3, hostCode: "N", keyDim: { keyId: 1, dimId: 3 } }, ofCrossTab],
   });
-  expect(focusStep({ drillActions: [] })).toBeUndefined();
+  expect(createFocusStep({ drillActions: [] })).toBeUndefined();
 });
 
 test("drilling into the members of a search replaces the step of this search", () => {
   const searched = { ...intoRegion, isViewBy: true, isMemberSearch: true, hostCodes: ["N", "S"] };
   const other = { keyId: 2, dimensionId: 3, isViewBy: true };
   const drillBy = (widget: Widget) =>
-    drillAndRegroupSteps(widget, [other, searched], { keyName: "Product", dimName: "Department" });
+    createDrillAndRegroupSteps(widget, [other, searched], {
+      keyName: "Product",
+      dimName: "Department",
+    });
   const viewBy = {
     keyName: "Product",
     dimensionName: "Department",
@@ -134,8 +142,8 @@ test("drilling into the members of a search replaces the step of this search", (
     refreshSecondBy: true,
   };
   expect(drillBy(widgetBy({}, { isFocusControlledByAnyCollection: true }))).toMatchObject({
-    downLevels: [other],
-    added: [{ hostCodes: ["N", "S"] }, viewBy],
+    remainingSteps: [other],
+    newSteps: [{ hostCodes: ["N", "S"] }, viewBy],
   });
   expect(drillBy(widgetBy({}))).toBeUndefined();
 });
@@ -174,5 +182,5 @@ test.each<[string, object, object[], string[]]>([
   const result = removeMembersFromSteps([entry as never], new Set(["1 3"]));
   expect(result.downLevels).toMatchObject(expected);
   expect(result.downLevels).toHaveLength(expected.length);
-  expect([...result.keys]).toEqual(keys);
+  expect([...result.clearedKeys]).toEqual(keys);
 });

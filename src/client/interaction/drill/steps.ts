@@ -4,7 +4,7 @@ import {
   collectionIdField,
   type KeyDimension,
   keyDimensionIdOf,
-  pathStepFields,
+  keyNamesForStep,
 } from "../../widgets/keyDimension.ts";
 import type { PathLevel } from "../../widgets/TappedMember.ts";
 import type { Widget } from "../../widgets/Widget.ts";
@@ -28,38 +28,38 @@ export interface DrillTarget {
 export const upLevelStep: DownLevel = { isUplevel: true };
 
 /** Returns undefined if there is no member to drill into, or if the widget isn't grouped. */
-export function drillStep(widget: Widget, target: DrillTarget): DownLevel | undefined {
-  const by = widget.firstBy;
+export function createDrillStep(widget: Widget, target: DrillTarget): DownLevel | undefined {
+  const groupBy = widget.firstBy;
   const { drillActions = [], path = [] } = target;
-  if (!by) return undefined;
+  if (!groupBy) return undefined;
   if (drillActions.length > 0) return { drillActions };
   if (path.length > 1) return { path };
-  return memberDrillStep(widget, by, target);
+  return createMemberDrillStep(widget, groupBy, target);
 }
 
-function memberDrillStep(
+function createMemberDrillStep(
   widget: Widget,
-  by: KeyDimension,
+  groupBy: KeyDimension,
   target: DrillTarget,
 ): DownLevel | undefined {
   const { hostCodes, name: memberDescription } = target;
-  const hostCode = target.hostCode ?? (widget.isSingleMember && widget.memberToDrill?.hostCode);
+  const hostCode = target.hostCode ?? (widget.showsSingleMember && widget.memberToDrill?.hostCode);
   const codes = hostCodes ?? (typeof hostCode === "string" ? [hostCode] : []);
   if (codes.length === 0) return undefined;
-  const isList = widget.isKeyListOn;
-  const dimensionId = isList ? null : by.dimId;
+  const showsKeyMembers = widget.showsKeyMembers;
+  const dimensionId = showsKeyMembers ? null : groupBy.dimId;
   return {
-    keyId: by.keyId,
+    keyId: groupBy.keyId,
     dimensionId,
-    ...(!isList && { dimensionName: by.dimName }),
+    ...(!showsKeyMembers && { dimensionName: groupBy.dimName }),
     ...(widget.isFocusControlledByAnyCollection === true && { isFocusCollectionDownlevel: true }),
-    keyName: by.keyName,
+    keyName: groupBy.keyName,
     ...(hostCodes ? { hostCodes } : { hostCode }),
     memberDescription,
-    ...(typeof by.collectionId === "string" && {
+    ...(typeof groupBy.collectionId === "string" && {
       drillActions: codes.map((code) => ({
         encodedHostCode: encodeBase64(code),
-        keyDim: { keyId: by.keyId, dimId: dimensionId, ...collectionIdField(by) },
+        keyDim: { keyId: groupBy.keyId, dimId: dimensionId, ...collectionIdField(groupBy) },
         memberDescription,
       })),
     }),
@@ -67,62 +67,62 @@ function memberDrillStep(
 }
 
 /** Returns a step that focuses a member. The same step also ends the focus. */
-export function focusStep({ drillActions = [], path }: DrillTarget): DownLevel | undefined {
+export function createFocusStep({ drillActions = [], path }: DrillTarget): DownLevel | undefined {
   if (path) return { focusPath: path };
   if (drillActions.length === 0) return undefined;
-  return { focusPath: drillActions.map((action) => withKeyDim({ ...action })) };
+  return { focusPath: drillActions.map((action) => addKeyDimension({ ...action })) };
 }
 
 /** Steps from cross tabs already contain `keyDim`, all others don't. */
-function withKeyDim(action: JsonObject): JsonObject {
+function addKeyDimension(action: JsonObject): JsonObject {
   const { keyId, dimId, keyDim = { keyId, dimId } } = action;
   return { ...action, keyDim };
 }
 
 /** Goes up in the path until the member of this key and dimension is the last one. */
-export function upLevelStepTo(by: KeyDimension): DownLevel {
-  return { ...pathStepFields(by), ...upLevelStep };
+export function createUpLevelStepTo(keyDimension: KeyDimension): DownLevel {
+  return { ...keyNamesForStep(keyDimension), ...upLevelStep };
 }
 
 /** Removes the selected members of this key and dimension. */
-export function clearMemberStep(by: KeyDimension): DownLevel {
-  return pathStepFields(by);
+export function createClearMembersStep(keyDimension: KeyDimension): DownLevel {
+  return keyNamesForStep(keyDimension);
 }
 
 /** Returns steps that revert all earlier ones, and keep only the grouping. */
-export function clearAllSteps(by: KeyDimension): readonly DownLevel[] {
-  return [{ ...pathStepFields(by), isViewBy: true }, { isClearAll: true }];
+export function createClearAllSteps(groupBy: KeyDimension): readonly DownLevel[] {
+  return [{ ...keyNamesForStep(groupBy), isViewBy: true }, { isClearAll: true }];
 }
 
 type FilterAction = "removefilteritem" | "upleveltofilteritem";
 
 /** Removes one of the widget's filters, or goes up in the path until this filter is the last one. */
-export function filterItemStep(action: FilterAction, filterItem: JsonObject): DownLevel {
+export function createFilterItemStep(action: FilterAction, filterItem: JsonObject): DownLevel {
   return { action, filterItem };
 }
 
 /**
  * Changes the selected members of one of the widget's filters. `filterItem` already contains the new ones.
  */
-export function selectMembersStep(filterItem: JsonObject): DownLevel {
+export function createSelectMembersStep(filterItem: JsonObject): DownLevel {
   return { action: "applyselections", filterItem };
 }
 
 /**
  * For widgets that show a single member at a time. Shows the members that the user has searched for instead.
  */
-export function focusMembersStep(
+export function createFocusMembersStep(
   { keyId, dimId }: KeyDimension,
   hostCodes: readonly string[],
 ): DownLevel {
   return { keyId, dimensionId: dimId, isViewBy: true, hostCodes, isMemberSearch: true };
 }
 
-interface DrillBy {
+interface DrillAndRegroupSteps {
   /** The earlier steps that are still needed. */
-  readonly downLevels: readonly DownLevel[];
+  readonly remainingSteps: readonly DownLevel[];
   /** One step drills into the members, the other one changes the grouping. */
-  readonly added: readonly DownLevel[];
+  readonly newSteps: readonly DownLevel[];
 }
 
 export function isDrillStep({
@@ -139,19 +139,21 @@ export function isDrillStep({
  * Drills into the selected members, and groups the result by another key or dimension. If a search has
  * selected these members, its step is no longer needed.
  */
-export function drillAndRegroupSteps(
+export function createDrillAndRegroupSteps(
   widget: Widget,
   steps: readonly DownLevel[],
-  by: KeyDimension,
-): DrillBy | undefined {
-  const current = widget.firstBy;
-  if (!current) return undefined;
-  const isSearched = (step: DownLevel) =>
-    step.isViewBy === true && keyDimensionIdOf(step) === keyDimensionIdOf(current);
-  const searched = widget.isFocusControlledByAnyCollection ? steps.findLast(isSearched) : undefined;
-  const { hostCode, hostCodes } = (searched ?? widget.memberToDrill ?? {}) as DrillTarget;
-  const drill = drillStep(widget, { hostCode, hostCodes });
+  newGroupBy: KeyDimension,
+): DrillAndRegroupSteps | undefined {
+  const currentGroupBy = widget.firstBy;
+  if (!currentGroupBy) return undefined;
+  const isSearchStep = (step: DownLevel) =>
+    step.isViewBy === true && keyDimensionIdOf(step) === keyDimensionIdOf(currentGroupBy);
+  const searchStep = widget.isFocusControlledByAnyCollection
+    ? steps.findLast(isSearchStep)
+    : undefined;
+  const { hostCode, hostCodes } = (searchStep ?? widget.memberToDrill ?? {}) as DrillTarget;
+  const drill = createDrillStep(widget, { hostCode, hostCodes });
   if (!drill) return undefined;
-  const viewBy = { ...pathStepFields(by), isViewBy: true, refreshSecondBy: true };
-  return { downLevels: steps.filter((step) => !isSearched(step)), added: [drill, viewBy] };
+  const viewBy = { ...keyNamesForStep(newGroupBy), isViewBy: true, refreshSecondBy: true };
+  return { remainingSteps: steps.filter((step) => !isSearchStep(step)), newSteps: [drill, viewBy] };
 }

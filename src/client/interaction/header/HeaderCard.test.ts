@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { openSample, waitForAnswers, widgetOf } from "../../dashboard/dashboardFixture.ts";
-import { ensureFound } from "../../dashboard/walks/deedFixture.ts";
+import { ensureFound } from "../../dashboard/walks/userChoiceFixture.ts";
 import { FilterPanel } from "../../filters/FilterPanel.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { HeaderCard } from "./HeaderCard.ts";
@@ -141,7 +141,7 @@ test("the card of a column shows only the filters for its dates, and opens them 
   expect(card.panel.isOpen).toBe(false);
   const panel = dashboard.interaction.findOpenCard(FilterPanel);
   expect(panel?.context).toMatchObject({ dateSetupId: "1", title: expect.stringMatching(/2026/) });
-  expect(panel?.choices.map(({ filter }) => [filter.group, filter.dateSetupId])).toEqual(
+  expect(panel?.editors.map(({ filter }) => [filter.group, filter.dateSetupId])).toEqual(
     Array(3).fill(["date", "1"]),
   );
 });
@@ -156,9 +156,9 @@ test("a collection that filters the dates of a column is shown by its name", asy
   const find = (name: string) =>
     browser?.navigation.currentNode.children.find(({ text }) => text === name);
   for (const name of ["Store", "Store", "Brindle & Rowe"])
-    browser?.open(ensureFound(find(name), name));
-  browser?.toggle(ensureFound(find("Ports"), "Ports"));
-  await browser?.apply();
+    browser?.openNode(ensureFound(find(name), name));
+  browser?.toggleSelected(ensureFound(find("Ports"), "Ports"));
+  await browser?.addSelectedAsFilters();
   await filters?.panel.apply();
   const [ports] = openCard("this_1").dateFilters;
   expect(ports).toMatchObject({ name: "Store", pills: ["Ports [Brindle & Rowe]"] });

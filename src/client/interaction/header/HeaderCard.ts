@@ -4,7 +4,7 @@ import { readList, readTextOrNumber } from "../../../shared/core/readers.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
-import { canEditFilters } from "../../filters/canEditFilters.ts";
+import { canEditWidgetFilters } from "../../filters/canEditWidgetFilters.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { Anchor } from "../../widgets/WidgetHost.ts";
@@ -15,8 +15,8 @@ import {
   hasChanges,
   type MenuItem,
   readMenuItem,
+  serializeGridSetup,
   toggleSwitch,
-  writeGridSetup,
 } from "./switches.ts";
 
 interface SortItem {
@@ -32,7 +32,7 @@ export class HeaderCard implements PanelPage {
   readonly widget: Widget;
   readonly anchor: Anchor;
   readonly panel = new Panel(this);
-  readonly #items: readonly MenuItem[];
+  readonly #menuItems: readonly MenuItem[];
   switches: ReturnType<typeof createSwitches>;
 
   constructor(dashboard: Dashboard, widget: Widget, header: JsonObject, anchor: Anchor) {
@@ -40,8 +40,8 @@ export class HeaderCard implements PanelPage {
     this.#header = header;
     this.widget = widget;
     this.anchor = anchor;
-    this.#items = readList(readMenuItem)(header.mobileMenuItems) ?? [];
-    this.switches = createSwitches(this.#items.filter(({ name }) => name !== "sort"));
+    this.#menuItems = readList(readMenuItem)(header.mobileMenuItems) ?? [];
+    this.switches = createSwitches(this.#menuItems.filter(({ name }) => name !== "sort"));
     observeFields(this);
   }
 
@@ -52,8 +52,8 @@ export class HeaderCard implements PanelPage {
     const { measureName, text } = this.#header;
     const name = readTextOrNumber(text) ?? "";
     const { dateRanges = [] } = readTooltipData(this.widget.tooltipData) ?? {};
-    const isOfMeasure = this.widget.kind === "crosstab" && dateRanges.length > 1;
-    if (!isOfMeasure || typeof measureName !== "string" || !measureName) return name;
+    const showsMeasure = this.widget.kind === "crosstab" && dateRanges.length > 1;
+    if (!showsMeasure || typeof measureName !== "string" || !measureName) return name;
     return format(this.#dashboard.texts.COLUMN_HEADER_DISPLAY_WITH_GROUP, measureName, name);
   }
 
@@ -63,8 +63,8 @@ export class HeaderCard implements PanelPage {
    */
   get sortItem(): SortItem | undefined {
     const { SORT_ASCENDING, SORT_DESCENDING } = this.#dashboard.texts;
-    const direction = this.#nextDirection;
-    if (!direction || !this.#items.some(({ name }) => name === "sort")) return undefined;
+    const direction = this.#nextSortDirection;
+    if (!direction || !this.#menuItems.some(({ name }) => name === "sort")) return undefined;
     return direction === "ASC"
       ? { text: SORT_ASCENDING, customCls: "sort-label-asc" }
       : { text: SORT_DESCENDING, customCls: "sort-label-desc" };
@@ -78,7 +78,7 @@ export class HeaderCard implements PanelPage {
   }
 
   get canChangeFilters(): boolean {
-    return this.#dateSetupId !== undefined && canEditFilters(this.#dashboard);
+    return this.#dateSetupId !== undefined && canEditWidgetFilters(this.#dashboard);
   }
 
   get isChanged(): boolean {
@@ -91,9 +91,9 @@ export class HeaderCard implements PanelPage {
 
   /** Closes the card and sorts the grid. Changes to the switches are discarded. */
   sort(): void {
-    const direction = this.#nextDirection;
+    const direction = this.#nextSortDirection;
     this.panel.discardAndClose();
-    if (direction) void this.#grid.onColumnSort(this.#header, direction);
+    if (direction) void this.#grid.requestSort(this.#header, direction);
   }
 
   openFilters(): void {
@@ -112,22 +112,22 @@ export class HeaderCard implements PanelPage {
    * closed card, and not to the grid.
    */
   apply(): boolean {
-    const gridSetup = writeGridSetup(this.switches);
+    const gridSetup = serializeGridSetup(this.switches);
     const fields = { subAction: "applyGridSetup", gridSetup };
     this.panel.close();
-    void this.#dashboard.update(this.widget, { fields, isKept: true });
+    void this.#dashboard.update(this.widget, { fields, isStoredByServer: true });
     return true;
   }
 
   /** Only the columns of "multicomparative" widgets have their own dates and filters. */
   get #dateSetupId(): string | undefined {
-    const isFiltered = this.widget.kind === "multicomparative";
-    return isFiltered ? readTextOrNumber(this.#header.dateSetupId) : undefined;
+    const hasDateSetups = this.widget.kind === "multicomparative";
+    return hasDateSetups ? readTextOrNumber(this.#header.dateSetupId) : undefined;
   }
 
-  get #nextDirection() {
+  get #nextSortDirection() {
     const { id, isOfRow } = this.#header;
-    return this.#grid.nextDirection(String(id), isOfRow === true);
+    return this.#grid.getNextSortDirection(String(id), isOfRow === true);
   }
 
   get #grid(): GridContent {

@@ -7,13 +7,17 @@ import { classNames } from "../../../shared/ui/classNames.ts";
 import { ToggleSwitch } from "../../../shared/ui/fields/ToggleSwitch.tsx";
 import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
 import { ListRow } from "../../../shared/ui/lists/ListRow.tsx";
-import { ApplyCancelBar, PanelBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
+import {
+  ApplyCancelBar,
+  PanelButtons,
+  PanelContent,
+} from "../../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { Emphasised } from "../../filters/Emphasised.tsx";
 import type { Anchor } from "../../widgets/WidgetHost.ts";
 import type { HeaderCard } from "./HeaderCard.ts";
-import { isDifference } from "./switches.ts";
+import { addsDifference } from "./switches.ts";
 import "./header-card.css";
 
 type Props = { card: HeaderCard };
@@ -21,7 +25,7 @@ type Props = { card: HeaderCard };
 /** Opens below the tapped header. */
 export const HeaderCardView = observer(function HeaderCardView({ card }: Props) {
   const { anchor, dateFilters, panel, sort, sortItem, title } = card;
-  useEffect(() => markOpen(anchor), [anchor]);
+  useEffect(() => markAsExpanded(anchor), [anchor]);
   return (
     <PanelView
       panel={panel}
@@ -45,7 +49,7 @@ export const HeaderCardView = observer(function HeaderCardView({ card }: Props) 
             )}
             <HeaderSwitches card={card} />
           </PanelContent>
-          <Bar card={card} />
+          <BottomBar card={card} />
         </>
       )}
     </PanelView>
@@ -53,7 +57,7 @@ export const HeaderCardView = observer(function HeaderCardView({ card }: Props) 
 });
 
 /** Marks the header as expanded for screen readers until the returned function is called. */
-function markOpen(anchor: Anchor): (() => void) | undefined {
+function markAsExpanded(anchor: Anchor): (() => void) | undefined {
   if (!(anchor instanceof Element)) return undefined;
   anchor.ariaExpanded = "true";
   return () => {
@@ -80,7 +84,7 @@ const DateFilters = observer(function DateFilters({ card }: Props) {
 });
 
 const HeaderSwitches = observer(function HeaderSwitches({ card }: Props) {
-  const { items, on } = card.switches;
+  const { items, activeItems } = card.switches;
   return items.map((item, index) => (
     <ToggleSwitch
       // biome-ignore lint/suspicious/noArrayIndexKey: switches never move, and texts can repeat.
@@ -88,17 +92,17 @@ const HeaderSwitches = observer(function HeaderSwitches({ card }: Props) {
       className={classNames(
         "grid-option",
         item.groupingId !== undefined &&
-          (isDifference(item) ? "grid-option-subitem" : "grid-option-groupitem"),
+          (addsDifference(item) ? "grid-option-subitem" : "grid-option-groupitem"),
       )}
       itemId={item.name}
       label={item.displayName ?? ""}
-      checked={on.has(item)}
+      checked={activeItems.has(item)}
       onChange={() => card.toggleSwitch(item)}
     />
   ));
 });
 
-const Bar = observer(function Bar({ card }: Props) {
+const BottomBar = observer(function BottomBar({ card }: Props) {
   const { canChangeFilters, dateFilters, isChanged, openFilters } = card;
   const texts = useTexts();
   const filters = canChangeFilters && (
@@ -107,5 +111,5 @@ const Bar = observer(function Bar({ card }: Props) {
     </Button>
   );
   if (isChanged) return <ApplyCancelBar>{filters}</ApplyCancelBar>;
-  return filters && <PanelBar>{filters}</PanelBar>;
+  return filters && <PanelButtons>{filters}</PanelButtons>;
 });

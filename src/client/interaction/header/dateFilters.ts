@@ -7,9 +7,9 @@ import {
   readText,
   readTextOrNumber,
 } from "../../../shared/core/readers.ts";
-import { isOfDateSetup } from "../../widgets/Filter.ts";
+import { belongsToDateSetup } from "../../widgets/Filter.ts";
 
-interface GivenFilter {
+interface FilterData {
   readonly name?: string;
   readonly type?: string;
   readonly displayText?: string;
@@ -18,7 +18,7 @@ interface GivenFilter {
   readonly isExclude?: boolean;
 }
 
-const readFilter = readObject<GivenFilter>({
+const readFilter = readObject<FilterData>({
   name: readText,
   type: readText,
   displayText: readText,
@@ -42,14 +42,16 @@ export function readDateFilters(
   filters: readonly JsonObject[] = [],
   dateSetupId: string,
 ): readonly DateFilter[] {
-  const own = filters
-    .filter((filter) => isOfDateSetup(filter, dateSetupId))
+  const filtersOfSetup = filters
+    .filter((filter) => belongsToDateSetup(filter, dateSetupId))
     .flatMap((filter) => readFilter(filter) ?? []);
-  const isUsed = own.some(({ type, memberCount }) => type !== "tempCollection" || memberCount);
-  return isUsed ? own.map(toDateFilter) : [];
+  const hasSelection = filtersOfSetup.some(
+    ({ type, memberCount }) => type !== "tempCollection" || memberCount,
+  );
+  return hasSelection ? filtersOfSetup.map(toDateFilter) : [];
 }
 
-function toDateFilter(filter: GivenFilter): DateFilter {
+function toDateFilter(filter: FilterData): DateFilter {
   const { name = "", type, displayText, members = [], memberCount, isExclude = false } = filter;
   if (memberCount && members.length > 0) {
     const pills = members.map((each) => each.name ?? "");
@@ -57,6 +59,6 @@ function toDateFilter(filter: GivenFilter): DateFilter {
   }
   const pills = displayText ? [displayText] : [];
   // For a saved collection, servers send its name as `displayText`, and a `memberCount` of 0.
-  const isUsed = pills.length > 0 && (type === "collection" || memberCount !== 0);
-  return { name, isExcluded: isExclude && isUsed, pills, count: pills.length };
+  const hasSelection = pills.length > 0 && (type === "collection" || memberCount !== 0);
+  return { name, isExcluded: isExclude && hasSelection, pills, count: pills.length };
 }

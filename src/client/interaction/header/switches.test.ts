@@ -5,8 +5,8 @@ import {
   type MenuItem,
   readMenuItem,
   type Switches,
+  serializeGridSetup,
   toggleSwitch,
-  writeGridSetup,
 } from "./switches.ts";
 
 const master = { name: "last", dataIndex: "m", dataIndex2: "m2", groupingId: "1" };
@@ -136,17 +136,19 @@ test.each<[string, readonly MenuItem[], string[], object[], string[]]>([
   ],
 ])("%s", (_, items, turned, changes, shown) => {
   const switches = turn(items, turned);
-  expect(JSON.parse(writeGridSetup(switches))).toEqual({
+  expect(JSON.parse(serializeGridSetup(switches))).toEqual({
     addedOrRemovedMeasures: changes,
     measureExpansion: null,
   });
   expect(hasChanges(switches)).toBe(changes.length > 0);
-  expect(items.filter((item) => switches.on.has(item)).map(({ name }) => name)).toEqual(shown);
+  expect(items.filter((item) => switches.activeItems.has(item)).map(({ name }) => name)).toEqual(
+    shown,
+  );
 });
 
 test("an expansion is sent with the measures, and a second tap reverts it", () => {
   const items = [{ name: "expand", dataIndex: "m" }];
-  expect(writeGridSetup(turn(items, ["expand"]))).toBe(
+  expect(serializeGridSetup(turn(items, ["expand"]))).toBe(
     '{"addedOrRemovedMeasures":[],"measureExpansion":{"dataIndex":"m","expanded":true}}',
   );
   expect(hasChanges(turn(items, ["expand", "expand"]))).toBe(false);
@@ -154,7 +156,7 @@ test("an expansion is sent with the measures, and a second tap reverts it", () =
 
 test("a column whose id is a number can be switched", () => {
   const item = readMenuItem({ name: "last", dataIndex: 2025, state: true });
-  expect(JSON.parse(writeGridSetup(turn(item ? [item] : [], ["last"])))).toMatchObject({
+  expect(JSON.parse(serializeGridSetup(turn(item ? [item] : [], ["last"])))).toMatchObject({
     addedOrRemovedMeasures: [removes("2025")],
   });
 });
@@ -191,7 +193,7 @@ test.each([[[]], [["d"]], [["p"]], [["d", "p"]]])(
     ];
     for (const names of SEQUENCES) {
       const switches = turn(items, names);
-      const wanted = items.slice(1).filter((item) => switches.on.has(item));
+      const wanted = items.slice(1).filter((item) => switches.activeItems.has(item));
       const columns = wanted.map(({ dataIndex }) => dataIndex);
       expect(applyChanges(shown, switches.changes), names.join()).toEqual(columns);
     }

@@ -34,7 +34,7 @@ export const readMenuItem = readObject<MenuItem>(
   "name",
 );
 
-interface Addition {
+interface ColumnAddition {
   readonly addedColumnType?: string | undefined;
   readonly dataIndex: string;
   readonly compositeDataFieldDataSubType: string;
@@ -44,11 +44,11 @@ interface Addition {
   readonly addPercentChange?: boolean;
 }
 
-interface Removal {
+interface ColumnRemoval {
   readonly removedColumnDataIndex: string;
 }
 
-interface Expansion {
+interface MeasureExpansion {
   readonly dataIndex: string;
   readonly expanded: boolean;
 }
@@ -56,16 +56,16 @@ interface Expansion {
 /** The switches of a header's menu, and the changes that the user has made with them. */
 export interface Switches {
   readonly items: readonly MenuItem[];
-  readonly on: ReadonlySet<MenuItem>;
+  readonly activeItems: ReadonlySet<MenuItem>;
   /** What the server must add or remove for each changed switch, in the order of the user's taps. */
-  readonly changes: ReadonlyMap<MenuItem, Addition | Removal>;
-  readonly expansion: Expansion | undefined;
+  readonly changes: ReadonlyMap<MenuItem, ColumnAddition | ColumnRemoval>;
+  readonly expansion: MeasureExpansion | undefined;
 }
 
-interface Draft extends Switches {
-  readonly on: Set<MenuItem>;
-  readonly changes: Map<MenuItem, Addition | Removal>;
-  expansion: Expansion | undefined;
+interface SwitchesDraft extends Switches {
+  readonly activeItems: Set<MenuItem>;
+  readonly changes: Map<MenuItem, ColumnAddition | ColumnRemoval>;
+  expansion: MeasureExpansion | undefined;
 }
 
 /** The types of the added columns, by the name of the menu item. */
@@ -80,15 +80,15 @@ const COLUMN_TYPES: { readonly [name: string]: string } = {
 };
 
 export function createSwitches(items: readonly MenuItem[]): Switches {
-  const on = new Set(items.filter(({ state }) => state));
-  return { items, on, changes: new Map(), expansion: undefined };
+  const activeItems = new Set(items.filter(({ state }) => state));
+  return { items, activeItems, changes: new Map(), expansion: undefined };
 }
 
 export function hasChanges({ changes, expansion }: Switches): boolean {
   return changes.size > 0 || expansion !== undefined;
 }
 
-export function writeGridSetup({ changes, expansion }: Switches): string {
+export function serializeGridSetup({ changes, expansion }: Switches): string {
   return JSON.stringify({
     addedOrRemovedMeasures: [...changes.values()],
     measureExpansion: expansion ?? null,
@@ -96,64 +96,72 @@ export function writeGridSetup({ changes, expansion }: Switches): string {
 }
 
 export function toggleSwitch(switches: Switches, item: MenuItem): Switches {
-  const draft = { ...switches, on: new Set(switches.on), changes: new Map(switches.changes) };
-  const isOn = !draft.on.has(item);
+  const draft = {
+    ...switches,
+    activeItems: new Set(switches.activeItems),
+    changes: new Map(switches.changes),
+  };
+  const isOn = !draft.activeItems.has(item);
   const group = draft.items.filter(({ groupingId }) => groupingId === item.groupingId);
-  const master = group.find((each) => !isDifference(each));
-  if (item.groupingId === undefined) recordChange(draft, item, isOn, describeAddition(item));
-  else if (master === item) toggleMaster(draft, master, group, isOn);
-  else if (master && isDifference(item)) toggleDifference(draft, master, group, item, isOn);
-  else if (master) recordChange(draft, item, isOn, describeAddition(item));
-  setOn(draft, item, isOn);
+  const measureItem = group.find((each) => !addsDifference(each));
+  if (item.groupingId === undefined) recordChange(draft, item, isOn, createAddition(item));
+  else if (measureItem === item) toggleMeasure(draft, measureItem, group, isOn);
+  else if (measureItem && addsDifference(item))
+    toggleDifference(draft, measureItem, group, item, isOn);
+  else if (measureItem) recordChange(draft, item, isOn, createAddition(item));
+  setActive(draft, item, isOn);
   return draft;
 }
 
 /** Whether the item adds the difference between two measures, as a number or in percent. */
-export function isDifference({ name }: MenuItem): boolean {
+export function addsDifference({ name }: MenuItem): boolean {
   return name === "diff" || name === "percentchange";
 }
 
 /** Also switches all differences of the measure. */
-function toggleMaster(
-  draft: Draft,
-  master: MenuItem,
+function toggleMeasure(
+  draft: SwitchesDraft,
+  measureItem: MenuItem,
   group: readonly MenuItem[],
   isOn: boolean,
 ): void {
-  if (isOn) recordChange(draft, master, true, describeMaster(master, true, true));
-  else draft.changes.delete(master);
+  if (isOn) recordChange(draft, measureItem, true, createMeasureAddition(measureItem, true, true));
+  else draft.changes.delete(measureItem);
   for (const item of group) {
     // The user has already switched off this difference. Keep that change, which removes its column.
-    const isLeaving = !isOn && !draft.on.has(item) && draft.changes.has(item);
-    if (item === master || isLeaving) continue;
-    setOn(draft, item, isOn);
+    const isAlreadyRemoved = !isOn && !draft.activeItems.has(item) && draft.changes.has(item);
+    if (item === measureItem || isAlreadyRemoved) continue;
+    setActive(draft, item, isOn);
     recordChange(draft, item, isOn);
   }
 }
 
 /** Also changes the measure of the difference, because the server only adds both together. */
 function toggleDifference(
-  draft: Draft,
-  master: MenuItem,
+  draft: SwitchesDraft,
+  measureItem: MenuItem,
   group: readonly MenuItem[],
   item: MenuItem,
   isOn: boolean,
 ): void {
-  const waiting = draft.changes.get(master);
-  if (waiting && "addDiff" in waiting) {
+  const pendingAddition = draft.changes.get(measureItem);
+  if (pendingAddition && "addDiff" in pendingAddition) {
     const flag = item.name === "diff" ? "addDiff" : "addPercentChange";
-    const changed = { ...waiting, [flag]: isOn };
-    if (changed.addDiff || changed.addPercentChange) draft.changes.set(master, changed);
-    else draft.changes.delete(master);
+    const newAddition = { ...pendingAddition, [flag]: isOn };
+    if (newAddition.addDiff || newAddition.addPercentChange)
+      draft.changes.set(measureItem, newAddition);
+    else draft.changes.delete(measureItem);
   } else if (isOn) {
     const isDiff = item.name === "diff";
-    recordChange(draft, master, true, describeMaster(master, isDiff, !isDiff));
+    recordChange(draft, measureItem, true, createMeasureAddition(measureItem, isDiff, !isDiff));
   }
-  setOn(draft, item, isOn);
-  const isCompared = group.some((each) => isDifference(each) && draft.on.has(each));
-  setOn(draft, master, isCompared);
+  setActive(draft, item, isOn);
+  const hasActiveDifference = group.some(
+    (each) => addsDifference(each) && draft.activeItems.has(each),
+  );
+  setActive(draft, measureItem, hasActiveDifference);
   // The measure's change could still add a difference that has no switch in this menu.
-  if (!isCompared) draft.changes.delete(master);
+  if (!hasActiveDifference) draft.changes.delete(measureItem);
   recordChange(draft, item, isOn);
 }
 
@@ -161,7 +169,12 @@ function toggleDifference(
  * Stores the change of a switch, or drops it if the user has switched back. Omit `addition` if the column is
  * added together with its measure.
  */
-function recordChange(draft: Draft, item: MenuItem, isOn: boolean, addition?: Addition): void {
+function recordChange(
+  draft: SwitchesDraft,
+  item: MenuItem,
+  isOn: boolean,
+  addition?: ColumnAddition,
+): void {
   const { dataIndex = "", removedColumnDataIndex } = item;
   if (item.name === "expand") {
     draft.expansion = draft.expansion ? undefined : { dataIndex, expanded: isOn };
@@ -173,17 +186,21 @@ function recordChange(draft: Draft, item: MenuItem, isOn: boolean, addition?: Ad
   if (change) draft.changes.set(item, change);
 }
 
-function describeAddition(item: MenuItem): Addition {
+function createAddition(item: MenuItem): ColumnAddition {
   const { name, dataIndex = "", compositeDataFieldDataSubType = "" } = item;
   return { addedColumnType: COLUMN_TYPES[name], dataIndex, compositeDataFieldDataSubType };
 }
 
-function describeMaster(item: MenuItem, addDiff: boolean, addPercentChange: boolean): Addition {
+function createMeasureAddition(
+  item: MenuItem,
+  addDiff: boolean,
+  addPercentChange: boolean,
+): ColumnAddition {
   const { dataIndex2 = "" } = item;
-  return { ...describeAddition(item), dataIndex2, addDiff, addPercentChange };
+  return { ...createAddition(item), dataIndex2, addDiff, addPercentChange };
 }
 
-function setOn({ on }: Draft, item: MenuItem, isOn: boolean): void {
-  if (isOn) on.add(item);
-  else on.delete(item);
+function setActive({ activeItems }: SwitchesDraft, item: MenuItem, isOn: boolean): void {
+  if (isOn) activeItems.add(item);
+  else activeItems.delete(item);
 }

@@ -35,7 +35,7 @@ async function openMap(dataSet = 0) {
     prompt: () => dashboard.interaction.findOpenCard(MapSelectionPrompt),
     mark: async (selection: typeof AROUND_BENELUX) => {
       content.toggleTool("lasso");
-      content.select(selection, AT);
+      content.selectArea(selection, AT);
       await waitForAnswers();
     },
     perform: async (action: "filter" | "drill", name: string) => {
@@ -115,7 +115,7 @@ test("filtering by an area with many members shows all of them in other widgets"
   await perform("filter", "Store");
   const stores = widgetOf(dashboard, 2);
   await dashboard.load(stores);
-  const [axis] = dashboard.contentOf(stores, ChartContent).options.xAxis ?? [];
+  const [axis] = dashboard.contentOf(stores, ChartContent).preparedChart.xAxis ?? [];
   expect(axis?.categories).toHaveLength(memberCount);
 });
 
@@ -127,7 +127,7 @@ test("an area can be used as a filter again after its filter was removed in the 
   const commands = describeBreadcrumb(widget, dashboard).flatMap((place) => place.commands);
   await dashboard.update(
     widget,
-    (await commands.find(({ id }) => id === "remove")?.update?.()) ?? {},
+    (await commands.find(({ id }) => id === "remove")?.createUpdate?.()) ?? {},
   );
   expect(dashboard.filterSummary).toBe("");
   await mark(AROUND_BENELUX);

@@ -18,10 +18,10 @@ import type { Filter } from "../../widgets/Filter.ts";
 import { keyDimensionIdOf } from "../../widgets/keyDimension.ts";
 import type { MapAnchor, MapSelection } from "../../widgets/MapSelection.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import { areaDrillStep, areaFilterStep } from "../drill/areaSteps.ts";
+import { createAreaDrillStep, createAreaFilterStep } from "../drill/areaSteps.ts";
 
 /** The members of one key or dimension in the selected area of a map. */
-export interface MapSelectionFilter {
+export interface MapSelectionRow {
   readonly name?: string;
   readonly memberCount?: number;
   readonly members?: readonly { readonly name?: string }[];
@@ -33,8 +33,8 @@ export interface MapSelectionFilter {
   readonly dimId?: number;
 }
 
-const readRows = readList(
-  readObject<MapSelectionFilter>({
+const readSelectionRows = readList(
+  readObject<MapSelectionRow>({
     name: readText,
     memberCount: readNumber,
     members: readList(readObject<{ name?: string }>({ name: readText })),
@@ -51,8 +51,8 @@ const readRows = readList(
  * that `createStep` returns.
  */
 const ACTIONS = {
-  filter: { subAction: "filterselection", describeStep: areaFilterStep },
-  drill: { subAction: "drillselection", describeStep: areaDrillStep },
+  filter: { subAction: "filterselection", createStep: createAreaFilterStep },
+  drill: { subAction: "drillselection", createStep: createAreaDrillStep },
 } as const;
 
 /** Shows the members in the selected area of a map, and asks the user what to do with them. */
@@ -64,7 +64,7 @@ export class MapSelectionPrompt implements PanelPage {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly #selection: MapSelection;
-  rows: readonly MapSelectionFilter[] = [];
+  rows: readonly MapSelectionRow[] = [];
 
   constructor(
     app: App,
@@ -85,48 +85,48 @@ export class MapSelectionPrompt implements PanelPage {
    * Loads the members in the selected area. Returns false if that fails, or if the user has selected another
    * area by now.
    */
-  async load(): Promise<boolean> {
-    const fields = { widgetId: this.widget.id, subAction: "getselectioninfo", ...this.#area };
+  async loadRows(): Promise<boolean> {
+    const fields = { widgetId: this.widget.id, subAction: "getselectioninfo", ...this.#areaFields };
     const answer = await this.#dashboard.requestData(fields);
     if (this.#content.selection !== this.#selection) return false;
     if (!answer.ok) {
-      this.#content.endSelection();
+      this.#content.endSelecting();
       this.#app.connection.showFailure(answer);
       return false;
     }
-    this.rows = readRows(toObject(answer.data).filters) ?? [];
+    this.rows = readSelectionRows(toObject(answer.data).filters) ?? [];
     return true;
   }
 
   /** Keeps the area selected until the returned function is called. */
-  keepSelected(): () => void {
+  keepAreaSelected(): () => void {
     this.#content.selection = this.#selection;
-    return this.#content.endSelection;
+    return this.#content.endSelecting;
   }
 
   /** Closes the card, unless the server refuses the action. */
-  async perform(action: keyof typeof ACTIONS, row: MapSelectionFilter): Promise<void> {
-    const { subAction, describeStep } = ACTIONS[action];
+  async perform(action: keyof typeof ACTIONS, row: MapSelectionRow): Promise<void> {
+    const { subAction, createStep } = ACTIONS[action];
     const { widget } = this;
     const { filters } = widget;
     const fields = {
       subAction,
-      ...this.#area,
+      ...this.#areaFields,
       filterKeyDimension: `${row.keyId} ${row.dimId ?? -1}`,
     };
-    const filtersChosenByServer = action === "filter" ? this.#findFilters(row) : [];
+    const filtersChosenByServer = action === "filter" ? this.#findFiltersFor(row) : [];
     if (!(await this.#dashboard.update(widget, { fields, filtersChosenByServer }))) return;
     this.panel.close();
     // The answer contains the members in the widget's new filters. Without new filters, there is no step to
     // repeat.
-    const step = widget.filters !== filters && describeStep(widget.filters ?? [], row);
-    if (step) this.#dashboard.parameters.applyDownlevel(widget.id, step);
+    const step = widget.filters !== filters && createStep(widget.filters ?? [], row);
+    if (step) this.#dashboard.parameters.addStep(widget.id, step);
     else log.warn(`No filter came back for the ${action} by a part of a map`);
     this.#dashboard.saveToHistory();
   }
 
   /** Returns the dashboard's filters for the key and dimension of this row. */
-  #findFilters(row: MapSelectionFilter): readonly Filter[] {
+  #findFiltersFor(row: MapSelectionRow): readonly Filter[] {
     return this.#dashboard.filters.filter(
       ({ collection, isMemberFilter, keyDimensionId }) =>
         isMemberFilter && !collection && keyDimensionId === keyDimensionIdOf(row),
@@ -137,10 +137,10 @@ export class MapSelectionPrompt implements PanelPage {
     return this.#dashboard.contentOf(this.widget, GeoContent);
   }
 
-  get #area() {
+  get #areaFields() {
     return {
       featureCollection: JSON.stringify(this.#selection),
-      byTables: JSON.stringify(this.#content.layers.flatMap(describeTable)),
+      byTables: JSON.stringify(this.#content.layers.flatMap(createTableField)),
     };
   }
 }
@@ -148,7 +148,7 @@ export class MapSelectionPrompt implements PanelPage {
 /**
  * Describes where the server finds the members of a layer. Returns an empty list for a layer without members.
  */
-function describeTable({ geoInfo, keyDim }: MapLayerConfig) {
+function createTableField({ geoInfo, keyDim }: MapLayerConfig) {
   if (!keyDim) return [];
   const parameters = toObject(geoInfo?.parameterInfo?.viewParameters);
   return {

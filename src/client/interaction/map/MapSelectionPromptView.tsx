@@ -3,13 +3,13 @@ import { useEffect } from "react";
 import { format } from "../../../shared/text/texts.ts";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { AllPills } from "../../../shared/ui/choices/Pills.tsx";
-import { getVisibleArea } from "../../../shared/ui/floating/getVisibleArea.ts";
 import type { Target } from "../../../shared/ui/floating/usePositionBeside.ts";
-import { PanelBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
+import { getVisibleArea } from "../../../shared/ui/floating/visibleArea.ts";
+import { PanelButtons, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { MapAnchor } from "../../widgets/MapSelection.ts";
-import type { MapSelectionFilter, MapSelectionPrompt } from "./MapSelectionPrompt.ts";
+import type { MapSelectionPrompt, MapSelectionRow } from "./MapSelectionPrompt.ts";
 import "./map-selection-prompt.css";
 
 /** With less height, the user would have to scroll to see even a single row. */
@@ -19,19 +19,19 @@ const MIN_HEIGHT = "16rem";
  * Opens at the selected area. The card is not higher than the map, so that the content around the map stays
  * visible.
  */
-export const MapSelectionPromptView = observer(function SelectionPromptView({
+export const MapSelectionPromptView = observer(function MapSelectionPromptView({
   prompt,
 }: {
   prompt: MapSelectionPrompt;
 }) {
-  const { anchor, keepSelected, panel, rows } = prompt;
+  const { anchor, keepAreaSelected, panel, rows } = prompt;
   const texts = useTexts();
-  useEffect(keepSelected, [keepSelected]);
+  useEffect(keepAreaSelected, [keepAreaSelected]);
   return (
     <PanelView
       panel={panel}
       label={texts.GEO_AREA}
-      target={restOfWindow(anchor)}
+      target={getRestOfWindow(anchor)}
       alignment="tl-tl"
       className="filters-dialog dialog geo-selection"
     >
@@ -47,11 +47,11 @@ export const MapSelectionPromptView = observer(function SelectionPromptView({
               <Row key={index} row={row} prompt={prompt} />
             ))}
           </PanelContent>
-          <PanelBar>
+          <PanelButtons>
             <Button data-item-id="cancelBtn" onPress={panel.cancel}>
               {texts.IDS_BTN_CANCEL_L}
             </Button>
-          </PanelBar>
+          </PanelButtons>
         </div>
       )}
     </PanelView>
@@ -62,7 +62,7 @@ export const MapSelectionPromptView = observer(function SelectionPromptView({
  * Returns the part of the window to the right of the anchor and below it. The card opens in the top left
  * corner of this part, or as near as possible.
  */
-function restOfWindow({ x, y }: MapAnchor): Target {
+function getRestOfWindow({ x, y }: MapAnchor): Target {
   const { width, height } = getVisibleArea();
   return { x, y, width: Math.max(width - x, 0), height: Math.max(height - y, 0) };
 }
@@ -71,7 +71,7 @@ const Row = observer(function Row({
   row,
   prompt,
 }: {
-  row: MapSelectionFilter;
+  row: MapSelectionRow;
   prompt: MapSelectionPrompt;
 }) {
   const texts = useTexts();

@@ -9,8 +9,8 @@ test("a card that is opened while the figures are outdated shows none", async ()
   const grid = dashboard.contentOf(widget, GridContent);
   const countFigures = () => {
     const [row] = grid.rows.main;
-    if (row) grid.onTap(row, { x: 0, y: 0 });
-    const [name, ...groups] = dashboard.interaction.findOpenCard(MemberCard)?.figures ?? [];
+    if (row) grid.onRowTap(row, { x: 0, y: 0 });
+    const [name, ...groups] = dashboard.interaction.findOpenCard(MemberCard)?.figureGroups ?? [];
     expect(name?.figures[0]).toMatchObject({ isMain: true });
     return groups.length;
   };

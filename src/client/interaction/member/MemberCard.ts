@@ -1,7 +1,7 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
-import { decodePath } from "../../data-grid/rows/paths.ts";
+import { decodePath } from "../../data-grid/rows/memberPaths.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { ALL_MEMBERS } from "../../widgets/Filter.ts";
 import type { MemberField, TappedMember } from "../../widgets/TappedMember.ts";
@@ -9,9 +9,9 @@ import type { Widget } from "../../widgets/Widget.ts";
 import type { Anchor, WidgetHost } from "../../widgets/WidgetHost.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 import { isDrillDownAllowed, isDrillUpAllowed } from "../drill/allowedDrills.ts";
-import { drillStep, focusStep, upLevelStep } from "../drill/steps.ts";
+import { createDrillStep, createFocusStep, upLevelStep } from "../drill/steps.ts";
 import type { Interaction } from "../Interaction.ts";
-import { headingsOf } from "./memberHeading.ts";
+import { listMemberNames } from "./listMemberNames.ts";
 
 interface MemberAction {
   readonly id: "drillup" | "drilldown" | "expand" | "collapse" | "focus";
@@ -28,7 +28,7 @@ interface MemberFigure {
   /** The id of the image that shows the value as a barcode, if any. */
   readonly barcodeId?: string;
   /** Opens the list of members behind this figure. */
-  readonly open?: () => void;
+  readonly openMembers?: () => void;
 }
 
 /** Figures with a common title, which may be empty. */
@@ -63,20 +63,24 @@ export class MemberCard implements PanelPage {
   }
 
   /** The first group contains the name of the member. Its figures follow. */
-  get figures(): readonly FigureGroup[] {
+  get figureGroups(): readonly FigureGroup[] {
     const { texts } = this.#host;
-    const headings = headingsOf(this.widget, this.member, texts).filter(({ name }) => name);
+    const memberNames = listMemberNames(this.widget, this.member, texts).filter(({ name }) => name);
     const code = this.#internalId;
-    const id = code === undefined ? [] : [{ label: texts.INTERNAL_ID, value: code }];
-    const names: readonly MemberFigure[] = headings.map(({ label, name }) => ({
+    const codeFigures = code === undefined ? [] : [{ label: texts.INTERNAL_ID, value: code }];
+    const nameFigures: readonly MemberFigure[] = memberNames.map(({ label, name }) => ({
       label,
       value: name,
       isMain: true,
     }));
     // Put the code below the name to which it belongs.
-    const place = headings.findLastIndex(({ name }) => name === this.member.name);
-    const first: MemberFigure[] = names.toSpliced(place < 0 ? names.length : place + 1, 0, ...id);
-    const groups = [{ title: "", figures: first }];
+    const nameIndex = memberNames.findLastIndex(({ name }) => name === this.member.name);
+    const firstFigures: MemberFigure[] = nameFigures.toSpliced(
+      nameIndex < 0 ? nameFigures.length : nameIndex + 1,
+      0,
+      ...codeFigures,
+    );
+    const groups = [{ title: "", figures: firstFigures }];
     for (const entry of this.member.dataFields) {
       if ("groupName" in entry) groups.push({ title: entry.groupName, figures: [] });
       else groups.at(-1)?.figures.push(this.#describeFigure(entry));
@@ -92,13 +96,15 @@ export class MemberCard implements PanelPage {
       value: field.fieldValue,
       ...(field.renderBarcode === true && { barcodeId: `${field.columnId}-barcode` }),
     };
-    return canOpen ? { ...figure, open: () => void this.#openMembers(field) } : figure;
+    return canOpen
+      ? { ...figure, openMembers: () => void this.#openMembersOfFigure(field) }
+      : figure;
   }
 
   /** The card stays open until the members have loaded. */
-  async #openMembers(field: MemberField): Promise<void> {
-    const { spawning } = this.#interaction;
-    if (await spawning.openMembersOfFigure(this.widget, this.member, field)) this.panel.close();
+  async #openMembersOfFigure(field: MemberField): Promise<void> {
+    const { memberGrid } = this.#interaction;
+    if (await memberGrid.openMembersOfFigure(this.widget, this.member, field)) this.panel.close();
   }
 
   /**
@@ -108,10 +114,12 @@ export class MemberCard implements PanelPage {
   get #internalId(): string | undefined {
     const { dataFields, hostCode } = this.member;
     const { INTERNAL_ID } = this.#host.texts;
-    const isTold = dataFields.some((each) => "fieldName" in each && each.fieldName === INTERNAL_ID);
+    const isAlreadyShown = dataFields.some(
+      (each) => "fieldName" in each && each.fieldName === INTERNAL_ID,
+    );
     const [firstBy] = this.widget.drillableBys;
     const isOfCollection = typeof firstBy?.collectionId === "string" && hostCode !== "";
-    return isTold || isOfCollection || hostCode === ALL_MEMBERS ? undefined : hostCode;
+    return isAlreadyShown || isOfCollection || hostCode === ALL_MEMBERS ? undefined : hostCode;
   }
 
   get actions(): readonly MemberAction[] {
@@ -129,19 +137,19 @@ export class MemberCard implements PanelPage {
       icon: "uparrowg.svg",
       text: texts.UP_LEVEL,
       isDisabled,
-      run: () => this.#drill(upLevelStep),
+      run: () => this.#applyStep(upLevelStep),
     };
-    const above = isDrillUpAllowed(widget, member.row, steps) ? [up] : [];
-    const step = this.#canDrillDown && drillStep(widget, member);
-    if (!step) return above;
+    const upActions = isDrillUpAllowed(widget, member.row, steps) ? [up] : [];
+    const step = this.#canDrillDown && createDrillStep(widget, member);
+    if (!step) return upActions;
     const down: MemberAction = {
       id: "drilldown",
       icon: "downarrowg.svg",
       text: texts.IDS_DLG_TTL_DOWNLEVEL,
       isDisabled,
-      run: () => this.#drill(step),
+      run: () => this.#applyStep(step),
     };
-    return [...above, down];
+    return [...upActions, down];
   }
 
   get #expansionActions(): readonly MemberAction[] {
@@ -163,10 +171,10 @@ export class MemberCard implements PanelPage {
   get #focusActions(): readonly MemberAction[] {
     const { features, texts, widgets } = this.#host;
     const isFollowed = widgets.some((each) => each.isLinkedTo(this.widget));
-    const step = focusStep(this.member);
+    const step = createFocusStep(this.member);
     if (!step || !isFollowed || !features.hasFeature("widgetLinking")) return [];
     const text = this.member.row?.isFocused ? texts.IDS_BTN_UNFOCUS : texts.IDS_BTN_FOCUS;
-    const run = () => this.#drill(step);
+    const run = () => this.#applyStep(step);
     return [{ id: "focus", icon: "maxg.svg", text, run }];
   }
 
@@ -175,21 +183,21 @@ export class MemberCard implements PanelPage {
   }
 
   /** Highlights the member in its widget until the returned function is called. */
-  highlight(): () => void {
+  highlightMember(): () => void {
     const { row } = this.member;
     if (!row) return this.#highlightInChart();
     const { selection } = this.#host.contentOf(this.widget, GridContent);
-    selection.openedRow = row;
+    selection.rowWithOpenPanel = row;
     return () => {
-      selection.openedRow = undefined;
+      selection.rowWithOpenPanel = undefined;
     };
   }
 
   #highlightInChart(): () => void {
     const chart = this.#host.contentOf(this.widget, ChartContent);
-    chart.openedMember = this.member;
+    chart.memberWithOpenPanel = this.member;
     return () => {
-      chart.openedMember = undefined;
+      chart.memberWithOpenPanel = undefined;
     };
   }
 
@@ -199,8 +207,8 @@ export class MemberCard implements PanelPage {
    */
   get openKnowledge(): (() => void) | undefined {
     const { knowledge, openKnowledge } = this.#interaction;
-    const isAboutMember = knowledge.isAboutMember(this.widget, this.member);
-    if (!isAboutMember || knowledge.tabs.length === 0) return undefined;
+    const isAboutMember = knowledge.isIdentifiableMember(this.widget, this.member);
+    if (!isAboutMember || knowledge.allowedTabs.length === 0) return undefined;
     return () => {
       this.panel.close();
       void openKnowledge("memberInfoTab");
@@ -208,13 +216,13 @@ export class MemberCard implements PanelPage {
   }
 
   /** Closes the card first, because the action changes the dashboard behind it. */
-  perform({ run }: MemberAction): void {
+  runAction({ run }: MemberAction): void {
     if (!this.panel.isOpen) return;
     this.panel.close();
     run();
   }
 
-  #drill(downLevel: DownLevel): void {
+  #applyStep(downLevel: DownLevel): void {
     const fields = { widgetId: undefined, changeBy: "true" };
     void this.#host.update(this.widget, { downLevel, fields });
   }

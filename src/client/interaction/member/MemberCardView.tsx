@@ -12,8 +12,8 @@ import type { MemberCard } from "./MemberCard.ts";
 
 /** Opens where the member was tapped. */
 export const MemberCardView = observer(function MemberCardView({ card }: { card: MemberCard }) {
-  const { actions, anchor, highlight, openKnowledge, panel, perform } = card;
-  useEffect(highlight, [highlight]);
+  const { actions, anchor, highlightMember, openKnowledge, panel, runAction } = card;
+  useEffect(highlightMember, [highlightMember]);
   const texts = useTexts();
   const title = texts.IDS_BTN_SHOW_DETAILS_D;
   return (
@@ -39,12 +39,12 @@ export const MemberCardView = observer(function MemberCardView({ card }: { card:
                   icon={action.icon}
                   text={action.text}
                   disabled={action.isDisabled ?? false}
-                  onPress={() => perform(action)}
+                  onPress={() => runAction(action)}
                 />
               ))}
             </Actions>
           )}
-          <PanelContent isToRead>
+          <PanelContent isFocusable>
             <MemberFigures card={card} />
           </PanelContent>
         </>
@@ -54,17 +54,17 @@ export const MemberCardView = observer(function MemberCardView({ card }: { card:
 });
 
 const MemberFigures = observer(function MemberFigures({ card }: { card: MemberCard }) {
-  return card.figures.map(({ title, figures }, index) => (
+  return card.figureGroups.map(({ title, figures }, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: groups never move, and titles can repeat.
     <Figures key={index} title={title}>
-      {figures.map(({ label, value, isMain = false, barcodeId, open }, place) => (
+      {figures.map(({ label, value, isMain = false, barcodeId, openMembers }, place) => (
         <Figure
           // biome-ignore lint/suspicious/noArrayIndexKey: figures never move, and labels can repeat.
           key={place}
           label={label && `${label}:`}
           value={value}
           isMain={isMain}
-          onPress={open}
+          onPress={openMembers}
           image={barcodeId && <BarcodeImage value={value} itemId={barcodeId} />}
         />
       ))}

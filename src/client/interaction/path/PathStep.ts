@@ -8,18 +8,18 @@ export interface PathCommand {
   readonly id: string;
   readonly text: string;
   /** Returns the change that the command makes, or undefined if there is nothing to change. */
-  readonly update?: () => WidgetUpdate | undefined | Promise<WidgetUpdate | undefined>;
+  readonly createUpdate?: () => WidgetUpdate | undefined | Promise<WidgetUpdate | undefined>;
   /**
    * Set if the command opens a search for members. Without `filter`, it searches those by which the widget is
    * grouped.
    */
-  readonly search?: { readonly filter?: FilterToSearch };
+  readonly searchOptions?: { readonly filter?: FilterToSearch };
   /**
    * Set if the command opens the dialog for the widget's groups. `groupBys` replaces the options in this
    * dialog.
    */
-  readonly groups?: { readonly bys?: readonly JsonObject[] };
-  readonly choices?: readonly PathCommand[];
+  readonly groupsDialogOptions?: { readonly groupBys?: readonly JsonObject[] };
+  readonly submenu?: readonly PathCommand[];
 }
 
 /** One part of the path above a widget, such as a filter or a member that the user has drilled into. */
@@ -39,17 +39,21 @@ export interface PathStep {
 }
 
 /** Fields of requests that can change several widgets. They must not contain the id of a single widget. */
-export const ofAllWidgets = { widgetId: undefined };
+export const withoutWidgetId = { widgetId: undefined };
 
 /**
  * Returns the command that opens the dialog for the widget's groups. `groupBys` replaces the options in this
  * dialog.
  */
-export function viewByCommand(texts: Texts, bys?: readonly JsonObject[]): PathCommand {
-  return { id: "viewBy", text: texts.ADVANCED_VIEWER_MENU_VIEW_BY, groups: bys ? { bys } : {} };
+export function createViewByCommand(texts: Texts, groupBys?: readonly JsonObject[]): PathCommand {
+  return {
+    id: "viewBy",
+    text: texts.ADVANCED_VIEWER_MENU_VIEW_BY,
+    groupsDialogOptions: groupBys ? { groupBys } : {},
+  };
 }
 
-export function hasPath({ kind, properties }: Widget): boolean {
+export function isPathVisible({ kind, properties }: Widget): boolean {
   return kind !== "button" && properties?.disableBreadcrumbPath !== true;
 }
 

@@ -4,7 +4,7 @@ import { render } from "vitest-browser-react";
 import { loadTexts } from "../../../shared/text/texts.ts";
 import { Breadcrumbs } from "../../../shared/ui/headers/Breadcrumbs.tsx";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
-import { sampleHost } from "../../widgets/sampleHost.ts";
+import { createSampleHost } from "../../widgets/createSampleHost.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { WidgetPath } from "./WidgetPath.tsx";
 import "../../../shared/ui/design.css";
@@ -16,7 +16,7 @@ test.each([
   ["opens the dialog at once if there are no other commands", { viewBy: true }, []],
   ["is in a menu if there are other commands", { viewBy: true, clearMember: true }, ["View By"]],
 ])("the command to change the groups %s", async (_, menuOptions, commands) => {
-  const host = sampleHost(texts);
+  const host = createSampleHost(texts);
   const [keyDimension] = bys;
   const item = { isByPathItem: true, keyDimension, firstByMembersList: bys, menuOptions };
   const widget = new Widget({ id: 1, viewerPath: { viewerPathItems: [item] } });
@@ -43,7 +43,7 @@ test.each(["Not Cherry", "Not Cherry, Plum, Apple"])(
         <div style={{ inlineSize: 60 }}>
           <WidgetPath
             widget={new Widget({ id: 1, filters })}
-            host={sampleHost(texts, { newBreadcrumb: true })}
+            host={createSampleHost(texts, { newBreadcrumb: true })}
           />
         </div>
       </TextsProvider>,
@@ -60,7 +60,7 @@ test.each(["Not Cherry", "Not Cherry, Plum, Apple"])(
 );
 
 test("the path keeps its height while drilling is disabled", async () => {
-  const host = sampleHost(texts);
+  const host = createSampleHost(texts);
   const [keyDimension] = bys;
   const item = { isByPathItem: true, keyDimension, menuOptions: { viewBy: true } };
   const widget = new Widget({ id: 1, viewerPath: { viewerPathItems: [item] } });

@@ -6,7 +6,7 @@ import { ListRow } from "../../../shared/ui/lists/ListRow.tsx";
 import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
 import { describeBreadcrumb } from "./breadcrumb.ts";
 import { describeDrillPath } from "./drillPath.ts";
-import { hasPath, type PathCommand } from "./PathStep.ts";
+import { isPathVisible, type PathCommand } from "./PathStep.ts";
 
 interface OpenMenu {
   readonly stepId: string;
@@ -21,18 +21,22 @@ interface OpenMenu {
  */
 export const WidgetPath = observer(function WidgetPath({ widget, host }: WidgetContentProps) {
   const [menu, setMenu] = useState<OpenMenu>();
-  if (!hasPath(widget)) return null;
+  if (!isPathVisible(widget)) return null;
   const isBreadcrumb = host.features.hasFeature("newBreadcrumb");
   const steps = (isBreadcrumb ? describeBreadcrumb : describeDrillPath)(widget, host);
   if (steps.length === 0) return null;
   const close = () => setMenu(undefined);
-  const run = async ({ choices, groups, search, update }: PathCommand, target: Element) => {
-    if (choices && menu) return setMenu({ ...menu, commands: choices });
+  const runCommand = async (
+    { submenu, groupsDialogOptions, searchOptions, createUpdate }: PathCommand,
+    target: Element,
+  ) => {
+    if (submenu && menu) return setMenu({ ...menu, commands: submenu });
     close();
-    if (groups) host.events.fireEvent("groupbytap", widget, target, groups.bys);
-    if (search) host.events.fireEvent("membersearch", widget, target, search.filter);
-    const wanted = await update?.();
-    if (wanted && !host.closed.aborted) void host.update(widget, wanted);
+    if (groupsDialogOptions)
+      host.events.fireEvent("groupbytap", widget, target, groupsDialogOptions.groupBys);
+    if (searchOptions) host.events.fireEvent("membersearch", widget, target, searchOptions.filter);
+    const widgetUpdate = await createUpdate?.();
+    if (widgetUpdate && !host.closed.aborted) void host.update(widget, widgetUpdate);
   };
   return (
     <>
@@ -41,14 +45,15 @@ export const WidgetPath = observer(function WidgetPath({ widget, host }: WidgetC
         itemId={isBreadcrumb ? "breadcrumbPath" : "viewerPath"}
         items={steps.map((step) => ({
           ...step,
-          isFixed: host.isReadOnly || step.commands.length === 0,
+          isTextOnly: host.isReadOnly || step.commands.length === 0,
           isDisabled: host.disabled.drilling === true,
           isOpen: step.id === menu?.stepId,
         }))}
         onPress={({ id, text }, { currentTarget }) => {
           const commands = steps.find((step) => step.id === id)?.commands ?? [];
           const [only, ...others] = commands;
-          if (only?.groups && others.length === 0) return void run(only, currentTarget);
+          if (only?.groupsDialogOptions && others.length === 0)
+            return void runCommand(only, currentTarget);
           setMenu({ stepId: id, title: text, target: currentTarget, commands });
         }}
       />
@@ -64,7 +69,7 @@ export const WidgetPath = observer(function WidgetPath({ widget, host }: WidgetC
               key={command.id}
               data-item-id={command.id}
               text={command.text}
-              onPress={() => void run(command, menu.target)}
+              onPress={() => void runCommand(command, menu.target)}
             />
           ))}
         </Menu>

@@ -1,44 +1,44 @@
 import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost } from "../../widgets/WidgetHost.ts";
-import { filterItemStep } from "../drill/steps.ts";
-import { clearFiltersUpdate, clearPathUpdate } from "./clearWidget.ts";
-import { createFilterFormatter } from "./memberNames.ts";
+import { createFilterItemStep } from "../drill/steps.ts";
+import { createClearFiltersUpdate, createClearPathUpdate } from "./clearUpdates.ts";
+import { createFilterFormatter } from "./createFilterFormatter.ts";
 import {
+  createViewByCommand,
   type DescribePath,
-  ofAllWidgets,
   type PathCommand,
   type PathStep,
-  viewByCommand,
+  withoutWidgetId,
 } from "./PathStep.ts";
 
 /**
  * The groups of filters, in their order in the path. `separator` is the character between the filters of one
  * group.
  */
-const GROUPS = [
+const FILTER_GROUPS = [
   { group: "workspace", className: "filter-item workspace-filter-item", separator: "●" },
   { group: "widget", className: "filter-item widget-filter-item", separator: "┃" },
   { group: "widgetLinking", className: "filter-item widget-linking-filter-item", separator: "●" },
   { group: "breadcrumb", className: "filter-item breadcrumb-item", separator: "❯" },
 ];
-const BETWEEN_GROUPS = "‖";
+const GROUP_SEPARATOR = "‖";
 
 /**
  * Returns the path of a widget: its filters, the members that the user has drilled into, and its grouping.
  * For servers with the feature `newBreadcrumb`.
  */
 export const describeBreadcrumb: DescribePath = (widget, host) => {
-  const shown = (widget.filters ?? []).filter(
+  const visibleFilters = (widget.filters ?? []).filter(
     ({ showInBreadcrumb, type }) => showInBreadcrumb && type !== "customGroup",
   );
-  const nameOf = createFilterFormatter(widget, host);
-  const textOf = (item: JsonObject) =>
-    String((item.type === "firstBy" && item.expandedDisplayText) || nameOf(item)).trim();
-  return GROUPS.flatMap(({ group, className, separator }) =>
-    shown
+  const formatFilter = createFilterFormatter(widget, host);
+  const formatStep = (item: JsonObject) =>
+    String((item.type === "firstBy" && item.expandedDisplayText) || formatFilter(item)).trim();
+  return FILTER_GROUPS.flatMap(({ group, className, separator }) =>
+    visibleFilters
       .filter((item) => item.group === group)
-      .map((item) => ({ item, text: textOf(item) }))
+      .map((item) => ({ item, text: formatStep(item) }))
       .filter(({ text }) => text !== "")
       .map(({ item, text }, index): PathStep => {
         const isCurrent = item.type === "firstBy";
@@ -50,8 +50,8 @@ export const describeBreadcrumb: DescribePath = (widget, host) => {
           className: isCurrent ? "filter-item firstby-item" : className,
           isCurrent,
           tooltip: typeof item.tooltip === "string" ? item.tooltip : undefined,
-          separator: index === 0 ? BETWEEN_GROUPS : separator,
-          commands: commandsOf(widget, host, item),
+          separator: index === 0 ? GROUP_SEPARATOR : separator,
+          commands: createCommands(widget, host, item),
         };
       }),
   );
@@ -65,37 +65,50 @@ function addNonBreakingSpaces(text: string, { isExclude, members }: JsonObject):
 }
 
 /** Returns the commands in the order in which the server lists the permissions. */
-function commandsOf(widget: Widget, host: WidgetHost, item: JsonObject): readonly PathCommand[] {
+function createCommands(
+  widget: Widget,
+  host: WidgetHost,
+  item: JsonObject,
+): readonly PathCommand[] {
   const { texts } = host;
-  if (item.type === "firstBy") return [viewByCommand(texts)];
+  if (item.type === "firstBy") return [createViewByCommand(texts)];
   if (item.group === "widgetLinking") return [];
-  const change = (action: Parameters<typeof filterItemStep>[0]) => () => ({
-    downLevel: filterItemStep(action, item),
-    fields: ofAllWidgets,
+  const createFilterUpdate = (action: Parameters<typeof createFilterItemStep>[0]) => () => ({
+    downLevel: createFilterItemStep(action, item),
+    fields: withoutWidgetId,
   });
-  const search = (isReadOnly: boolean) => ({ filter: { item, isReadOnly } });
-  const known = new Map<string, Omit<PathCommand, "id">>([
-    ["canView", { text: texts.IDS_MENU_VIEW, search: search(true) }],
-    ["edit", { text: texts.IDS_MENU_EDIT, search: search(false) }],
-    ["clearFilters", { text: texts.CLEAR_FILTERS, update: () => clearFiltersUpdate(widget, host) }],
+  const createSearchOptions = (isReadOnly: boolean) => ({ filter: { item, isReadOnly } });
+  const commandsByPermission = new Map<string, Omit<PathCommand, "id">>([
+    ["canView", { text: texts.IDS_MENU_VIEW, searchOptions: createSearchOptions(true) }],
+    ["edit", { text: texts.IDS_MENU_EDIT, searchOptions: createSearchOptions(false) }],
+    [
+      "clearFilters",
+      { text: texts.CLEAR_FILTERS, createUpdate: () => createClearFiltersUpdate(widget, host) },
+    ],
     [
       "clearPath",
       {
         text: texts.ADVANCED_VIEWER_MENU_CLEAR_PATH,
-        update: () => clearPathUpdate(widget, host),
+        createUpdate: () => createClearPathUpdate(widget, host),
       },
     ],
-    ["remove", { text: texts.IDS_BTN_REMOVE_R, update: change("removefilteritem") }],
+    [
+      "remove",
+      { text: texts.IDS_BTN_REMOVE_R, createUpdate: createFilterUpdate("removefilteritem") },
+    ],
     [
       "uplevelToHere",
-      { text: texts.ADVANCED_VIEWER_MENU_FOCUS_ON, update: change("upleveltofilteritem") },
+      {
+        text: texts.ADVANCED_VIEWER_MENU_FOCUS_ON,
+        createUpdate: createFilterUpdate("upleveltofilteritem"),
+      },
     ],
   ]);
   const permissions = toObject(item.permissions);
   // The editor also shows the members, so it replaces the command to view them.
-  if (permissions.edit === true) known.delete("canView");
+  if (permissions.edit === true) commandsByPermission.delete("canView");
   return Object.entries(permissions).flatMap(([id, isAllowed]) => {
-    const command = isAllowed === true && known.get(id);
+    const command = isAllowed === true && commandsByPermission.get(id);
     return command ? [{ id, ...command }] : [];
   });
 }

@@ -11,8 +11,8 @@ import {
   widgetOf,
 } from "../../dashboard/dashboardFixture.ts";
 import { DialogCard } from "../../widget-dialogs/DialogCard.ts";
-import { GroupsDialog } from "../../widget-dialogs/groups/GroupsDialog.ts";
-import { sampleHost } from "../../widgets/sampleHost.ts";
+import { GroupByDialog } from "../../widget-dialogs/groups/GroupByDialog.ts";
+import { createSampleHost } from "../../widgets/createSampleHost.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { describeDrillPath } from "./drillPath.ts";
 import type { PathCommand } from "./PathStep.ts";
@@ -33,7 +33,7 @@ function commandsOf(item: object, more: object = {}): readonly PathCommand[] {
     viewerPath: { viewerPathItems: [{ keyDimension: region, ...item }] },
     ...more,
   });
-  return describeDrillPath(widget, sampleHost(texts))[0]?.commands ?? [];
+  return describeDrillPath(widget, createSampleHost(texts))[0]?.commands ?? [];
 }
 
 const byItem = {
@@ -76,7 +76,7 @@ test.each<[string, object, object, string[]]>([
 
 test("drilling into the selected member and changing the grouping is a single update", () => {
   const drillInto = (memberList: object) =>
-    commandsOf(byItem, { memberList })[1]?.choices?.[0]?.update?.();
+    commandsOf(byItem, { memberList })[1]?.submenu?.[0]?.createUpdate?.();
   expect(drillInto({ selectedMember: { hostCode: "N" } })).toMatchObject({
     downLevel: [
       { keyId: 1, dimensionId: 3, hostCode: "N" },
@@ -91,10 +91,11 @@ test("the menus of the path go up to a member, remove its filter, and change the
   const { dashboard } = await openSample("Sales Overview", { dataSet: DATA_SET.older });
   const widget = () => widgetOf(dashboard, 1);
   const path = () => describeDrillPath(widget(), dashboard).map((step) => step.text);
-  const members = () => dashboard.contentOf(widget(), ChartContent).options.xAxis?.[0]?.categories;
+  const members = () =>
+    dashboard.contentOf(widget(), ChartContent).preparedChart.xAxis?.[0]?.categories;
   const run = async (text: string) => {
     const [first] = describeDrillPath(widget(), dashboard);
-    const update = await first?.commands.find((command) => command.text === text)?.update?.();
+    const update = await first?.commands.find((command) => command.text === text)?.createUpdate?.();
     expect(await dashboard.update(widget(), update)).toBe(true);
   };
   for (const downLevel of [
@@ -111,10 +112,10 @@ test("the menus of the path go up to a member, remove its filter, and change the
   await run("Remove Filter");
   expect([path(), members()]).toEqual([["Store"], expect.arrayContaining(["Ghent", "Berlin"])]);
 
-  const bys = describeDrillPath(widget(), dashboard)[0]?.commands[0]?.groups?.bys;
-  dashboard.interaction.openGroups(widget(), { x: 0, y: 0 }, bys);
+  const bys = describeDrillPath(widget(), dashboard)[0]?.commands[0]?.groupsDialogOptions?.groupBys;
+  dashboard.interaction.openGroupsDialog(widget(), { x: 0, y: 0 }, bys);
   const { dialog } = dashboard.interaction.findOpenCard(DialogCard) ?? {};
-  if (!(dialog instanceof GroupsDialog)) throw new Error("The groups did not open.");
+  if (!(dialog instanceof GroupByDialog)) throw new Error("The groups did not open.");
   await waitForAnswers();
   const region = dialog.rows.find(({ displayText }) => displayText === "Region");
   if (region) await dialog.makeFirstBy(region);
@@ -136,7 +137,7 @@ test("clearing the path clears the dashboard's filters, even if the answer doesn
   const sales = await open(dashboard({ filters: [filter], widgets: [chart(1, { viewerPath })] }));
   const [member] = describeDrillPath(widgetOf(sales, 1), sales);
   prepare("update", { sid: "s1", widgets: [chart(1)] });
-  await sales.update(widgetOf(sales, 1), await member?.commands[0]?.update?.());
+  await sales.update(widgetOf(sales, 1), await member?.commands[0]?.createUpdate?.());
   expect(updates()[0]?.filterSelections).toBe("{}");
   expect(sales.filters.map(({ chosenMembers }) => chosenMembers)).toEqual([[]]);
 });

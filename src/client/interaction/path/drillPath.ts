@@ -4,17 +4,17 @@ import { type KeyDimension, readKeyDimension } from "../../widgets/keyDimension.
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
 import {
-  clearAllSteps,
-  clearMemberStep,
-  drillAndRegroupSteps,
-  upLevelStepTo,
+  createClearAllSteps,
+  createClearMembersStep,
+  createDrillAndRegroupSteps,
+  createUpLevelStepTo,
 } from "../drill/steps.ts";
 import {
+  createViewByCommand,
   type DescribePath,
-  ofAllWidgets,
   type PathCommand,
   type PathStep,
-  viewByCommand,
+  withoutWidgetId,
 } from "./PathStep.ts";
 
 /**
@@ -24,78 +24,88 @@ import {
 export const describeDrillPath: DescribePath = (widget, host) => {
   const { viewerPathItems } = widget.viewerPath ?? {};
   return toObjects(viewerPathItems).flatMap((item, index) => {
-    const step = describeItem(widget, host, item);
+    const step = createPathStep(widget, host, item);
     return step ? [{ ...step, id: `pathItem${index + 1}`, separator: "|" }] : [];
   });
 };
 
-function describeItem(
+function createPathStep(
   widget: Widget,
   host: WidgetHost,
   item: JsonObject,
 ): Omit<PathStep, "id" | "separator"> | undefined {
-  const by = readKeyDimension(item.keyDimension) ?? {};
+  const keyDimension = readKeyDimension(item.keyDimension) ?? {};
   if (item.isByPathItem === false) {
     const text = String(item.memberName ?? "");
-    return { text, className: "member-item", commands: commandsOfMember(widget, host, item, by) };
+    return {
+      text,
+      className: "member-item",
+      commands: createMemberCommands(widget, host, item, keyDimension),
+    };
   }
   if (item.isByPathItem !== true) return undefined;
-  const text = by.displayText ?? "";
-  const commands = commandsOfBy(widget, host, item, by);
+  const text = keyDimension.displayText ?? "";
+  const commands = createGroupingCommands(widget, host, item, keyDimension);
   return { text, className: "byItem", isCurrent: true, commands };
 }
 
-function commandsOfMember(
+function createMemberCommands(
   widget: Widget,
   host: WidgetHost,
   { menuOptions }: JsonObject,
-  by: KeyDimension,
+  keyDimension: KeyDimension,
 ): readonly PathCommand[] {
   const { texts } = host;
   const options = isObject(menuOptions) ? menuOptions : {};
   const focusOn: PathCommand = {
     id: "focusOn",
     text: texts.ADVANCED_VIEWER_MENU_FOCUS_ON,
-    update: () => ({ downLevel: upLevelStepTo(by), fields: ofAllWidgets }),
+    createUpdate: () => ({ downLevel: createUpLevelStepTo(keyDimension), fields: withoutWidgetId }),
   };
   const clearPath: PathCommand = {
     id: "clearPath",
     text: texts.ADVANCED_VIEWER_MENU_CLEAR_PATH,
-    update: () => clearWholePathUpdate(widget, host),
+    createUpdate: () => createClearDrillPathUpdate(widget, host),
   };
   return [
     ...(options.focusOn ? [focusOn] : []),
-    ...(options.clearMember ? [clearMemberCommand("clearMember", texts, by)] : []),
+    ...(options.clearMember ? [createClearMemberCommand("clearMember", texts, keyDimension)] : []),
     ...(options.clearPath ? [clearPath] : []),
   ];
 }
 
-function commandsOfBy(
+function createGroupingCommands(
   widget: Widget,
   host: WidgetHost,
   item: JsonObject,
-  by: KeyDimension,
+  groupBy: KeyDimension,
 ): readonly PathCommand[] {
   const options = isObject(item.menuOptions) ? item.menuOptions : {};
-  const isMarked = widget.isSingleMember || widget.properties?.disableFocusHighlighting !== true;
+  const isFocusVisible =
+    widget.showsSingleMember || widget.properties?.disableFocusHighlighting !== true;
   const isGrid = widget.properties?.mode === "grid";
-  const canChange = isGrid ? options.changeFilterGrid : options.changeFilterChart;
-  const { firstByMembersList: bys } = item;
-  const groups = viewByCommand(host.texts, Array.isArray(bys) ? bys.filter(isObject) : undefined);
+  const canChangeFilter = isGrid ? options.changeFilterGrid : options.changeFilterChart;
+  const { firstByMembersList: groupBys } = item;
+  const groupsCommand = createViewByCommand(
+    host.texts,
+    Array.isArray(groupBys) ? groupBys.filter(isObject) : undefined,
+  );
   const canGroup = options.viewBy === true;
-  if (!options.clearMember && !canChange) return canGroup ? [groups] : [];
+  if (!options.clearMember && !canChangeFilter) return canGroup ? [groupsCommand] : [];
   const changeFilter: PathCommand = {
     id: "changeFilter",
     text: host.texts.ADVANCED_VIEWER_MENU_CHANGE_FILTER,
-    search: {},
+    searchOptions: {},
   };
   return [
-    ...(canGroup ? [groups] : []),
-    ...(options.drillIntoSelected && isMarked
-      ? [drillIntoFocusCommand(widget, host, item, by)]
+    ...(canGroup ? [groupsCommand] : []),
+    ...(options.drillIntoSelected && isFocusVisible
+      ? [createDrillIntoFocusCommand(widget, host, item, groupBy)]
       : []),
-    ...(canChange ? [changeFilter] : []),
-    ...(options.clearMember ? [clearMemberCommand("clearByMember", host.texts, by)] : []),
+    ...(canChangeFilter ? [changeFilter] : []),
+    ...(options.clearMember
+      ? [createClearMemberCommand("clearByMember", host.texts, groupBy)]
+      : []),
   ];
 }
 
@@ -103,29 +113,29 @@ function commandsOfBy(
  * Returns the command that drills into the selected members, and groups the result by another key or
  * dimension.
  */
-function drillIntoFocusCommand(
+function createDrillIntoFocusCommand(
   widget: Widget,
   { parameters, texts }: WidgetHost,
   { hostCodes, secondByMembersList }: JsonObject,
-  by: KeyDimension,
+  groupBy: KeyDimension,
 ): PathCommand {
   const isOne = Array.isArray(hostCodes) && hostCodes.length === 1;
   return {
     id: "drillIntoFocus",
     text: isOne
-      ? `${texts.ADVANCED_VIEWER_MENU_DRILL_INTO}${by.displayText ?? ""}`
+      ? `${texts.ADVANCED_VIEWER_MENU_DRILL_INTO}${groupBy.displayText ?? ""}`
       : texts.ADVANCED_VIEWER_MENU_DRILL_INTO_CHECKED,
-    choices: (readList(readKeyDimension)(secondByMembersList) ?? []).map((second, index) => ({
+    submenu: (readList(readKeyDimension)(secondByMembersList) ?? []).map((newGroupBy, index) => ({
       id: `drillIntoByOptions${index + 1}`,
-      text: second.displayText ?? "",
-      update: () => {
+      text: newGroupBy.displayText ?? "",
+      createUpdate: () => {
         const steps = parameters.getWidgetParameter(widget.id, "downLevels") ?? [];
-        const drill = drillAndRegroupSteps(widget, steps, second);
+        const drill = createDrillAndRegroupSteps(widget, steps, newGroupBy);
         return (
           drill && {
-            parameters: { downLevels: drill.downLevels },
-            downLevel: drill.added,
-            fields: { ...ofAllWidgets, changeBy: "true" },
+            parameters: { downLevels: drill.remainingSteps },
+            downLevel: drill.newSteps,
+            fields: { ...withoutWidgetId, changeBy: "true" },
           }
         );
       },
@@ -133,17 +143,24 @@ function drillIntoFocusCommand(
   };
 }
 
-function clearMemberCommand(id: string, texts: WidgetHost["texts"], by: KeyDimension): PathCommand {
-  const update = () => ({ downLevel: clearMemberStep(by), fields: ofAllWidgets });
-  return { id, text: texts.ADVANCED_VIEWER_MENU_CLEAR_MEMBER, update };
+function createClearMemberCommand(
+  id: string,
+  texts: WidgetHost["texts"],
+  keyDimension: KeyDimension,
+): PathCommand {
+  const createUpdate = () => ({
+    downLevel: createClearMembersStep(keyDimension),
+    fields: withoutWidgetId,
+  });
+  return { id, text: texts.ADVANCED_VIEWER_MENU_CLEAR_MEMBER, createUpdate };
 }
 
 /**
  * Returns the change that leads back to the first level of the widget. It also clears the dashboard's
  * filters, because the answer may not contain them.
  */
-function clearWholePathUpdate(widget: Widget, host: WidgetHost): WidgetUpdate {
-  const downLevels = clearAllSteps(widget.firstBy ?? {});
+function createClearDrillPathUpdate(widget: Widget, host: WidgetHost): WidgetUpdate {
+  const downLevels = createClearAllSteps(widget.firstBy ?? {});
   const filters = host.filters.flatMap((each) => (each.collection ? [] : [each.withoutMembers()]));
-  return { parameters: { downLevels }, filters, fields: ofAllWidgets, skipFilters: true };
+  return { parameters: { downLevels }, filters, fields: withoutWidgetId, skipFilters: true };
 }

@@ -30,8 +30,8 @@ async function openRegions() {
     choice,
     choose: (...names: readonly string[]) => {
       const [first = "", ...others] = names;
-      find().grid.onRowItemTapHold(rowOf(first));
-      for (const name of others) find().grid.onTap(rowOf(name), AT);
+      find().grid.onRowLongPress(rowOf(first));
+      for (const name of others) find().grid.onRowTap(rowOf(name), AT);
     },
     actions: () => choice()?.actions.map(({ id, isDisabled }) => (isDisabled ? `no ${id}` : id)),
     run: async (id: string) => {
@@ -149,7 +149,7 @@ test("while rows are selected, a tap opens no card, and clearing the selection e
   const { choice, choose, find } = await openRegions();
   const { dashboard, grid, widget } = find();
   choose("Benelux", "France");
-  expect(dashboard.interaction.card).toBeUndefined();
+  expect(dashboard.interaction.lastCard).toBeUndefined();
   expect([choice()?.widget, dashboard.disabled.search]).toEqual([widget, true]);
   choice()?.clear();
   expect([choice(), grid.getSelectedRows(), dashboard.disabled]).toEqual([undefined, [], {}]);

@@ -1,16 +1,16 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { GridRow } from "../../data-grid/gridData.ts";
-import { decodePath, type MemberPath } from "../../data-grid/rows/paths.ts";
+import { decodePath, type MemberPath } from "../../data-grid/rows/memberPaths.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost } from "../../widgets/WidgetHost.ts";
-import { rowsDrillStep } from "../drill/rowsDrillStep.ts";
+import { createRowsDrillStep } from "../drill/createRowsDrillStep.ts";
 import type { ToolbarSelection } from "../toolbar/ToolbarSelection.ts";
 
 /** The commands for the selected rows of a grid. The selection itself is stored in the grid. */
 export class SelectedRows implements ToolbarSelection {
-  readonly state = "rows";
-  readonly backId = "widgetBackBtn";
+  readonly kind = "rows";
+  readonly backButtonId = "widgetBackBtn";
   readonly widget: Widget;
   readonly #host: WidgetHost;
   readonly #grid: GridContent;
@@ -42,25 +42,25 @@ export class SelectedRows implements ToolbarSelection {
       icon: "downarrowg.svg",
       text: texts.IDS_DLG_TTL_DOWNLEVEL,
       isDisabled: !this.#canDrill,
-      run: () => void this.#drill(),
+      run: () => void this.#drillIntoRows(),
     };
     const expand = {
       id: "expandSelectedBtn",
       icon: "maxg.svg",
       text: texts.IDS_MENU_EXPAND,
-      run: () => void this.#expand(),
+      run: () => void this.#expandRows(),
     };
     const collapse = {
       id: "collapseSelectedBtn",
       icon: "ming.svg",
       text: texts.IDS_MENU_COLLAPSE,
-      run: () => this.#collapse(),
+      run: () => this.#collapseRows(),
     };
     if (!this.#grid.supportsRowExpansion) return [drill];
     return [
       drill,
-      ...(this.#collapsed.length > 0 ? [expand] : []),
-      ...(this.#expanded.length > 0 ? [collapse] : []),
+      ...(this.#collapsedPaths.length > 0 ? [expand] : []),
+      ...(this.#expandedPaths.length > 0 ? [collapse] : []),
     ];
   }
 
@@ -70,39 +70,39 @@ export class SelectedRows implements ToolbarSelection {
   }
 
   /** If the drill fails, the rows stay selected, so that the user can try again. */
-  async #drill(): Promise<void> {
-    const downLevel = rowsDrillStep(this.widget, this.#rows);
+  async #drillIntoRows(): Promise<void> {
+    const downLevel = createRowsDrillStep(this.widget, this.#rows);
     if (!downLevel) return;
     const fields = { widgetId: undefined, changeBy: "true" };
     if (await this.#host.update(this.widget, { downLevel, fields })) this.clear();
   }
 
-  async #expand(): Promise<void> {
-    if (await this.#grid.expandRows(this.#collapsed)) this.clear();
+  async #expandRows(): Promise<void> {
+    if (await this.#grid.expandRows(this.#collapsedPaths)) this.clear();
   }
 
-  #collapse(): void {
-    this.#grid.collapseRows(this.#expanded);
+  #collapseRows(): void {
+    this.#grid.collapseRows(this.#expandedPaths);
     this.clear();
   }
 
   get #canDrill(): boolean {
-    return this.#rows.every(({ leaf }) => leaf !== true) && this.#grid.areSelectionsInSamePath();
+    return this.#rows.every(({ leaf }) => leaf !== true) && this.#grid.haveSelectedRowsSameParent();
   }
 
   get #rows(): readonly GridRow[] {
     return this.#grid.getSelectedRows();
   }
 
-  get #expanded(): readonly MemberPath[] {
-    return pathsOf(this.#rows.filter(({ isExpanded }) => isExpanded));
+  get #expandedPaths(): readonly MemberPath[] {
+    return listPaths(this.#rows.filter(({ isExpanded }) => isExpanded));
   }
 
-  get #collapsed(): readonly MemberPath[] {
-    return pathsOf(this.#rows.filter(({ isExpanded, leaf }) => !isExpanded && leaf !== true));
+  get #collapsedPaths(): readonly MemberPath[] {
+    return listPaths(this.#rows.filter(({ isExpanded, leaf }) => !isExpanded && leaf !== true));
   }
 }
 
-function pathsOf(rows: readonly GridRow[]): readonly MemberPath[] {
+function listPaths(rows: readonly GridRow[]): readonly MemberPath[] {
   return rows.map(({ path }) => decodePath(path)).filter((path) => path !== undefined);
 }

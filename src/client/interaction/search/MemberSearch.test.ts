@@ -11,7 +11,7 @@ import { MemberCard } from "../member/MemberCard.ts";
 import { describeBreadcrumb } from "../path/breadcrumb.ts";
 import { WidgetCard } from "../widget/WidgetCard.ts";
 import { MemberSearch } from "./MemberSearch.ts";
-import { filterSearchPurpose, widgetSearchPurpose } from "./purposes.ts";
+import { createFilterSearchPurpose, createWidgetSearchPurpose } from "./SearchPurpose.ts";
 
 const AT = { x: 0, y: 0 };
 /** The ids of two widgets: a chart of regions, and a grid of products. */
@@ -41,7 +41,7 @@ async function open(id: number, dataSet: number = DATA_SET.standard, name = "Sal
     editFilter: () => {
       const [step] = describeBreadcrumb(widget, dashboard);
       const edit = step?.commands.find(({ id: command }) => command === "edit");
-      dashboard.events.fireEvent("membersearch", widget, AT, edit?.search?.filter);
+      dashboard.events.fireEvent("membersearch", widget, AT, edit?.searchOptions?.filter);
       const search = dashboard.interaction.findOpenCard(MemberSearch);
       if (!search) throw new Error("No search opened.");
       return search;
@@ -85,7 +85,7 @@ test("tapping a found member scrolls the widget to it, and later requests don't 
   await dashboard.update(widget);
   const opened = await search();
   await enter(opened, "hand tow");
-  opened.picker.tap(memberIn(opened, "Hand Towel"));
+  opened.picker.handleTap(memberIn(opened, "Hand Towel"));
   await waitForAnswers();
   expect(opened.panel.isOpen).toBe(false);
   expect(parameters()).toMatchObject({
@@ -108,7 +108,7 @@ test.each([
   async ({ id, name, expected }) => {
     const opened = await open(id, DATA_SET.standard, name);
     const search = await opened.search();
-    search.picker.tap(memberIn(search, "France"));
+    search.picker.handleTap(memberIn(search, "France"));
     await waitForAnswers();
     expect(markedIn(opened)).toEqual(expected);
     await opened.dashboard.update(opened.widget);
@@ -120,14 +120,15 @@ test("a chart that was scrolled to a member starts with the largest ones when it
   const { dashboard, search, widget } = await open(PRODUCTS);
   const turn = async (mode: "grid" | "chart") => {
     dashboard.events.fireEvent("widgettap", widget, AT);
-    await dashboard.interaction.findOpenCard(WidgetCard)?.onItemTapped(mode);
+    await dashboard.interaction.findOpenCard(WidgetCard)?.runMenuItem(mode);
   };
-  const shown = () => dashboard.contentOf(widget, ChartContent).options.xAxis?.[0]?.categories;
+  const shown = () =>
+    dashboard.contentOf(widget, ChartContent).preparedChart.xAxis?.[0]?.categories;
   await turn("chart");
   const largest = shown();
   const opened = await search();
   await enter(opened, "nougat");
-  opened.picker.tap(memberIn(opened, "Nougat"));
+  opened.picker.handleTap(memberIn(opened, "Nougat"));
   await waitForAnswers();
   expect(shown()).toContain("Nougat");
   await turn("grid");
@@ -139,19 +140,19 @@ test("on a map, tapping a found member opens its card, and the map can still be 
   const { dashboard, search, widget } = await open(1, DATA_SET.standard, "Map of the Stores");
   const opened = await search();
   await enter(opened, "benelux");
-  opened.picker.tap(memberIn(opened, "Benelux"));
+  opened.picker.handleTap(memberIn(opened, "Benelux"));
   await waitForAnswers();
   const card = dashboard.interaction.findOpenCard(MemberCard);
-  expect(card?.figures[0]?.figures[0]).toMatchObject({ value: "Benelux", isMain: true });
+  expect(card?.figureGroups[0]?.figures[0]).toMatchObject({ value: "Benelux", isMain: true });
   expect(card?.actions.map(({ id }) => id)).toContain("drilldown");
 
   dashboard.events.fireEvent("widgettap", widget, AT);
   const menu = () => dashboard.interaction.findOpenCard(WidgetCard)?.menu;
   expect(menu()?.items.map(({ id }) => id)).not.toContain("chart");
-  await menu()?.onItemTapped("grid");
+  await menu()?.runItem("grid");
   expect(viewOf(widget)).toEqual({ view: "grid" });
   expect(widget.swapGrid).toMatchObject({ records: expect.arrayContaining([expect.anything()]) });
-  await menu()?.onItemTapped("chart");
+  await menu()?.runItem("chart");
   expect(viewOf(widget)).toEqual({ view: "geowidget" });
 });
 
@@ -164,11 +165,11 @@ test.each([
     const { dashboard, search } = await open(id, DATA_SET.standard, "Where We Grow");
     const opened = await search();
     await enter(opened, name);
-    opened.picker.tap(memberIn(opened, name));
+    opened.picker.handleTap(memberIn(opened, name));
     await waitForAnswers();
     const told = dashboard.interaction
       .findOpenCard(MemberCard)
-      ?.figures.flatMap((group) => group.figures);
+      ?.figureGroups.flatMap((group) => group.figures);
     expect(told?.map(({ value }) => value)).toEqual(expect.arrayContaining([name, ...figures]));
   },
 );
@@ -177,7 +178,7 @@ test("members stay pinned until the user unpins all", async () => {
   const opened = await open(REGIONS);
   const { parameters, search } = opened;
   const first = await search();
-  for (const name of ["Benelux", "France"]) first.picker.toggle(memberIn(first, name));
+  for (const name of ["Benelux", "France"]) first.picker.toggleSelected(memberIn(first, name));
   expect(first.submitText).toBe("Pin");
   await first.panel.apply();
   expect(parameters()).toMatchObject({ searchedMembersByKeyDimension: { "1 1": ["R-2", "R-5"] } });
@@ -194,7 +195,7 @@ test("members stay pinned until the user unpins all", async () => {
 test("if the server refuses a selection, the search stays open with it, and it isn't sent later", async () => {
   const { app, dashboard, parameters, search, server, widget } = await open(REGIONS);
   const opened = await search();
-  opened.picker.toggle(memberIn(opened, "Benelux"));
+  opened.picker.toggleSelected(memberIn(opened, "Benelux"));
   server.fail("dashboard/update", { status: 500 });
   await opened.panel.apply();
   expect([opened.panel.isOpen, opened.isChanged]).toEqual([true, true]);
@@ -217,7 +218,7 @@ test("a search finds special characters, and can be repeated after a failure", a
   server.fail("dashboard/update", { status: 500 });
   expect(await enter(opened, "towel")).toEqual([]);
   const { list } = opened.picker;
-  expect([list.isLoading, list.failure, app.messages.box]).toEqual([
+  expect([list.isLoading, list.failureMessage, app.messages.box]).toEqual([
     false,
     expect.any(String),
     undefined,
@@ -236,7 +237,7 @@ test("a search finds special characters, and can be repeated after a failure", a
     isBeginsWith: "true",
     isCaseSensitive: "true",
   });
-  expect(opened.picker.list.members.map(opened.picker.textOf)).toEqual(["P-092"]);
+  expect(opened.picker.list.members.map(opened.picker.displayNameOf)).toEqual(["P-092"]);
 });
 
 test("the user can select other members for a filter in the path", async () => {
@@ -247,8 +248,8 @@ test("the user can select other members for a filter in the path", async () => {
   await waitForAnswers();
   const { picker } = search;
   expect([picker.title, picker.selection.members]).toMatchObject(["Region", [{ name: "Benelux" }]]);
-  picker.tap(memberIn(search, "Benelux"));
-  picker.tap(memberIn(search, "France"));
+  picker.handleTap(memberIn(search, "Benelux"));
+  picker.handleTap(memberIn(search, "France"));
   await search.panel.apply();
   expect(parameters()).toMatchObject({
     downLevels: [drill, { action: "applyselections", filterItem: { memberHostCodes: ["R-5"] } }],
@@ -260,7 +261,7 @@ test.each(["Avg", "Durchschn.", "平均"])(
   "a filter recognises the average of all members, which the server calls %s",
   async (hostCode) => {
     const { dashboard } = await open(REGIONS);
-    const { downLevel } = filterSearchPurpose({}, dashboard, false).choose([
+    const { downLevel } = createFilterSearchPurpose({}, dashboard, false).createUpdate([
       { hostCode, name: "" },
     ]);
     expect(downLevel).toMatchObject({
@@ -275,7 +276,9 @@ test("a search in a widget for single members starts with the visible one, or wi
     const viewerPath = { viewerPathItems: [{ isByPathItem: true, hostCodes: [hostCode] }] };
     const chartProperties = { isSingleMemberWidget: true };
     const widget = new Widget({ id: 1, chartProperties, gridProperties: {}, viewerPath });
-    return widgetSearchPurpose(widget, dashboard, {}).selected?.map((member) => member.hostCode);
+    return createWidgetSearchPurpose(widget, dashboard, {}).selected?.map(
+      (member) => member.hostCode,
+    );
   };
   expect(selectedOf("R-2")).toEqual(["R-2"]);
   expect(selectedOf("*****ALL MEMBERS*****")).toEqual([]);
@@ -288,7 +291,9 @@ test("if several filters are for the same key, the path changes the one that it 
   const items = ["one", "other"].map((identifier) => ({ ...about, identifier, members }));
   dashboard.filters = items.map((item) => new Filter(item));
   const cork = { hostCode: "S-02", name: "Cork" };
-  const { filters = [] } = filterSearchPurpose(items[1] ?? {}, dashboard, false).choose([cork]);
+  const { filters = [] } = createFilterSearchPurpose(items[1] ?? {}, dashboard, false).createUpdate(
+    [cork],
+  );
   expect(filters.map(({ chosenMembers }) => chosenMembers[0]?.value)).toEqual(["S-01", "S-02"]);
 });
 
@@ -298,7 +303,7 @@ test("members selected before the search has loaded are added to those of the fi
   await dashboard.update(widget, { downLevel: drill });
   const search = editFilter();
   await enter(search, "france");
-  search.picker.tap(memberIn(search, "France"));
+  search.picker.handleTap(memberIn(search, "France"));
   server.fail("dashboard/update");
   await search.panel.apply();
   expect([search.panel.isOpen, app.messages.box !== undefined]).toEqual([true, true]);
@@ -312,7 +317,7 @@ test("pinning members in a grid doesn't switch it to a chart, even if the server
   widget.properties = { ...widget.properties, mode: "grid" };
   const opened = await search();
   const [first] = opened.picker.list.members;
-  if (first) opened.picker.toggle(first);
+  if (first) opened.picker.toggleSelected(first);
   const { chart, id } = widget;
   const body = { widgets: [{ id, chart, properties: { mode: "chart" } }] };
   server.fail("dashboard/update", { status: 200, body });

@@ -3,10 +3,10 @@ import { readList, readObject, readTextOrNumber } from "../../../shared/core/rea
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
-import { chartKindOf } from "../../chart-widgets/preparation/chartKinds.ts";
+import { findChartKind } from "../../chart-widgets/preparation/chartKinds.ts";
 import type { Answer, RequestFields } from "../../connection/Connection.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
-import { loadAllChosenMembers } from "../../member-picker/loadAllChosenMembers.ts";
+import { loadAllSelectedMembers } from "../../member-picker/loadAllSelectedMembers.ts";
 import type { Member, MemberPage, MemberRequest } from "../../member-picker/MemberList.ts";
 import { MemberPicker } from "../../member-picker/MemberPicker.ts";
 import { ALL_MEMBERS } from "../../widgets/Filter.ts";
@@ -15,7 +15,7 @@ import type { Widget } from "../../widgets/Widget.ts";
 import type { Anchor } from "../../widgets/WidgetHost.ts";
 import { widgetTypeOf } from "../../widgets/widgetTypes.ts";
 import type { InteractionCard } from "../Interaction.ts";
-import { isAverage, type SearchPurpose } from "./purposes.ts";
+import { isAverageOfAllMembers, type SearchPurpose } from "./SearchPurpose.ts";
 
 const MAX_RESULTS = 1000;
 
@@ -24,7 +24,7 @@ interface SearchAnswer {
   readonly selectedMemberResults?: unknown;
 }
 
-interface Place {
+interface CardPlacement {
   readonly anchor: Anchor;
   /** The panel of the card in which the search is a page. By default, the search has its own card. */
   readonly panel?: Panel;
@@ -47,7 +47,7 @@ export class MemberSearch implements InteractionCard, PanelPage {
     dashboard: Dashboard,
     widget: Widget,
     purpose: SearchPurpose,
-    { anchor, panel }: Place,
+    { anchor, panel }: CardPlacement,
   ) {
     this.#app = app;
     this.#dashboard = dashboard;
@@ -56,10 +56,10 @@ export class MemberSearch implements InteractionCard, PanelPage {
     this.anchor = anchor;
     this.picker = new MemberPicker(() => app.texts, {
       ...purpose,
-      loadMembers: (question, signal) => this.#requestMembers(question, signal),
+      loadMembers: (request, signal) => this.#requestMembers(request, signal),
       canClear: true,
-      standsAlone: (member) => isAverage(member, app.texts),
-      onGoTo: purpose.canGoTo ? (member) => void this.goToMember(member) : undefined,
+      mustBeSelectedAlone: (member) => isAverageOfAllMembers(member, app.texts),
+      onOpenMember: purpose.canGoTo ? (member) => void this.goToMember(member) : undefined,
     });
     observeFields(this, { panel: false });
     this.panel = panel ?? new Panel(this);
@@ -72,33 +72,33 @@ export class MemberSearch implements InteractionCard, PanelPage {
 
   /** Asks the user before changes are discarded, because a tap beside the card is often a mistake. */
   get onDismiss(): "wait" | (() => Promise<boolean>) {
-    return this.isChanged ? this.#app.messages.askToDiscard : "wait";
+    return this.isChanged ? this.#app.messages.confirmDiscard : "wait";
   }
 
   /** Undefined if the user can see the members, but not change them. */
   get submitText(): string | undefined {
     const { clearText, isReadOnly, submitText } = this.#purpose;
     if (isReadOnly) return undefined;
-    const { members, wasEmpty } = this.picker.selection;
-    return members.length === 0 && !wasEmpty ? (clearText ?? submitText) : submitText;
+    const { members, wasInitiallyEmpty } = this.picker.selection;
+    return members.length === 0 && !wasInitiallyEmpty ? (clearText ?? submitText) : submitText;
   }
 
   get canSubmit(): boolean {
-    const { members, wasEmpty } = this.picker.selection;
-    return members.length > 0 || !wasEmpty;
+    const { members, wasInitiallyEmpty } = this.picker.selection;
+    return members.length > 0 || !wasInitiallyEmpty;
   }
 
   async apply(): Promise<boolean> {
-    if (!(await loadAllChosenMembers(this.#app, [this.picker]))) return false;
-    const { fields, ...update } = this.#purpose.choose(this.picker.selection.members);
+    if (!(await loadAllSelectedMembers(this.#app, [this.picker]))) return false;
+    const { fields, ...update } = this.#purpose.createUpdate(this.picker.selection.members);
     const widget = this.#dashboard.findCurrentWidget(this.widget);
     // The widget's chart and grid must both be loaded again, including the one that is hidden. If a server
-    // doesn't send these fields (strict: `leaveOutAge`), both count as outdated already.
+    // doesn't send these fields (strict: `leaveOutDirtyFlags`), both count as outdated already.
     if (widget.chartDirty === false) widget.chartDirty = true;
     if (widget.gridDirty === false) widget.gridDirty = true;
     return this.#dashboard.update(widget, {
       ...update,
-      fields: { ...this.#baseFields, filterItem: "", ...fields },
+      fields: { ...this.#commonFields, filterItem: "", ...fields },
     });
   }
 
@@ -116,18 +116,22 @@ export class MemberSearch implements InteractionCard, PanelPage {
       await this.panel.apply();
       if (this.panel.isOpen) return;
     }
-    if (this.#isOnMap || this.#chart?.alwaysShowsAllMembers) return this.#openMemberCard(member);
+    if (this.#isMapVisible || this.#chart?.alwaysShowsAllMembers)
+      return this.#openMemberCard(member);
     const isDone = await this.#dashboard.update(this.widget, {
       parameters: { searchedMembersByKeyDimension: {} },
-      once: { goToHostcode: hostCode, goToKeyDimension: this.widget.context?.selectedFirstBy },
+      oneTimeParameters: {
+        goToHostcode: hostCode,
+        goToKeyDimension: this.widget.context?.selectedFirstBy,
+      },
       fields: { fullWidgetRefresh: false },
-      merge: { isGoto: true },
+      mergeOptions: { showsSearchedMember: true },
     });
     if (isDone) this.panel.close();
   }
 
   /** Whether the widget shows a map, which can't scroll to a member. */
-  get #isOnMap(): boolean {
+  get #isMapVisible(): boolean {
     const shown = viewOf(this.widget);
     return (
       widgetTypeOf(this.widget).isMap === true && typeof shown === "object" && shown.view !== "grid"
@@ -136,7 +140,7 @@ export class MemberSearch implements InteractionCard, PanelPage {
 
   get #chart(): ChartContent | undefined {
     const shown = viewOf(this.widget);
-    const isChart = typeof shown === "object" && chartKindOf(shown.view) !== undefined;
+    const isChart = typeof shown === "object" && findChartKind(shown.view) !== undefined;
     return isChart ? this.#dashboard.contentOf(this.widget, ChartContent) : undefined;
   }
 
@@ -150,7 +154,7 @@ export class MemberSearch implements InteractionCard, PanelPage {
     this.#dashboard.events.fireEvent("membertap", this.widget, member, this.anchor);
   }
 
-  get #baseFields(): RequestFields {
+  get #commonFields(): RequestFields {
     const mode = this.widget.properties?.mode || "other";
     return {
       includeFilters: false,
@@ -159,12 +163,12 @@ export class MemberSearch implements InteractionCard, PanelPage {
     };
   }
 
-  async #requestMembers(question: MemberRequest, signal: AbortSignal): Promise<Answer<MemberPage>> {
-    const { settings, text } = question;
+  async #requestMembers(request: MemberRequest, signal: AbortSignal): Promise<Answer<MemberPage>> {
+    const { settings, text } = request;
     const { filterItem } = this.#purpose;
     const answer = await this.#dashboard.requestData<SearchAnswer>(
       {
-        ...this.#baseFields,
+        ...this.#commonFields,
         widgetId: Number(filterItem?.widgetId ?? this.widget.id),
         filterItem: filterItem ? JSON.stringify(filterItem) : "",
         memberSearchText: text,
@@ -176,29 +180,29 @@ export class MemberSearch implements InteractionCard, PanelPage {
     );
     if (!answer.ok) return answer;
     const { memberSearchResults, selectedMemberResults } = answer.data ?? {};
-    const members = readMembers(memberSearchResults) ?? [];
+    const members = readNamedMembers(memberSearchResults) ?? [];
     // Some servers don't send the selected members when the user searches for a text (strict:
-    // `leaveOutChosen`).
-    const selected = readMembers(selectedMemberResults);
+    // `leaveOutSelectedMembers`).
+    const selected = readNamedMembers(selectedMemberResults);
     return { ok: true, data: { members, ...(selected && { selected }) } };
   }
 }
 
 /** Whether the user can search for members by which the widget is grouped. */
-export function isSearchAllowed(widget: Widget, { disabled, features, isReadOnly }: Dashboard) {
-  const by = widget.firstBy;
+export function canSearchMembers(widget: Widget, { disabled, features, isReadOnly }: Dashboard) {
+  const groupBy = widget.firstBy;
   const hasFeature = features.hasFeature("widgetMemberSearch");
-  if (!by || !hasFeature || isReadOnly || disabled.search) return false;
-  if (typeof by.collectionId === "string") return false;
-  return !(features.hasFeature("newBreadcrumb") && widget.isSingleMember);
+  if (!groupBy || !hasFeature || isReadOnly || disabled.search) return false;
+  if (typeof groupBy.collectionId === "string") return false;
+  return !(features.hasFeature("newBreadcrumb") && widget.showsSingleMember);
 }
 
-const readFound = readList(
+const readFoundMembers = readList(
   readObject({ hostCode: readTextOrNumber, name: readTextOrNumber }, "hostCode"),
 );
 
-function readMembers(given: unknown): readonly Member[] | undefined {
-  return readFound(given)
+function readNamedMembers(data: unknown): readonly Member[] | undefined {
+  return readFoundMembers(data)
     ?.filter(({ hostCode }) => hostCode !== ALL_MEMBERS)
     .map(({ hostCode, name }) => ({ hostCode, name: name || `[${hostCode}]` }));
 }

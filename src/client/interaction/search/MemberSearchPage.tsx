@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { Button } from "../../../shared/ui/Button.tsx";
-import { PanelBar } from "../../../shared/ui/panel/PanelParts.tsx";
+import { PanelButtons } from "../../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
 import { usePanelPage } from "../../../shared/ui/panel/panelPage.ts";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
@@ -15,7 +15,7 @@ export const MemberSearchPage = observer(function MemberSearchPage(props: {
   const texts = useTexts();
   return (
     <MemberPickerView picker={picker}>
-      <PanelBar>
+      <PanelButtons>
         <Button className="cancelBtn" data-item-id="cancelBtn" onPress={panel.cancel}>
           {texts.IDS_BTN_CANCEL_C}
         </Button>
@@ -30,7 +30,7 @@ export const MemberSearchPage = observer(function MemberSearchPage(props: {
             {submitText}
           </Button>
         )}
-      </PanelBar>
+      </PanelButtons>
     </MemberPickerView>
   );
 });

@@ -6,20 +6,20 @@ import { IconButton } from "../../../shared/ui/Icon.tsx";
 import type { ToolbarSelection } from "./ToolbarSelection.ts";
 
 type Props = {
-  choice: ToolbarSelection;
+  selection: ToolbarSelection;
   /** Drawn before the actions. */
   children?: ReactNode;
 };
 
 /** Replaces the dashboard's toolbar while rows or dates are selected. */
-export const SelectionToolbar = observer(function ChoiceToolbar({ choice, children }: Props) {
-  const { actions, backId, clear, countText, title } = choice;
+export const SelectionToolbar = observer(function SelectionToolbar({ selection, children }: Props) {
+  const { actions, backButtonId, clear, countText, title } = selection;
   return (
     <SelectionBar
       className="page-bar"
       title={title}
       count={countText}
-      backId={backId}
+      backId={backButtonId}
       onBack={clear}
     >
       {children}

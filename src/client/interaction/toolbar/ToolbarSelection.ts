@@ -1,5 +1,5 @@
 import type { Widget } from "../../widgets/Widget.ts";
-import type { ToolbarState } from "./toolbarStates.ts";
+import type { SelectionKind } from "./disabledDuringSelection.ts";
 
 interface SelectionAction {
   readonly id: string;
@@ -12,7 +12,7 @@ interface SelectionAction {
 
 /** Several rows or dates that the user has selected in a dashboard, and the commands for them. */
 export interface ToolbarSelection {
-  readonly state: Exclude<ToolbarState, "none">;
+  readonly kind: Exclude<SelectionKind, "none">;
   /** The toolbar is visible while this is not 0. */
   readonly count: number;
   /**
@@ -24,7 +24,7 @@ export interface ToolbarSelection {
   readonly title?: string;
   /** The count as a text for the toolbar, such as "Selected (3)". */
   readonly countText: string;
-  readonly backId: string;
+  readonly backButtonId: string;
   readonly actions: readonly SelectionAction[];
   clear(): void;
 }

@@ -4,11 +4,11 @@ import type { Texts } from "../../../shared/text/texts.ts";
 import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import { withoutEmptyFields } from "./describeWidget.ts";
+import { withoutEmptyFields } from "./listWidgetSettings.ts";
 import { readTooltipData } from "./tooltipData.ts";
 
-const NAMES = ["date1", "date2", "date3", "date4"] as const;
-type DateName = (typeof NAMES)[number];
+const DATE_NAMES = ["date1", "date2", "date3", "date4"] as const;
+type DateName = (typeof DATE_NAMES)[number];
 type Dates = { readonly [Name in DateName]: Day };
 
 const LABELS = {
@@ -24,29 +24,38 @@ export class DateForm implements PanelPage {
   readonly #widget: Widget;
   readonly name = "dateForm";
   readonly onBack = "apply";
-  readonly #given: Dates;
+  readonly #originalDates: Dates;
   /** Each date is a text such as "2026-03-02", or empty. */
   dates: Dates;
 
   constructor(dashboard: Dashboard, widget: Widget) {
     this.#dashboard = dashboard;
     this.#widget = widget;
-    const [now, before] = readTooltipData(widget.tooltipData)?.dateRanges ?? [];
-    const given = [now?.startDate, now?.endDate, before?.startDate, before?.endDate];
-    const [date1 = "", date2 = "", date3 = "", date4 = ""] = given.map(readDay);
-    this.#given = { date1, date2, date3, date4 };
-    this.dates = this.#given;
+    const [currentRange, previousRange] = readTooltipData(widget.tooltipData)?.dateRanges ?? [];
+    const serverDates = [
+      currentRange?.startDate,
+      currentRange?.endDate,
+      previousRange?.startDate,
+      previousRange?.endDate,
+    ];
+    const [date1 = "", date2 = "", date3 = "", date4 = ""] = serverDates.map(readDay);
+    this.#originalDates = { date1, date2, date3, date4 };
+    this.dates = this.#originalDates;
     observeFields(this);
   }
 
   /** Leaves out the second range if the widget doesn't compare dates. */
   get fields(): readonly { name: DateName; label: keyof Texts }[] {
-    const fields = NAMES.map((name) => ({ name, label: LABELS[name], value: this.#given[name] }));
+    const fields = DATE_NAMES.map((name) => ({
+      name,
+      label: LABELS[name],
+      value: this.#originalDates[name],
+    }));
     return withoutEmptyFields(fields);
   }
 
   get isChanged(): boolean {
-    return NAMES.some((name) => this.dates[name] !== this.#given[name]);
+    return DATE_NAMES.some((name) => this.dates[name] !== this.#originalDates[name]);
   }
 
   setDate(name: DateName, value: string): void {

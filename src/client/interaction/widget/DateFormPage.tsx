@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { TextField } from "../../../shared/ui/fields/TextField.tsx";
 import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
-import { PanelBar, PanelFields } from "../../../shared/ui/panel/PanelParts.tsx";
+import { PanelButtons, PanelFields } from "../../../shared/ui/panel/PanelParts.tsx";
 import { usePanelPage } from "../../../shared/ui/panel/panelPage.ts";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { DateForm } from "./DateForm.ts";
@@ -26,7 +26,7 @@ export const DateFormPage = observer(function DateFormPage({ form }: { form: Dat
           />
         ))}
       </PanelFields>
-      <PanelBar>
+      <PanelButtons>
         <Button data-item-id="cancelDates" onPress={panel.cancel}>
           {texts.IDS_BTN_CANCEL_L}
         </Button>
@@ -37,7 +37,7 @@ export const DateFormPage = observer(function DateFormPage({ form }: { form: Dat
         >
           {texts.IDS_BTN_SAVE_S}
         </Button>
-      </PanelBar>
+      </PanelButtons>
     </>
   );
 });

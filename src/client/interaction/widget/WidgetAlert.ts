@@ -7,7 +7,7 @@ import type { App } from "../../app/App.ts";
 /** The alert from which the user has opened the dashboard. */
 export class WidgetAlert {
   readonly #app: App;
-  readonly #formula: unknown;
+  readonly #criteriaFormula: unknown;
   readonly #closed: AbortSignal;
   readonly widgetId: number;
   readonly jobName: string;
@@ -18,7 +18,7 @@ export class WidgetAlert {
 
   constructor(app: App, alert: JsonObject, closed: AbortSignal) {
     this.#app = app;
-    this.#formula = alert.criteriaFormula;
+    this.#criteriaFormula = alert.criteriaFormula;
     this.#closed = closed;
     this.widgetId = Number(alert.id);
     this.jobName = readTextOrNumber(alert.jobName) ?? "";
@@ -31,11 +31,11 @@ export class WidgetAlert {
    * Converts the rule to text, unless that is already done. After a failure, the next card that opens tries
    * again.
    */
-  readonly convertCriteriaFormula = shareRunningCall(async () => {
-    if (this.criteria !== "" || !this.#formula) return;
+  readonly loadCriteria = shareRunningCall(async () => {
+    if (this.criteria !== "" || !this.#criteriaFormula) return;
     const { connection, messages, texts } = this.#app;
     const answer = await connection.requestService("api/rules/formulas?to=readableText&from=ast", {
-      json: this.#formula,
+      json: this.#criteriaFormula,
       mask: false,
       isRepeatable: true,
       signal: this.#closed,

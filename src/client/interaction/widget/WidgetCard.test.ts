@@ -5,6 +5,7 @@ import { startClient } from "../../../../tests/startClient.ts";
 import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import { routeTo } from "../../app/links/Links.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import type { DashboardReference } from "../../dashboard/DashboardReference.ts";
 import {
   chart,
   dashboard as sample,
@@ -12,9 +13,8 @@ import {
   waitForAnswers,
   widgetOf,
 } from "../../dashboard/dashboardFixture.ts";
-import type { DashboardReference } from "../../dashboard/references.ts";
 import { FilterPanel } from "../../filters/FilterPanel.ts";
-import { GroupsDialog } from "../../widget-dialogs/groups/GroupsDialog.ts";
+import { GroupByDialog } from "../../widget-dialogs/groups/GroupByDialog.ts";
 import { DateForm } from "./DateForm.ts";
 import { WidgetCard } from "./WidgetCard.ts";
 
@@ -53,7 +53,7 @@ const stepsOf = (fields: { readonly widgets?: string } | undefined, id = REGIONS
 };
 
 function choose(card: ReturnType<typeof openCard>, value: string): void {
-  const option = card.chartTypes?.data.find((each) => each.value === value);
+  const option = card.chartTypes?.options.find((each) => each.value === value);
   if (!option) throw new Error(`There is no chart type ${value}.`);
   card.chartTypes?.openList();
   card.chartTypes?.choose(option);
@@ -115,9 +115,9 @@ test.each([
     const { app, dashboard, server, updates } = await openOverview();
     const card = openCard(dashboard);
     choose(card, "bar");
-    card.openGroups();
+    card.openGroupsEditor();
     const { page } = card.panel;
-    if (!(page instanceof GroupsDialog)) throw new Error("The groups did not open.");
+    if (!(page instanceof GroupByDialog)) throw new Error("The groups did not open.");
     const store = page.rows.find(({ displayText }) => displayText === "Store");
     const properties = { mode: "chart", showChartType: "bar" };
     const widgets = [{ id: REGIONS, type: "trend", chart: {}, properties }];
@@ -155,7 +155,7 @@ test("switching between chart and grid requests only what is missing or outdated
   const { dashboard, updates } = await openOverview();
   const { widget } = openCard(dashboard);
   const turn = async (mode: "grid" | "chart") => {
-    await openCard(dashboard).onItemTapped(mode);
+    await openCard(dashboard).runMenuItem(mode);
     expect(widget.properties?.mode).toBe(mode);
   };
   await turn("grid");
@@ -174,7 +174,7 @@ test("switching between chart and grid requests only what is missing or outdated
 test("if the server doesn't send whether data is outdated, each switch requests it again", async () => {
   const { dashboard, updates } = await openOverview(OVERVIEW, { dataSet: DATA_SET.strict });
   for (const mode of ["grid", "chart", "grid"] as const) {
-    await openCard(dashboard).onItemTapped(mode);
+    await openCard(dashboard).runMenuItem(mode);
     expect(widgetOf(dashboard, REGIONS).properties?.mode).toBe(mode);
   }
   expect(updates()).toHaveLength(3);
@@ -182,11 +182,11 @@ test("if the server doesn't send whether data is outdated, each switch requests 
 
 test("switching back to a chart on the next day shows the new dates", async () => {
   const server = new SampleServer();
-  server.startDay("2026-12-07");
+  server.setToday("2026-12-07");
   const { dashboard } = await openOverview(OVERVIEW, { server });
-  server.startDay("2026-12-08");
-  await openCard(dashboard).onItemTapped("grid");
-  await openCard(dashboard).onItemTapped("chart");
+  server.setToday("2026-12-08");
+  await openCard(dashboard).runMenuItem("grid");
+  await openCard(dashboard).runMenuItem("chart");
   const opened = await openOverview(OVERVIEW, { server });
   const [turned, present] = [dashboard, opened.dashboard].map((each) => widgetOf(each, REGIONS));
   expect(turned?.tooltipData).toEqual(present?.tooltipData);
@@ -196,19 +196,19 @@ test("switching back to a chart on the next day shows the new dates", async () =
 test("if the server has sent only the headers of a grid, switching to the grid requests its rows", async () => {
   const { open, updates } = await startDashboards();
   const figures = { chart: {}, swapGrid: { rows: {} }, gridDirty: false };
-  await openCard(await open(sample({ widgets: [chart(REGIONS, figures)] }))).onItemTapped("grid");
+  await openCard(await open(sample({ widgets: [chart(REGIONS, figures)] }))).runMenuItem("grid");
   expect(updates()).toHaveLength(1);
 });
 
 test("a late answer to an earlier request doesn't switch a grid back to its chart", async () => {
   const { dashboard, server, updates } = await openOverview();
   const { widget } = openCard(dashboard);
-  await openCard(dashboard).onItemTapped("grid");
-  await openCard(dashboard).onItemTapped("chart");
+  await openCard(dashboard).runMenuItem("grid");
+  await openCard(dashboard).runMenuItem("chart");
   server.delay("dashboard/update", 100, 1);
   const refresh = dashboard.update(widget);
   await expect.poll(() => updates().length).toBe(2);
-  await openCard(dashboard).onItemTapped("grid");
+  await openCard(dashboard).runMenuItem("grid");
   await refresh;
   expect(widget.properties?.mode).toBe("grid");
 });
@@ -217,7 +217,7 @@ test("if the server refuses the grid, the widget still shows the chart", async (
   const { dashboard, server, updates } = await openOverview();
   const card = openCard(dashboard);
   server.fail("dashboard/update", { status: 500 });
-  await card.onItemTapped("grid");
+  await card.runMenuItem("grid");
   expect(card.widget.properties?.mode).toBe("chart");
   await dashboard.update(card.widget);
   expect(stepsOf(updates()[1])?.mode).toBeUndefined();
@@ -228,7 +228,7 @@ test("a changed chart type is also applied when the user taps a menu item", asyn
   const { dashboard } = await openOverview();
   const card = openCard(dashboard);
   choose(card, "bar");
-  await card.onItemTapped("grid");
+  await card.runMenuItem("grid");
   expect(card.widget.properties).toMatchObject({ mode: "grid", showChartType: "bar" });
 });
 
@@ -240,9 +240,9 @@ const dateFormOf = (page: PanelPage): DateForm => {
 test("new dates are sent to an older server as days, and change the figures", async () => {
   const { dashboard, server, updates } = await openOverview(undefined, { dataSet: DATA_SET.older });
   const card = openCard(dashboard);
-  const dates = card.lines.find(({ name }) => name === "startDate");
+  const dates = card.settings.find(({ name }) => name === "startDate");
   if (!dates) throw new Error("The card shows no dates.");
-  card.editorOf(dates)?.();
+  card.createEditorOpener(dates)?.();
   const form = dateFormOf(card.panel.page);
   expect(form.dates).toMatchObject({ date1: "2026-01-01", date2: "2026-12-20" });
   // The later day comes first.
@@ -260,14 +260,16 @@ test("new dates are sent to an older server as days, and change the figures", as
     thisDateRange: { item1: "2026-03-02T00:00:00", item2: "2026-04-12T00:00:00" },
   });
   expect(JSON.stringify(card.widget.chart?.series)).not.toBe(figures);
-  const [line] = openCard(dashboard).lines.filter(({ name }) => name === "startDate");
+  const [line] = openCard(dashboard).settings.filter(({ name }) => name === "startDate");
   expect(line?.value).toBe("2 Mar 2026 - 12 Apr 2026 (42 days)");
 });
 
 test("servers with date setups have no page for two date ranges", async () => {
   const { dashboard } = await openOverview();
   const card = openCard(dashboard);
-  const changeable = card.lines.filter((line) => card.editorOf(line)).map(({ name }) => name);
+  const changeable = card.settings
+    .filter((line) => card.createEditorOpener(line))
+    .map(({ name }) => name);
   expect(changeable).toEqual(["groupByBtn", "measuresField", "filtersBtn"]);
 });
 
@@ -290,12 +292,12 @@ test.each([
     const widgets = [chart(1, { properties: { showFiltersIcon: true }, tooltipData, filters })];
     const current = await open(sample({ widgets, preferences, ...rights }));
     const card = openCard(current);
-    const line = card.lines.find(({ name }) => name === "filtersBtn");
-    const edit = line && card.editorOf(line);
+    const line = card.settings.find(({ name }) => name === "filtersBtn");
+    const edit = line && card.createEditorOpener(line);
     edit?.();
     await waitForAnswers();
     expect(
-      current.interaction.findOpenCard(FilterPanel)?.choices.map(({ title }) => title),
+      current.interaction.findOpenCard(FilterPanel)?.editors.map(({ title }) => title),
     ).toEqual(isAllowed ? ["Store"] : undefined);
   },
 );
@@ -324,11 +326,11 @@ const modesOf = ({ widgets }: Dashboard) =>
 test("exploring a widget keeps its state, and the back button restores the dashboard", async () => {
   const { app, dashboard, device, server } = await openOverview();
   const card = openCard(dashboard);
-  await card.onItemTapped("grid");
+  await card.runMenuItem("grid");
   const sort = { item1: "ASCENDING", item2: "member", item3: "dataIndex" };
   await dashboard.update(card.widget, { parameters: { sort } });
   const modes = modesOf(dashboard);
-  await openCard(dashboard).onItemTapped("explore");
+  await openCard(dashboard).runMenuItem("explore");
   await waitForAnswers();
   const explored = app.dashboards.current as Dashboard;
   expect(explored.description.currentMode).toBe("explore");
@@ -356,7 +358,7 @@ test("a widget that is drawn by its own script can switch to its grid", async ()
   const changed = { ...customVisualizationOptions, showGrid: true };
   const answer = { ...properties, customVisualizationOptions: changed };
   prepare("update", { sid: "s1", widgets: [chart(1, { properties: answer })] });
-  await openCard(dashboard).onItemTapped("customviewgrid");
+  await openCard(dashboard).runMenuItem("customviewgrid");
   const [action] = JSON.parse(updates()[0]?.batchDashboardActionParams ?? "[]");
   expect(JSON.parse(action.properties)).toEqual({ customVisualizationOptions: changed });
   expect(openCard(dashboard).menu.items.map(({ id }) => id)).toContain("customview");

@@ -4,25 +4,25 @@ import { ListPicker } from "../../../shared/ui/choices/ListPicker.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
-import { canEditFilters } from "../../filters/canEditFilters.ts";
+import { canEditWidgetFilters } from "../../filters/canEditWidgetFilters.ts";
+import { supportsAdvancedMode } from "../../widget-dialogs/advancedMode.ts";
 import { DateDialog } from "../../widget-dialogs/dates/DateDialog.ts";
 import type { ListedSetup } from "../../widget-dialogs/dates/DateSetup.ts";
-import { GROUPS_FEATURE, GroupsDialog } from "../../widget-dialogs/groups/GroupsDialog.ts";
+import { GROUP_BYS_FEATURE, GroupByDialog } from "../../widget-dialogs/groups/GroupByDialog.ts";
 import { MeasuresDialog } from "../../widget-dialogs/measures/MeasuresDialog.ts";
-import { supportsAdvancedMode } from "../../widget-dialogs/rights.ts";
 import {
   batchUpdateFields,
-  propertiesUpdate,
+  propertiesUpdateAction,
 } from "../../widget-dialogs/settings/batchUpdateFields.ts";
-import { listChartTypes, rememberChartType } from "../../widget-dialogs/settings/chartTypes.ts";
+import { addChartTypeStep, listChartTypes } from "../../widget-dialogs/settings/chartTypes.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { Anchor } from "../../widgets/WidgetHost.ts";
 import type { InteractionCard } from "../Interaction.ts";
-import { isSearchAllowed, MemberSearch } from "../search/MemberSearch.ts";
-import { widgetSearchPurpose } from "../search/purposes.ts";
+import { canSearchMembers, MemberSearch } from "../search/MemberSearch.ts";
+import { createWidgetSearchPurpose } from "../search/SearchPurpose.ts";
 import { DateForm } from "./DateForm.ts";
 import { describeDateSetups } from "./dateSetups.ts";
-import { describeWidget, type Line } from "./describeWidget.ts";
+import { listWidgetSettings, type WidgetSetting } from "./listWidgetSettings.ts";
 import type { MenuItemId } from "./menuItems.ts";
 import { readTooltipData } from "./tooltipData.ts";
 import type { WidgetAlert } from "./WidgetAlert.ts";
@@ -46,7 +46,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
   /** Undefined if the user can't change the chart type. */
   readonly chartTypes: ListPicker | undefined;
   /** The chart type that was last sent to the server, or the original one. */
-  #appliedType: string | undefined;
+  #appliedChartType: string | undefined;
 
   constructor(app: App, dashboard: Dashboard, widget: Widget, anchor: Anchor) {
     this.#app = app;
@@ -55,10 +55,10 @@ export class WidgetCard implements InteractionCard, PanelPage {
     this.anchor = anchor;
     const { alert } = dashboard.interaction;
     this.alert = alert?.widgetId === widget.id ? alert : undefined;
-    void this.alert?.convertCriteriaFormula();
+    void this.alert?.loadCriteria();
     this.menu = new WidgetMenu(app, dashboard, widget);
     this.chartTypes = this.#makeChartTypePicker();
-    this.#appliedType = this.chartTypes?.selection?.value;
+    this.#appliedChartType = this.chartTypes?.selection?.value;
     observeFields(this);
   }
 
@@ -67,8 +67,8 @@ export class WidgetCard implements InteractionCard, PanelPage {
     return title || this.widget.title || this.#app.texts.IDS_BTN_SHOW_DETAILS_D;
   }
 
-  get lines(): readonly Line[] {
-    return describeWidget(this.widget, this.#app.texts, this.#hasDateSetups);
+  get settings(): readonly WidgetSetting[] {
+    return listWidgetSettings(this.widget, this.#app.texts, this.#hasDateSetups);
   }
 
   /** Only for servers with the feature `newDateSetup`. */
@@ -77,17 +77,17 @@ export class WidgetCard implements InteractionCard, PanelPage {
   }
 
   get isChanged(): boolean {
-    return this.chartTypes?.selection?.value !== this.#appliedType;
+    return this.chartTypes?.selection?.value !== this.#appliedChartType;
   }
 
   get canSearch(): boolean {
-    return isSearchAllowed(this.widget, this.#dashboard);
+    return canSearchMembers(this.widget, this.#dashboard);
   }
 
   openSearch(): void {
     const by = this.widget.firstBy;
     if (!by) return;
-    const purpose = widgetSearchPurpose(this.widget, this.#dashboard, by);
+    const purpose = createWidgetSearchPurpose(this.widget, this.#dashboard, by);
     const search = new MemberSearch(this.#app, this.#dashboard, this.widget, purpose, this);
     search.picker.header.openOrSubmitSearch();
     this.panel.show(search);
@@ -97,10 +97,11 @@ export class WidgetCard implements InteractionCard, PanelPage {
    * Returns a function that opens the editor of a setting. Returns undefined if the user can't change the
    * setting.
    */
-  editorOf({ name }: Line): (() => void) | undefined {
+  createEditorOpener({ name }: WidgetSetting): (() => void) | undefined {
     if (name === "filtersBtn") return this.#canChangeFilters ? this.openFilters : undefined;
-    if (name === "groupByBtn") return this.#canChangeGroups ? this.openGroups : undefined;
-    if (name === "measuresField") return this.#canChangeMeasures ? this.openMeasures : undefined;
+    if (name === "groupByBtn") return this.#canChangeGroups ? this.openGroupsEditor : undefined;
+    if (name === "measuresField")
+      return this.#canChangeMeasures ? this.openMeasuresEditor : undefined;
     const isDate = name === "startDate" || name === "endDate";
     if (!isDate || !this.#canChangeDates) return undefined;
     return () => this.panel.show(new DateForm(this.#dashboard, this.widget));
@@ -110,7 +111,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
    * Returns a function that opens the editor of a date setup. Returns undefined if the user can't change the
    * dates.
    */
-  editorOfSetup({ index }: ListedSetup): (() => void) | undefined {
+  createDateEditorOpener({ index }: ListedSetup): (() => void) | undefined {
     if (!this.#canChangeDates) return undefined;
     const { panel, widget } = this;
     return () => panel.show(new DateDialog(this.#app, this.#dashboard, widget, { panel, index }));
@@ -121,14 +122,14 @@ export class WidgetCard implements InteractionCard, PanelPage {
     this.#dashboard.interaction.openFilters({ widget: this.widget });
   }
 
-  openMeasures(): void {
+  openMeasuresEditor(): void {
     const { panel, widget } = this;
     panel.show(new MeasuresDialog(this.#app, this.#dashboard, widget, { panel }));
   }
 
-  openGroups(): void {
+  openGroupsEditor(): void {
     const { panel, widget } = this;
-    panel.show(new GroupsDialog(this.#app, this.#dashboard, widget, { panel }));
+    panel.show(new GroupByDialog(this.#app, this.#dashboard, widget, { panel }));
   }
 
   /**
@@ -140,10 +141,10 @@ export class WidgetCard implements InteractionCard, PanelPage {
     return this.panel.page === this || isApplied;
   }
 
-  async onItemTapped(id: MenuItemId): Promise<void> {
+  async runMenuItem(id: MenuItemId): Promise<void> {
     await this.#closeAndApply();
     this.#dashboard.interaction.knowledge.deselectMember();
-    await this.menu.onItemTapped(id);
+    await this.menu.runItem(id);
   }
 
   /** Also applies a changed chart type, like a tap beside the card. */
@@ -157,12 +158,14 @@ export class WidgetCard implements InteractionCard, PanelPage {
   }
 
   get #canChangeFilters(): boolean {
-    return this.widget.properties?.showFiltersIcon === true && canEditFilters(this.#dashboard);
+    return (
+      this.widget.properties?.showFiltersIcon === true && canEditWidgetFilters(this.#dashboard)
+    );
   }
 
   get #canChangeGroups(): boolean {
     const isFree = !this.#dashboard.isReadOnly && !this.#dashboard.disabled.drilling;
-    return isFree && supportsAdvancedMode(this.#dashboard, GROUPS_FEATURE);
+    return isFree && supportsAdvancedMode(this.#dashboard, GROUP_BYS_FEATURE);
   }
 
   get #canChangeMeasures(): boolean {
@@ -181,30 +184,30 @@ export class WidgetCard implements InteractionCard, PanelPage {
   #makeChartTypePicker(): ListPicker | undefined {
     const { texts } = this.#app;
     const { features, isReadOnly } = this.#dashboard;
-    const data = listChartTypes(this.#app, this.widget);
+    const options = listChartTypes(this.#app, this.widget);
     const canChange = features.hasFeature("supportsBatchDashboardPropertiesUpdate");
-    if (!canChange || isReadOnly || data.length === 0) return undefined;
+    if (!canChange || isReadOnly || options.length === 0) return undefined;
     return new ListPicker(this.panel, {
       name: "showChartTypePickerPanel",
       label: texts.GRAPH_VIEW,
-      data,
+      options,
       initialSelection: readTextOrNumber(this.widget.properties?.showChartType),
       onDismiss: "wait",
     });
   }
 
   async #applyChartType(): Promise<boolean> {
-    const { properties: before } = this.widget;
-    const chosen = this.chartTypes?.selection?.value;
-    const previous = this.#appliedType;
-    this.#appliedType = chosen;
-    const fields = batchUpdateFields(propertiesUpdate({ showChartType: chosen }));
+    const { properties: previousProperties } = this.widget;
+    const newType = this.chartTypes?.selection?.value;
+    const previousType = this.#appliedChartType;
+    this.#appliedChartType = newType;
+    const fields = batchUpdateFields(propertiesUpdateAction({ showChartType: newType }));
     const isDone = await this.#dashboard.update(this.widget, { fields });
     if (!isDone) {
-      this.#appliedType = previous;
+      this.#appliedChartType = previousType;
       return false;
     }
-    rememberChartType(this.#dashboard, this.widget, before);
+    addChartTypeStep(this.#dashboard, this.widget, previousProperties);
     return true;
   }
 }

@@ -5,10 +5,10 @@ import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
 import { IconButton } from "../../../shared/ui/Icon.tsx";
 import { Markup } from "../../../shared/ui/Markup.tsx";
 import { Action, Actions } from "../../../shared/ui/panel/Actions.tsx";
-import { Fact, Facts } from "../../../shared/ui/panel/Facts.tsx";
 import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import { ApplyCancelBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
+import { SettingRow, SettingRows } from "../../../shared/ui/panel/SettingRow.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { drawDialogPage } from "../../widget-dialogs/dialogPages.tsx";
 import { MemberSearch } from "../search/MemberSearch.ts";
@@ -35,7 +35,8 @@ function Page({ page, card }: { page: PanelPage; card: WidgetCard }) {
 
 /** The first page of the card, with the menu and the settings of the widget. */
 const WidgetInfo = observer(function WidgetInfo({ card }: { card: WidgetCard }) {
-  const { alert, chartTypes, isChanged, lines, menu, title, editorOf, onItemTapped } = card;
+  const { alert, chartTypes, isChanged, settings, menu, title, createEditorOpener, runMenuItem } =
+    card;
   const texts = useTexts();
   const chartType = useRef<HTMLDivElement>(null);
   // A changed chart type adds a bar at the bottom. Scroll down, so that the bar doesn't cover the field.
@@ -64,24 +65,24 @@ const WidgetInfo = observer(function WidgetInfo({ card }: { card: WidgetCard }) 
               icon={icon}
               text={texts[text]}
               disabled={isDisabled}
-              onPress={() => void onItemTapped(id)}
+              onPress={() => void runMenuItem(id)}
             />
           ))}
         </Actions>
       )}
       <PanelContent>
         {alert && <AlertNote alert={alert} />}
-        <Facts>
-          {lines.map((line) =>
-            line.name === "dateSetups" ? (
-              <DateSetups key={line.name} label={line.label} card={card} />
+        <SettingRows>
+          {settings.map((setting) =>
+            setting.name === "dateSetups" ? (
+              <DateSetups key={setting.name} label={setting.label} card={card} />
             ) : (
-              <Fact
-                key={line.name}
-                itemId={line.name}
-                label={line.label}
-                value={line.isMessage ? <Markup text={line.value} /> : line.value}
-                onPress={editorOf(line)}
+              <SettingRow
+                key={setting.name}
+                itemId={setting.name}
+                label={setting.label}
+                value={setting.containsMarkup ? <Markup text={setting.value} /> : setting.value}
+                onPress={createEditorOpener(setting)}
               />
             ),
           )}
@@ -90,7 +91,7 @@ const WidgetInfo = observer(function WidgetInfo({ card }: { card: WidgetCard }) 
               <ListPickerField picker={chartTypes} />
             </div>
           )}
-        </Facts>
+        </SettingRows>
       </PanelContent>
       <ApplyCancelBar cancelId="overlayCancelBtn" />
     </>
@@ -102,11 +103,11 @@ const DateSetups = observer(function DateSetups(props: { label: string; card: Wi
   return (
     <div data-item-id="dateSetups">
       {card.dateSetups.map((setup) => (
-        <Fact
+        <SettingRow
           key={setup.index}
           label={label}
           value={setup.label}
-          onPress={card.editorOfSetup(setup)}
+          onPress={card.createDateEditorOpener(setup)}
         />
       ))}
     </div>

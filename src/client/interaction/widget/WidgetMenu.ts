@@ -1,57 +1,57 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { App } from "../../app/App.ts";
-import { isLaterPage } from "../../chart-widgets/readWidgetChart.ts";
+import { isAfterFirstPage } from "../../chart-widgets/readWidgetChart.ts";
 import { findMenuItems } from "../../connection/WidgetTypeConfigs.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import {
   batchUpdateFields,
-  propertiesUpdate,
+  propertiesUpdateAction,
 } from "../../widget-dialogs/settings/batchUpdateFields.ts";
 import { hasGrid } from "../../widgets/viewOf.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import { listMenuItems, type MenuItemId, type MenuSituation } from "./menuItems.ts";
+import { listMenuItems, type MenuContext, type MenuItemId } from "./menuItems.ts";
 
 /** Requests all data of the widget, except its filters. */
-const WHOLE_WIDGET = { fullWidgetRefresh: true, includeFilters: false };
+const ALL_WIDGET_DATA = { fullWidgetRefresh: true, includeFilters: false };
 
 export class WidgetMenu {
   readonly #app: App;
   readonly #dashboard: Dashboard;
-  readonly #opened: Widget;
+  readonly #openedWidget: Widget;
 
   constructor(app: App, dashboard: Dashboard, widget: Widget) {
     this.#app = app;
     this.#dashboard = dashboard;
-    this.#opened = widget;
+    this.#openedWidget = widget;
     observeFields(this);
   }
 
   get items(): ReturnType<typeof listMenuItems> {
-    return listMenuItems(this.#widget, this.#situation);
+    return listMenuItems(this.#currentWidget, this.#context);
   }
 
-  async onItemTapped(id: MenuItemId): Promise<void> {
+  async runItem(id: MenuItemId): Promise<void> {
     const { layout } = this.#dashboard;
-    if (id === "restore") layout.restore();
-    else if (id === "maximize") layout.fillPage(this.#widget);
-    else if (id === "explore") void this.#app.dashboards.exploreWidget(this.#widget);
-    else if (id === "grid" || id === "chart") await this.#onModeItemTap(id);
-    else await this.#onCustomViewModeTapped(id);
+    if (id === "restore") layout.restoreNormalSize();
+    else if (id === "maximize") layout.fillPage(this.#currentWidget);
+    else if (id === "explore") void this.#app.dashboards.exploreWidget(this.#currentWidget);
+    else if (id === "grid" || id === "chart") await this.#switchMode(id);
+    else await this.#switchCustomView(id);
   }
 
-  get #widget(): Widget {
-    return this.#dashboard.findCurrentWidget(this.#opened);
+  get #currentWidget(): Widget {
+    return this.#dashboard.findCurrentWidget(this.#openedWidget);
   }
 
-  get #situation(): MenuSituation {
+  get #context(): MenuContext {
     const { description, disabled, isReadOnly, layout } = this.#dashboard;
-    const widget = this.#widget;
+    const widget = this.#currentWidget;
     return {
       isReadOnly,
       currentMode: description.currentMode,
       canExplore: this.#canExplore,
       canMaximize: layout.canMaximize,
-      isMaximized: layout.filling.includes(widget),
+      isMaximized: layout.fillingWidgets.includes(widget),
       disabled,
     };
   }
@@ -60,7 +60,7 @@ export class WidgetMenu {
     const { features } = this.#dashboard;
     const { isExplorer = false, widgetTypeConfigs = {} } = this.#app.session.response ?? {};
     const path = "actionMenu.exploreMode";
-    const items = findMenuItems(widgetTypeConfigs, this.#widget.kind, path);
+    const items = findMenuItems(widgetTypeConfigs, this.#currentWidget.kind, path);
     return features.hasFeature("exploreMode") && isExplorer && items.length > 0;
   }
 
@@ -68,33 +68,36 @@ export class WidgetMenu {
    * Switches at once if the data is already loaded. Otherwise, the widget keeps its mode until the answer
    * arrives. It also waits while another request is running, because that answer could switch the mode back.
    */
-  async #onModeItemTap(mode: "grid" | "chart"): Promise<void> {
+  async #switchMode(mode: "grid" | "chart"): Promise<void> {
     const { isOffline, hasPendingUpdates, parameters, saveToHistory, update } = this.#dashboard;
-    if (isUpToDate(this.#widget, mode, isOffline) && !hasPendingUpdates()) {
-      parameters.updateWidgetParameter(this.#widget.id, "mode", mode);
-      setMode(this.#widget, mode);
+    if (isUpToDate(this.#currentWidget, mode, isOffline) && !hasPendingUpdates()) {
+      parameters.updateWidgetParameter(this.#currentWidget.id, "mode", mode);
+      setWidgetMode(this.#currentWidget, mode);
       saveToHistory();
       return;
     }
-    const isDone = await update(this.#widget, { parameters: { mode }, fields: WHOLE_WIDGET });
+    const isDone = await update(this.#currentWidget, {
+      parameters: { mode },
+      fields: ALL_WIDGET_DATA,
+    });
     // Some servers don't send the mode (strict: `leaveOutMode`).
-    if (isDone && hasDataFor(this.#widget, mode)) setMode(this.#widget, mode);
+    if (isDone && hasDataFor(this.#currentWidget, mode)) setWidgetMode(this.#currentWidget, mode);
   }
 
-  async #onCustomViewModeTapped(view: "customview" | "customviewgrid"): Promise<void> {
-    const { customVisualizationOptions: options } = this.#widget.properties ?? {};
+  async #switchCustomView(view: "customview" | "customviewgrid"): Promise<void> {
+    const { customVisualizationOptions: options } = this.#currentWidget.properties ?? {};
     const customVisualizationOptions = { ...options, showGrid: view === "customviewgrid" };
-    await this.#dashboard.update(this.#widget, {
+    await this.#dashboard.update(this.#currentWidget, {
       parameters: { customVisualizationOptions },
       fields: {
-        ...WHOLE_WIDGET,
-        ...batchUpdateFields(propertiesUpdate({ customVisualizationOptions })),
+        ...ALL_WIDGET_DATA,
+        ...batchUpdateFields(propertiesUpdateAction({ customVisualizationOptions })),
       },
     });
   }
 }
 
-function setMode(widget: Widget, mode: "grid" | "chart"): void {
+function setWidgetMode(widget: Widget, mode: "grid" | "chart"): void {
   widget.properties = { ...widget.properties, mode };
 }
 
@@ -104,11 +107,12 @@ function hasDataFor(widget: Widget, mode: "grid" | "chart"): boolean {
 
 /**
  * Whether the chart or grid can be shown without a request. Some servers don't say whether its data is
- * outdated (strict: `leaveOutAge`), so the client must assume that it is.
+ * outdated (strict: `leaveOutDirtyFlags`), so the client must assume that it is.
  */
 function isUpToDate(widget: Widget, mode: "grid" | "chart", isOffline: boolean): boolean {
   const isDirty = (mode === "chart" ? widget.chartDirty : widget.gridDirty) ?? !isOffline;
   // After a search, the chart may be at a later page. Only a request returns it to the first one.
-  const isLedAway = !isOffline && mode === "chart" && isLaterPage(widget.getWidgetInfo()?.paging);
-  return hasDataFor(widget, mode) && !isDirty && !isLedAway;
+  const isAtLaterPage =
+    !isOffline && mode === "chart" && isAfterFirstPage(widget.copyChartSettings()?.paging);
+  return hasDataFor(widget, mode) && !isDirty && !isAtLaterPage;
 }

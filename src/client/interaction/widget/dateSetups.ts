@@ -17,15 +17,18 @@ export function describeDateSetups(
   texts: Texts,
   features: Features,
 ): readonly ListedSetup[] {
-  const listed = listDateSetups(widget);
+  const setups = listDateSetups(widget);
   const isMarkup = features.isServerNewerThan(8, 1, 0);
   // The card already shows this label.
   const heading = `<b>${texts.IDS_ST_DATE_RANGE}: </b><br />`;
-  const found = isMarkup
-    ? readParagraphs(widget.tooltip.replace(heading, ""))
+  const completeDates = isMarkup
+    ? readDateParagraphs(widget.tooltip.replace(heading, ""))
     : readDateLines(widget, texts);
-  if (found.length !== listed.length) return listed;
-  return listed.map(({ index, label }, place) => ({ index, label: found[place] ?? label }));
+  if (completeDates.length !== setups.length) return setups;
+  return setups.map(({ index, label }, position) => ({
+    index,
+    label: completeDates[position] ?? label,
+  }));
 }
 
 /** Parses markup without running its scripts or loading its images. */
@@ -33,7 +36,7 @@ function parseMarkup(markup: string): HTMLElement {
   return new DOMParser().parseFromString(markup, "text/html").body;
 }
 
-function readParagraphs(tooltip: string): readonly string[] {
+function readDateParagraphs(tooltip: string): readonly string[] {
   const dates = parseMarkup(tooltip).querySelector(".toolTipText-DateRange");
   if (!dates) return [];
   for (const lineBreak of dates.querySelectorAll("br")) lineBreak.replaceWith("\n");
@@ -55,13 +58,17 @@ function readDateLines({ tooltip, tooltipData }: Widget, texts: Texts): readonly
   const dates = [first.replace(heading, ""), ...(end < 0 ? others : others.slice(0, end))]
     .map((line) => parseMarkup(line).textContent.trim().replace(/,$/, "").trim())
     .filter((line) => line !== "" && !(sort && line.includes(sort)));
-  return joinCompared(dates, texts.IDS_DL_VERSUS);
+  return joinComparedDates(dates, texts.IDS_DL_VERSUS);
 }
 
 /** Joins the lines of each date setup, such as "May" and "vs. April". */
-function joinCompared(lines: readonly string[], versus: string): readonly string[] {
+function joinComparedDates(lines: readonly string[], versus: string): readonly string[] {
   if (lines.length === 0) return [];
-  const compared = lines.findIndex((line) => line.includes(versus));
-  const count = compared < 0 ? lines.length : compared < MAX_LINES ? compared + 1 : 1;
-  return [lines.slice(0, count).join("\n"), ...joinCompared(lines.slice(count), versus)];
+  const comparisonIndex = lines.findIndex((line) => line.includes(versus));
+  const lineCount =
+    comparisonIndex < 0 ? lines.length : comparisonIndex < MAX_LINES ? comparisonIndex + 1 : 1;
+  return [
+    lines.slice(0, lineCount).join("\n"),
+    ...joinComparedDates(lines.slice(lineCount), versus),
+  ];
 }

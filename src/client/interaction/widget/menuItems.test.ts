@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { Widget } from "../../widgets/Widget.ts";
-import { toolbarStates } from "../toolbar/toolbarStates.ts";
-import { listMenuItems, type MenuSituation } from "./menuItems.ts";
+import { disabledDuringSelection } from "../toolbar/disabledDuringSelection.ts";
+import { listMenuItems, type MenuContext } from "./menuItems.ts";
 
-const AMONG_OTHERS: MenuSituation = {
+const AMONG_OTHERS: MenuContext = {
   isReadOnly: false,
   currentMode: "view",
   canExplore: false,
@@ -11,10 +11,10 @@ const AMONG_OTHERS: MenuSituation = {
   isMaximized: false,
   disabled: {},
 };
-const ALONE: MenuSituation = { ...AMONG_OTHERS, canMaximize: false };
+const ALONE: MenuContext = { ...AMONG_OTHERS, canMaximize: false };
 
 /** Returns the ids of the menu items. Disabled ones are in brackets. */
-function list(widget: object, situation: MenuSituation): string {
+function list(widget: object, situation: MenuContext): string {
   const items = listMenuItems(new Widget({ type: "comparative", ...widget }), situation);
   return items.map(({ id, isDisabled }) => (isDisabled ? `(${id})` : id)).join(" ");
 }
@@ -68,12 +68,12 @@ test.each<[string, object, string]>([
   expect(list(widget, ALONE)).toBe(expected);
 });
 
-test.each<[string, Partial<MenuSituation>, string]>([
+test.each<[string, Partial<MenuContext>, string]>([
   ["can be maximized", {}, "grid maximize"],
   ["can be restored if it fills the page", { isMaximized: true }, "grid restore"],
   [
     "can't be switched to a grid while dates are selected",
-    { disabled: toolbarStates.dates },
+    { disabled: disabledDuringSelection.dates },
     "(grid) maximize",
   ],
   ["can be explored by an explorer", { canExplore: true }, "grid maximize explore"],
@@ -88,5 +88,7 @@ test.each<[string, Partial<MenuSituation>, string]>([
 });
 
 test("a grid with selected rows can't be switched to its chart", () => {
-  expect(list({ properties: grid }, { ...ALONE, disabled: toolbarStates.rows })).toBe("(chart)");
+  expect(list({ properties: grid }, { ...ALONE, disabled: disabledDuringSelection.rows })).toBe(
+    "(chart)",
+  );
 });

@@ -18,7 +18,7 @@ export type MenuItemId = (typeof ITEMS)[number]["id"];
 type MenuItem = (typeof ITEMS)[number] & { readonly isDisabled: boolean };
 
 /** Everything except the widget itself that affects its menu. */
-export interface MenuSituation {
+export interface MenuContext {
   readonly isReadOnly: boolean;
   /** The mode of the dashboard. "explore" if it was opened to explore a widget. */
   readonly currentMode: string | undefined;
@@ -31,10 +31,10 @@ export interface MenuSituation {
   readonly disabled: DisabledActions;
 }
 
-export function listMenuItems(widget: Widget, situation: MenuSituation): readonly MenuItem[] {
-  const { canMaximize, isMaximized, isReadOnly, currentMode } = situation;
-  const customView = customViewOf(widget);
-  const mode = customView ?? modeOf(widget);
+export function listMenuItems(widget: Widget, context: MenuContext): readonly MenuItem[] {
+  const { canMaximize, isMaximized, isReadOnly, currentMode } = context;
+  const customView = getCustomView(widget);
+  const mode = customView ?? getMode(widget);
   const canToggle = !customView && widget.message === "" && canToggleMode(widget);
   const isShown: Record<MenuItemId, boolean> = {
     grid: canToggle && mode !== "grid",
@@ -44,11 +44,11 @@ export function listMenuItems(widget: Widget, situation: MenuSituation): readonl
     customviewgrid: !isReadOnly && customView === "customview",
     restore: canMaximize && isMaximized,
     maximize: canMaximize && !isMaximized,
-    explore: situation.canExplore && !isReadOnly && currentMode !== "explore",
+    explore: context.canExplore && !isReadOnly && currentMode !== "explore",
   };
   const isDisabled: Partial<Record<MenuItemId, boolean | undefined>> = {
-    grid: situation.disabled.gridView,
-    chart: situation.disabled.chartView,
+    grid: context.disabled.gridView,
+    chart: context.disabled.chartView,
   };
   return ITEMS.filter(({ id }) => isShown[id]).map((item) => ({
     ...item,
@@ -57,7 +57,7 @@ export function listMenuItems(widget: Widget, situation: MenuSituation): readonl
 }
 
 /** Returns the visible view of a widget that the designer's own script draws. Undefined for other widgets. */
-function customViewOf({ properties = {} }: Widget): "customview" | "customviewgrid" | undefined {
+function getCustomView({ properties = {} }: Widget): "customview" | "customviewgrid" | undefined {
   const { customVisualizationOptions: options } = properties;
   const { customVisualizationModeEnabled: isEnabled, customVisualizationTPL: script } = properties;
   if (!options || isEnabled !== true || !script) return undefined;
@@ -68,14 +68,14 @@ function customViewOf({ properties = {} }: Widget): "customview" | "customviewgr
  * A map counts as a chart unless it shows its grid. Some servers send no mode for it (strict:
  * `leaveOutMode`).
  */
-function modeOf(widget: Widget): string | undefined {
+function getMode(widget: Widget): string | undefined {
   const { mode } = widget.properties ?? {};
   return widgetTypeOf(widget).isMap && mode !== "grid" ? "chart" : mode;
 }
 
 function canToggleMode(widget: Widget): boolean {
   const { canToggleWidget, properties } = widget;
-  if (widgetTypeOf(widget).isSelfContained || canToggleWidget === false) return false;
+  if (widgetTypeOf(widget).showsNoFigures || canToggleWidget === false) return false;
   return canToggleWidget !== true || properties?.allowViewerWidgetModeToggling !== false;
 }
 
@@ -85,5 +85,5 @@ function hasChart(widget: Widget): boolean {
   if (typeof canToggleWidget === "boolean") return true;
   if (kind === "advancedcomp") return false;
   const showsAmounts = kind === "sharetrend" && !properties?.showPercent;
-  return !widget.isKeyListOn || kind === "comparative" || showsAmounts;
+  return !widget.showsKeyMembers || kind === "comparative" || showsAmounts;
 }

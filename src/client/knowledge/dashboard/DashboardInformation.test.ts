@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { SERVER, startClient } from "../../../../tests/startClient.ts";
+import { SERVER_URL, startClient } from "../../../../tests/startClient.ts";
 import { Dashboard } from "../../dashboard/Dashboard.ts";
 import { dashboard as response, waitForAnswers } from "../../dashboard/dashboardFixture.ts";
 import { MemberCard } from "../../interaction/member/MemberCard.ts";
@@ -13,7 +13,7 @@ const MEMBER = { keyId: 1, hostCode: "R-1", name: "Iberia", dataFields: [] };
 
 /** Opens the dialog for a new item, and fills it in. */
 function write(panel: KnowledgePanel, kind: Draft["kind"], filled: Partial<Draft>) {
-  panel.edit(kind);
+  panel.openEditPopup(kind);
   const { popup } = panel;
   if (!popup) throw new Error("There is no dialog.");
   Object.assign(popup.draft, filled);
@@ -23,17 +23,19 @@ function write(panel: KnowledgePanel, kind: Draft["kind"], filled: Partial<Draft
 test("a new link, comment and description are sent, shown at once, and still there after a reload", async () => {
   const { dashboard, openPanel, server, updates } = await openDashboard();
   const panel = await openPanel();
-  const { information } = panel.knowledge;
+  const { dashboardInformation } = panel.knowledge;
   expect(server.requestsFor("kman/dashboard")[0]?.fields).toEqual({
     resource: "kman",
     infoType: "dashboard",
     id: dashboard.description.id,
     sid: dashboard.sid,
   });
-  expect([information.items.resources, information.items.comments]).toMatchObject([
-    [{ title: "How we count sales" }, { address: `${SERVER}/uploadedimages/window.svg` }],
-    [{ author: "Tomas Hale", createdOn: new Date("2026-12-07T09:05:00Z") }, {}],
-  ]);
+  expect([dashboardInformation.items.resources, dashboardInformation.items.comments]).toMatchObject(
+    [
+      [{ title: "How we count sales" }, { address: `${SERVER_URL}/uploadedimages/window.svg` }],
+      [{ author: "Tomas Hale", createdOn: new Date("2026-12-07T09:05:00Z") }, {}],
+    ],
+  );
 
   await write(panel, "link", {
     title: "News",
@@ -54,7 +56,10 @@ test("a new link, comment and description are sent, shown at once, and still the
     { ...about, commentText: " " },
     { ...about, dashboardDescription: "<b>New</b>" },
   ]);
-  const shown = { description: information.description, items: information.items };
+  const shown = {
+    description: dashboardInformation.description,
+    items: dashboardInformation.items,
+  };
   expect(shown).toMatchObject({
     description: "<b>New</b>",
     items: {
@@ -62,12 +67,15 @@ test("a new link, comment and description are sent, shown at once, and still the
       comments: [{}, {}, { text: " ", author: "demo" }],
     },
   });
-  await information.load();
-  expect({ description: information.description, items: information.items }).toEqual(shown);
+  await dashboardInformation.load();
+  expect({
+    description: dashboardInformation.description,
+    items: dashboardInformation.items,
+  }).toEqual(shown);
 
   server.fail("kman/dashboard", { status: 200, body: { comments: [] } });
-  await information.load();
-  expect(information.description).toBe("");
+  await dashboardInformation.load();
+  expect(dashboardInformation.description).toBe("");
 });
 
 test("a photo is sent with its name and type, and can be sent again after a failure", async () => {
@@ -99,7 +107,7 @@ test("a photo is sent with its name and type, and can be sent again after a fail
     "resourceTitle",
     "resourceUploadedFile",
   ]);
-  const address = panel.knowledge.information.items.resources.at(-1)?.address ?? "";
+  const address = panel.knowledge.dashboardInformation.items.resources.at(-1)?.address ?? "";
   const file = await server.answer(new Request(address));
   expect([file.headers.get("content-type"), await file.text()]).toEqual(["image/png", "a shelf"]);
 
@@ -147,11 +155,11 @@ test.each([
   expect(popup.panel.isOpen).toBe(true);
 
   await popup.panel.dismiss();
-  panel.edit("comment");
+  panel.openEditPopup("comment");
   expect(panel.popup?.draft.text).toBe("Long thought");
   await panel.popup?.save();
-  expect(panel.knowledge.information.items.comments.at(-1)?.text).toBe("Long thought");
-  panel.edit("comment");
+  expect(panel.knowledge.dashboardInformation.items.comments.at(-1)?.text).toBe("Long thought");
+  panel.openEditPopup("comment");
   expect(panel.popup?.draft.text).toBe("");
 });
 
@@ -169,15 +177,16 @@ test("if the user cancels the saving of a comment, there is no error message and
 test("a comment whose answer was lost isn't added twice when the user saves it again", async () => {
   const { openPanel, server } = await openDashboard();
   const panel = await openPanel();
-  const { information } = panel.knowledge;
-  const count = () => information.items.comments.filter(({ text }) => text === "Late").length;
+  const { dashboardInformation } = panel.knowledge;
+  const count = () =>
+    dashboardInformation.items.comments.filter(({ text }) => text === "Late").length;
   const popup = write(panel, "comment", { text: "Late" });
   server.fail("kman/update", { status: 0, isDone: true });
   await popup.save();
   expect(popup.panel.isOpen).toBe(true);
   await popup.save();
   expect([popup.panel.isOpen, count()]).toEqual([false, 1]);
-  await information.load();
+  await dashboardInformation.load();
   expect(count()).toBe(1);
   await write(panel, "comment", { text: "Late" }).save();
   expect(count()).toBe(2);
@@ -191,10 +200,12 @@ test("a comment whose answer was lost isn't added twice when the user saves it a
   device.lifecycle.fireEvent("pause");
   app.routes.openCurrentRoute();
   await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
-  const { information } = app.dashboards.current?.interaction.knowledge ?? {};
-  await information?.load();
-  await information?.save(information.draftOf("comment"));
-  expect(information?.items.comments.filter(({ text }) => text === "Late")).toHaveLength(1);
+  const { dashboardInformation } = app.dashboards.current?.interaction.knowledge ?? {};
+  await dashboardInformation?.load();
+  await dashboardInformation?.saveDraft(dashboardInformation.findOrCreateDraft("comment"));
+  expect(dashboardInformation?.items.comments.filter(({ text }) => text === "Late")).toHaveLength(
+    1,
+  );
 });
 
 test("a photo whose answer was lost isn't added twice, even if its description has several lines", async () => {
@@ -204,7 +215,7 @@ test("a photo whose answer was lost isn't added twice, even if its description h
   server.fail("kman/update", { status: 0, isDone: true });
   await popup.save();
   await popup.save();
-  const { resources } = panel.knowledge.information.items;
+  const { resources } = panel.knowledge.dashboardInformation.items;
   expect(resources.filter(({ title }) => title === "Shelf")).toHaveLength(1);
 });
 
@@ -226,26 +237,26 @@ test("the dialog for the description contains the server's current text, not the
 test("a description that another user has changed replaces an unedited draft, but not an edited one", async () => {
   const { openPanel, server } = await openDashboard();
   const panel = await openPanel();
-  const { information } = panel.knowledge;
+  const { dashboardInformation } = panel.knowledge;
   const describeAnew = (description: string) => {
     server.fail("kman/dashboard", { status: 200, body: { description } });
-    return information.load();
+    return dashboardInformation.load();
   };
-  panel.edit("description");
+  panel.openEditPopup("description");
   await describeAnew("By Ines");
-  expect(information.draftOf("description").text).toBe("By Ines");
-  information.draftOf("description").setText("By me");
+  expect(dashboardInformation.findOrCreateDraft("description").text).toBe("By Ines");
+  dashboardInformation.findOrCreateDraft("description").setText("By me");
   await describeAnew("By Ines again");
-  expect(information.draftOf("description").text).toBe("By me");
+  expect(dashboardInformation.findOrCreateDraft("description").text).toBe("By me");
 });
 
 test("unsent drafts are restored after a reload, and the user is asked before leaving the dashboard", async () => {
   const { app, device, interaction, openPanel, dashboard } = await openDashboard();
   const [widget] = dashboard.widgets;
   if (widget) interaction.openMemberCard(widget, MEMBER, { x: 0, y: 0 });
-  interaction.knowledge.member?.draft.setText("About them");
+  interaction.knowledge.selectedMember?.draft.setText("About them");
   const panel = await openPanel();
-  panel.edit("comment");
+  panel.openEditPopup("comment");
   panel.popup?.draft.setText("Long thought");
   await panel.popup?.panel.dismiss();
   panel.panel.close();
@@ -256,10 +267,13 @@ test("unsent drafts are restored after a reload, and the user is asked before le
   await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
   const reloaded = app.dashboards.current?.interaction;
   if (widget) reloaded?.openMemberCard(widget, MEMBER, { x: 0, y: 0 });
-  const { information, member } = reloaded?.knowledge ?? {};
-  const texts = [information?.draftOf("comment").text, member?.draft.text];
+  const { dashboardInformation, selectedMember } = reloaded?.knowledge ?? {};
+  const texts = [
+    dashboardInformation?.findOrCreateDraft("comment").text,
+    selectedMember?.draft.text,
+  ];
   expect(texts).toEqual(["Long thought", "About them"]);
-  reloaded?.card?.panel.close();
+  reloaded?.lastCard?.panel.close();
 
   const ways = [() => app.routes.go("favorites"), app.pages.goBack, () => device.page.back()];
   for (const leave of ways) {
@@ -278,7 +292,7 @@ test("unsent drafts are restored after a reload, and the user is asked before le
 
 test("discarded drafts are not restored when the user returns to the dashboard", async () => {
   const { app, dashboard, interaction } = await openDashboard();
-  interaction.knowledge.information.draftOf("comment").setText("Long thought");
+  interaction.knowledge.dashboardInformation.findOrCreateDraft("comment").setText("Long thought");
   dashboard.saveToHistory();
   expect(app.routes.state).toHaveProperty("notes");
   app.routes.go("home");
@@ -292,13 +306,13 @@ test("discarded drafts are not restored when the user returns to the dashboard",
 test('after "Save As", the panel loads and saves information about the new dashboard', async () => {
   const { dashboard, openPanel, server } = await openDashboard();
   const id = "5a3e0001-0000-4000-a000-000000000003";
-  dashboard.onSaved({ id, name: "Sales Q1 2026" });
+  dashboard.recordSave({ id, name: "Sales Q1 2026" });
   const panel = await openPanel();
-  const { information } = panel.knowledge;
-  expect([information.description, information.items.comments]).toEqual(["", []]);
+  const { dashboardInformation } = panel.knowledge;
+  expect([dashboardInformation.description, dashboardInformation.items.comments]).toEqual(["", []]);
   await write(panel, "comment", { text: "Ours" }).save();
-  await information.load();
-  expect(information.items.comments).toMatchObject([{ text: "Ours" }]);
+  await dashboardInformation.load();
+  expect(dashboardInformation.items.comments).toMatchObject([{ text: "Ours" }]);
   for (const operation of ["kman/dashboard", "kman/update"]) {
     const { fields } = server.requestsFor(operation)[0] ?? {};
     expect([fields?.id, fields?.sid]).toEqual([id, undefined]);
@@ -329,13 +343,13 @@ test("an empty comment is not sent, and Cancel discards the draft", async () => 
   expect(app.messages.box?.message).toBe(app.texts.PLEASE_ENTER_COMMENT);
   expect(updates()).toEqual([]);
   write(panel, "comment", { text: "Never mind" }).cancel();
-  panel.edit("comment");
+  panel.openEditPopup("comment");
   expect(panel.popup?.draft.text).toBe("");
 });
 
 test("a resource whose address is a script has no link", async () => {
   const { openPanel } = await openDashboard("Untidy Answers");
-  const { resources } = (await openPanel()).knowledge.information.items;
+  const { resources } = (await openPanel()).knowledge.dashboardInformation.items;
   expect(resources).toMatchObject([
     { title: "Trap", address: "" },
     { title: "www.brindle.example/news", address: "http://www.brindle.example/news" },
@@ -364,7 +378,7 @@ test.each([
   async (_, rights, tabs) => {
     const { openPanel, server } = await openDashboard("Sales Overview", rights);
     const { knowledge, tab } = await openPanel();
-    expect([knowledge.tabs, tab]).toEqual([tabs, tabs[0]]);
+    expect([knowledge.allowedTabs, tab]).toEqual([tabs, tabs[0]]);
     expect(server.requestsFor("kman/dashboard")).toHaveLength(tab === "memberInfoTab" ? 0 : 1);
   },
 );
@@ -378,7 +392,7 @@ test("offline, the panel shows the information stored with the dashboard, and se
     comments: [{ text: "Hi" }],
   };
   const stored = new Dashboard(app, response({ dashboardInfo }), {
-    names: {},
+    identifyingFields: {},
     parameters: [],
     offlineSession: {
       features: app.features,
@@ -386,8 +400,8 @@ test("offline, the panel shows the information stored with the dashboard, and se
       seriesColors: undefined,
       customViewScripts: undefined,
       savedAt: undefined,
-      savedFor: undefined,
-      elsewhere: undefined,
+      userName: undefined,
+      otherSource: undefined,
     },
   });
   const { interaction, widgets } = stored;
@@ -397,13 +411,13 @@ test("offline, the panel shows the information stored with the dashboard, and se
   interaction.findOpenCard(MemberCard)?.openKnowledge?.();
   await waitForAnswers();
   const { knowledge, tab } = interaction.findOpenCard(KnowledgePanel) ?? {};
-  expect([knowledge?.tabs, tab]).toEqual([["dashboardInfoTab"], "dashboardInfoTab"]);
+  expect([knowledge?.allowedTabs, tab]).toEqual([["dashboardInfoTab"], "dashboardInfoTab"]);
   const { canAddComments, canAddResources, canEdit, description, items } =
-    knowledge?.information ?? {};
+    knowledge?.dashboardInformation ?? {};
   expect([canAddComments, canAddResources, canEdit]).toEqual([false, false, false]);
   expect({ description, ...items }).toMatchObject({
     description: "Stored",
-    resources: [{ title: "Our Plan.pdf", address: `${SERVER}/files/0/Our%20Plan.pdf` }],
+    resources: [{ title: "Our Plan.pdf", address: `${SERVER_URL}/files/0/Our%20Plan.pdf` }],
     comments: [{ text: "Hi" }],
   });
   expect(server.requestsFor("kman/dashboard")).toEqual([]);

@@ -5,7 +5,7 @@ import type { RequestFields } from "../../connection/Connection.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { Draft, type StoredDraft } from "../Draft.ts";
 import { type Items, readItems } from "../items.ts";
-import { addDraft, readAnswerOrAlert, sendDraft } from "../sendDraft.ts";
+import { readAnswerOrAlert, sendDraft, sendDraftOnce } from "../sendDraft.ts";
 
 /** What users have written about a dashboard, and the unsaved drafts of this user. */
 export class DashboardInformation {
@@ -41,26 +41,26 @@ export class DashboardInformation {
   }
 
   /** After "Save As", this is the id of the new dashboard, not of the one that was opened. */
-  get #reference(): RequestFields {
+  get #dashboardIdFields(): RequestFields {
     return { id: this.#dashboard.description.id };
   }
 
   /** Offline, reads the copy on the device. After a failure, shows a message and returns false. */
   async load(): Promise<boolean> {
     const { description, isOffline } = this.#dashboard;
-    const given = isOffline ? toObject(description.dashboardInfo) : await this.fetch();
-    if (given) this.#setInformation(given);
-    return given !== undefined;
+    const data = isOffline ? toObject(description.dashboardInfo) : await this.fetchFromServer();
+    if (data) this.#setInformation(data);
+    return data !== undefined;
   }
 
   /** After a failure, shows a message and returns undefined. */
-  async fetch(): Promise<JsonObject | undefined> {
-    const fields = { resource: "kman", infoType: "dashboard", ...this.#reference };
+  async fetchFromServer(): Promise<JsonObject | undefined> {
+    const fields = { resource: "kman", infoType: "dashboard", ...this.#dashboardIdFields };
     const options = { signal: this.#dashboard.closed, isRepeatable: true };
     return readAnswerOrAlert(this.#app, await this.#app.dashboards.requestData(fields, options));
   }
 
-  draftOf(kind: Draft["kind"]): Draft {
+  findOrCreateDraft(kind: Draft["kind"]): Draft {
     const draft = this.drafts.find((each) => each.kind === kind);
     if (draft) return draft;
     return this.#addDraft({ kind, ...(kind === "description" && { begun: this.description }) });
@@ -81,19 +81,19 @@ export class DashboardInformation {
   }
 
   /** Sends the draft and discards it. After a failure, returns false, and the draft remains. */
-  async save(draft: Draft): Promise<boolean> {
+  async saveDraft(draft: Draft): Promise<boolean> {
     const { messages, texts } = this.#app;
     if (draft.kind === "comment" && draft.text === "") {
       void messages.alert("", texts.PLEASE_ENTER_COMMENT);
       return false;
     }
-    const about = { ...this.#reference, isDelete: false };
+    const subjectFields = { ...this.#dashboardIdFields, isDelete: false };
     if (draft.kind === "description") {
-      if (!(await sendDraft(this.#app, about, draft))) return false;
+      if (!(await sendDraft(this.#app, subjectFields, draft))) return false;
       this.description = draft.text;
     } else {
-      const look = async () => ((await this.load()) ? this.items : undefined);
-      const items = await addDraft(this.#app, about, draft, this.items, look);
+      const loadItems = async () => ((await this.load()) ? this.items : undefined);
+      const items = await sendDraftOnce(this.#app, subjectFields, draft, this.items, loadItems);
       if (!items) return false;
       this.items = items;
     }
@@ -101,14 +101,14 @@ export class DashboardInformation {
     return true;
   }
 
-  #addDraft(given: StoredDraft): Draft {
-    const draft = new Draft(this.#dashboard.historyEntry.saveSoon, given);
+  #addDraft(storedDraft: StoredDraft): Draft {
+    const draft = new Draft(this.#dashboard.historyEntry.saveSoon, storedDraft);
     this.drafts = [...this.drafts, draft];
     return draft;
   }
 
-  #setInformation(given: JsonObject): void {
-    const { description, resources, comments } = given;
+  #setInformation(data: JsonObject): void {
+    const { description, resources, comments } = data;
     const text = typeof description === "string" ? description : "";
     // An unchanged draft contains the old description. Sending it would revert what others have written
     // since, so remove it.

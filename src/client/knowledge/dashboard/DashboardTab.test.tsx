@@ -9,13 +9,13 @@ test("a new comment at the end of a long list scrolls into view", async () => {
   await page.viewport(390, 600);
   const { app, openPanel } = await openDashboard();
   const panel = await openPanel();
-  const { information } = panel.knowledge;
+  const { dashboardInformation } = panel.knowledge;
   const write = (count: number) => {
     const comments = Array.from({ length: count }, (_, index) => {
       const text = `Comment ${index + 1}, ${"which says more than others. ".repeat(index % 7)}`;
       return { text, author: "demo", createdOn: undefined };
     });
-    information.items = { resources: [], comments };
+    dashboardInformation.items = { resources: [], comments };
   };
   write(90);
   await render(
@@ -36,7 +36,7 @@ test("the description of a resource keeps its line breaks", async () => {
     return { title, description, fileType: "", address: "", author: "demo", createdOn: undefined };
   };
   const resources = [said("Plan", "North\nSouth"), said("Map", "East")];
-  panel.knowledge.information.items = { resources, comments: [] };
+  panel.knowledge.dashboardInformation.items = { resources, comments: [] };
   await render(
     <TextsProvider texts={app.texts}>
       <DashboardTab knowledgePanel={panel} />

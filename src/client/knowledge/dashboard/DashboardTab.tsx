@@ -4,9 +4,9 @@ import { dateFormatsOf } from "../../../shared/text/dateFormats.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { classNames } from "../../../shared/ui/classNames.ts";
+import { escapeNonTagBrackets } from "../../../shared/ui/escapeNonTagBrackets.ts";
 import { LazyRows } from "../../../shared/ui/lists/LazyRows.tsx";
 import { Markup } from "../../../shared/ui/Markup.tsx";
-import { escapePlainBrackets } from "../../../shared/ui/plainBrackets.ts";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { ItemRow } from "../ItemRow.tsx";
 import type { Item } from "../items.ts";
@@ -14,18 +14,19 @@ import type { KnowledgePanel } from "../KnowledgePanel.ts";
 import "./dashboard-tab.css";
 
 /** On this tab, dates are in English in all languages. */
-const { kmanFormat } = dateFormatsOf("english");
+const { commentFormat } = dateFormatsOf("english");
 
 /** Shows what users have written about the dashboard. */
 export const DashboardTab = observer(function DashboardTab(props: {
   knowledgePanel: KnowledgePanel;
 }) {
-  const { openResourceChoice, edit, editDescription, knowledge, openLink } = props.knowledgePanel;
+  const { openResourceChoice, openEditPopup, editDescription, knowledge, openLink } =
+    props.knowledgePanel;
   const { baseUrl, canAddComments, canAddResources, canEdit, description, items } =
-    knowledge.information;
+    knowledge.dashboardInformation;
   const { resources, comments } = items;
   const texts = useTexts();
-  const isPlain = !/<[a-z]/i.test(escapePlainBrackets(description));
+  const isPlain = !/<[a-z]/i.test(escapeNonTagBrackets(description));
   return (
     <div data-item-id="dashboardInfoPanel">
       <Section
@@ -38,7 +39,7 @@ export const DashboardTab = observer(function DashboardTab(props: {
           className={classNames("knowledge-description", isPlain && "knowledge-plain")}
           data-item-id="knowledgeManagerDesc"
         >
-          <Markup text={description} richTextBase={baseUrl} />
+          <Markup text={description} richTextBaseUrl={baseUrl} />
         </div>
       </Section>
       <Section
@@ -61,7 +62,7 @@ export const DashboardTab = observer(function DashboardTab(props: {
         titleId="knowledgeManagerCommentsCount"
         action={canAddComments && texts.IDS_BTN_ADD_A}
         actionId="addCommentsBtn"
-        onPress={() => edit("comment")}
+        onPress={() => openEditPopup("comment")}
       >
         <List
           items={comments}
@@ -121,12 +122,12 @@ type ListProps = {
 function List({ items, empty, itemId, onOpen }: ListProps) {
   const list = useRef<HTMLUListElement>(null);
   const { length } = items;
-  const known = useRef(length);
+  const previousLength = useRef(length);
   // New items are at the end of the list, which may be out of view.
   useEffect(() => {
-    if (length > known.current)
+    if (length > previousLength.current)
       list.current?.lastElementChild?.scrollIntoView({ block: "nearest" });
-    known.current = length;
+    previousLength.current = length;
   }, [length]);
   if (items.length === 0) return <p className="knowledge-empty">{empty}</p>;
   return (
@@ -134,7 +135,7 @@ function List({ items, empty, itemId, onOpen }: ListProps) {
       <LazyRows rows={items} growsAtEnd>
         {(item) => (
           <li>
-            <ItemRow item={item} dateFormat={kmanFormat} onOpen={onOpen} />
+            <ItemRow item={item} dateFormat={commentFormat} onOpen={onOpen} />
           </li>
         )}
       </LazyRows>

@@ -21,7 +21,7 @@ export class EditPopup implements PanelPage {
   }
 
   readonly save = shareRunningCall(async () => {
-    if (await this.#information.save(this.draft)) this.panel.close();
+    if (await this.#information.saveDraft(this.draft)) this.panel.close();
   });
 
   cancel(): void {

@@ -9,7 +9,7 @@ import { EditPopupView } from "./EditPopupView.tsx";
 test("Enter moves to the next field of a link, and doesn't send the form", async () => {
   const { app, openPanel, updates } = await openDashboard();
   const panel = await openPanel();
-  panel.edit("link");
+  panel.openEditPopup("link");
   if (!panel.popup) throw new Error("Nothing opened.");
   await render(
     <TextsProvider texts={app.texts}>

@@ -5,19 +5,19 @@ import { focusNextEmptyField } from "../../../shared/ui/fields/focusNextEmptyFie
 import { TextArea } from "../../../shared/ui/fields/TextArea.tsx";
 import { TextField } from "../../../shared/ui/fields/TextField.tsx";
 import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
-import { PanelBar, PanelFields } from "../../../shared/ui/panel/PanelParts.tsx";
+import { PanelButtons, PanelFields } from "../../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { Draft } from "../Draft.ts";
 import { PhotoName } from "../PhotoName.tsx";
 import type { EditPopup } from "./EditPopup.ts";
 
-const LINES = 7;
+const TEXT_AREA_ROWS = 7;
 
 export const EditPopupView = observer(function EditPopupView({ popup }: { popup: EditPopup }) {
   const { cancel, draft, panel, save } = popup;
   const texts = useTexts();
-  const title = titleOf(draft.kind, texts);
+  const title = popupTitleOf(draft.kind, texts);
   return (
     <PanelView panel={panel} label={title} itemId="editpopup">
       {() => (
@@ -30,14 +30,14 @@ export const EditPopupView = observer(function EditPopupView({ popup }: { popup:
         >
           <SimpleHeader title={title} />
           <Fields draft={draft} />
-          <PanelBar>
+          <PanelButtons>
             <Button className="cancelBtn" data-item-id="editCancelButton" onPress={cancel}>
               {texts.IDS_BTN_CANCEL_L}
             </Button>
             <Button type="submit" kind="primary" data-item-id="editOkButton">
               {texts.IDS_BTN_SAVE_S}
             </Button>
-          </PanelBar>
+          </PanelButtons>
         </form>
       )}
     </PanelView>
@@ -73,7 +73,7 @@ const Fields = observer(function Fields({ draft }: { draft: Draft }) {
       <TextArea
         label={kind === "comment" ? texts.ENTER_COMMENT : texts.ENTER_DESCRIPTION}
         data-item-id="editedarea"
-        rows={isResource ? 3 : LINES}
+        rows={isResource ? 3 : TEXT_AREA_ROWS}
         value={text}
         onChange={setText}
       />
@@ -81,7 +81,7 @@ const Fields = observer(function Fields({ draft }: { draft: Draft }) {
   );
 });
 
-function titleOf(kind: Draft["kind"], texts: Texts): string {
+function popupTitleOf(kind: Draft["kind"], texts: Texts): string {
   const titles = {
     description: texts.EDIT_DESCRIPTION,
     comment: texts.IDS_KMAN_ADD_COMMENTS,

@@ -6,7 +6,7 @@ import "./resource-choice.css";
 
 /** Asks whether to add a photo or a link. */
 export function ResourceChoice({ knowledgePanel }: { knowledgePanel: KnowledgePanel }) {
-  const { addPhoto, edit, closeResourceChoice } = knowledgePanel;
+  const { addPhoto, openEditPopup, closeResourceChoice } = knowledgePanel;
   const texts = useTexts();
   return (
     <FloatingLayer
@@ -22,7 +22,12 @@ export function ResourceChoice({ knowledgePanel }: { knowledgePanel: KnowledgePa
         onPress={() => void addPhoto()}
       />
       <span>{texts.OR_WIDGET_TITLE}</span>
-      <Action itemId="url" icon="link.svg" text={texts.LINK_URL} onPress={() => edit("link")} />
+      <Action
+        itemId="url"
+        icon="link.svg"
+        text={texts.LINK_URL}
+        onPress={() => openEditPopup("link")}
+      />
     </FloatingLayer>
   );
 }

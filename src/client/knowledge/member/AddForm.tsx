@@ -4,11 +4,11 @@ import { focusNextEmptyField } from "../../../shared/ui/fields/focusNextEmptyFie
 import { Segments } from "../../../shared/ui/fields/Segments.tsx";
 import { TextArea } from "../../../shared/ui/fields/TextArea.tsx";
 import { TextField } from "../../../shared/ui/fields/TextField.tsx";
-import { PanelBar, PanelFields } from "../../../shared/ui/panel/PanelParts.tsx";
+import { PanelButtons, PanelFields } from "../../../shared/ui/panel/PanelParts.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { Draft } from "../Draft.ts";
 import { PhotoName } from "../PhotoName.tsx";
-import { MemberHeading } from "./MemberHeading.tsx";
+import { MemberHeader } from "./MemberHeader.tsx";
 import type { MemberTab } from "./MemberTab.ts";
 import "./add-form.css";
 
@@ -16,7 +16,7 @@ type Props = { tab: MemberTab; draft: Draft };
 
 /** The form that adds a resource or a comment to the selected topic. */
 export const AddForm = observer(function AddForm({ tab, draft }: Props) {
-  const { cancel, save, topic } = tab;
+  const { cancelForm, save, topic } = tab;
   const { kind, setItemType, setText, text } = draft;
   const texts = useTexts();
   const isComment = kind === "comment";
@@ -29,10 +29,10 @@ export const AddForm = observer(function AddForm({ tab, draft }: Props) {
         void save();
       }}
     >
-      <MemberHeading tab={tab} />
+      <MemberHeader tab={tab} />
       <PanelFields>
         <Segments
-          isWide
+          isFullWidth
           label={texts.ITEM_TYPE}
           segments={[
             { value: "resource", text: texts.RESOURCE, itemId: "toggleResource" },
@@ -50,14 +50,14 @@ export const AddForm = observer(function AddForm({ tab, draft }: Props) {
           onChange={setText}
         />
       </PanelFields>
-      <PanelBar>
-        <Button className="cancelBtn" data-item-id="memberItemCancelBtn" onPress={cancel}>
+      <PanelButtons>
+        <Button className="cancelBtn" data-item-id="memberItemCancelBtn" onPress={cancelForm}>
           {texts.IDS_BTN_CANCEL_L}
         </Button>
         <Button type="submit" kind="primary" disabled={!topic} data-item-id="memberItemAddBtn">
           {texts.IDS_BTN_SAVE_S}
         </Button>
-      </PanelBar>
+      </PanelButtons>
     </form>
   );
 });
@@ -74,7 +74,7 @@ const ResourceFields = observer(function ResourceFields({ tab, draft }: Props) {
         onChange={setTitle}
       />
       <Segments
-        isWide
+        isFullWidth
         label={texts.RESOURCE_TYPE}
         segments={[
           { value: "photo", text: texts.IDS_BTN_FILE_F },

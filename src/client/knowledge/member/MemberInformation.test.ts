@@ -35,7 +35,7 @@ async function storeNamed(name: string): Promise<TappedMember> {
 function chooseTopic(tab: MemberTab, index: number): void {
   const topic = tab.topics[index];
   if (!topic) throw new Error("There is no such topic.");
-  tab.choose(topic);
+  tab.selectTopic(topic);
 }
 
 test("the user selects one of several topics, and adds a comment and a photo to it", async () => {
@@ -54,18 +54,18 @@ test("the user selects one of several topics, and adds a comment and a photo to 
     },
   ]);
   const { memberTab, panel, tab } = await openPanel("memberInfoTab");
-  expect([tab, memberTab.label, memberTab.backAction]).toEqual([
+  expect([tab, memberTab.subtitle, memberTab.backAction]).toEqual([
     "memberInfoTab",
     "Topics List",
     undefined,
   ]);
   chooseTopic(memberTab, 1);
-  memberTab.add();
-  expect(memberTab.label).toBe("Add New Member Item");
+  memberTab.openForm();
+  expect(memberTab.subtitle).toBe("Add New Member Item");
   memberTab.member?.draft.setText("They moved");
   server.fail("kman/update");
   await memberTab.save();
-  expect([memberTab.isAdding, memberTab.member?.draft.text]).toEqual([true, "They moved"]);
+  expect([memberTab.isFormOpen, memberTab.member?.draft.text]).toEqual([true, "They moved"]);
   await memberTab.save();
   expect(updates().at(-1)?.fields).toMatchObject({
     updateType: "member",
@@ -77,7 +77,7 @@ test("the user selects one of several topics, and adds a comment and a photo to 
     commentText: "They moved",
   });
 
-  memberTab.add();
+  memberTab.openForm();
   memberTab.member?.draft.setItemType("resource");
   device.photo = photo();
   await memberTab.pickPhoto();
@@ -85,7 +85,7 @@ test("the user selects one of several topics, and adds a comment and a photo to 
   expect(updates().at(-1)).toMatchObject({ file: { type: "image/png" }, fields: { topicId: "2" } });
   expect(updates().at(-1)?.fields).not.toHaveProperty("id");
   server.forgetRequests();
-  memberTab.add();
+  memberTab.openForm();
   memberTab.member?.draft.setItemType("resource");
   await memberTab.save();
   expect(updates()).toEqual([]);
@@ -93,9 +93,9 @@ test("the user selects one of several topics, and adds a comment and a photo to 
   // The back button first leaves the form, then the topic, like the arrow in the panel.
   await panel.handleBackGesture();
   await panel.handleBackGesture();
-  expect([panel.isOpen, memberTab.label]).toEqual([true, "Topics List"]);
+  expect([panel.isOpen, memberTab.subtitle]).toEqual([true, "Topics List"]);
   chooseTopic(memberTab, 1);
-  expect([memberTab.label, memberTab.items.length]).toEqual(["Openings & Moves", 2]);
+  expect([memberTab.subtitle, memberTab.items.length]).toEqual(["Openings & Moves", 2]);
 });
 
 test("information about a member is loaded even if the session has expired", async () => {
@@ -113,7 +113,7 @@ test("a link whose answer was lost isn't added twice when the user saves it agai
   const { memberTab } = await openPanel("memberInfoTab");
   const addTo = async (index: number) => {
     chooseTopic(memberTab, index);
-    memberTab.add();
+    memberTab.openForm();
     memberTab.member?.draft.setItemType("resource");
     memberTab.member?.draft.setResourceKind("link");
     memberTab.member?.draft.setLink("brindle.example");
@@ -121,9 +121,9 @@ test("a link whose answer was lost isn't added twice when the user saves it agai
   };
   server.fail("kman/update", { status: 0, isDone: true });
   await addTo(0);
-  expect(memberTab.isAdding).toBe(true);
+  expect(memberTab.isFormOpen).toBe(true);
   await memberTab.save();
-  expect([memberTab.isAdding, memberTab.items.length]).toEqual([false, 1]);
+  expect([memberTab.isFormOpen, memberTab.items.length]).toEqual([false, 1]);
   // Both requests must be equal, because servers expect exactly these fields.
   expect(asked()).toEqual([asked()[0], asked()[0]]);
   await memberTab.member?.load();
@@ -137,12 +137,12 @@ test("a single topic opens without a tap, and shows its newest item first", asyn
   tap(await storeNamed("Antwerp"));
   await waitForAnswers();
   const { memberTab } = await openPanel("memberInfoTab");
-  expect([memberTab.label, memberTab.backAction]).toEqual(["Shop", undefined]);
+  expect([memberTab.subtitle, memberTab.backAction]).toEqual(["Shop", undefined]);
   expect(memberTab.items).toMatchObject([
     { text: "The lift works again." },
     { title: "New lease" },
   ]);
-  memberTab.add();
+  memberTab.openForm();
   expect(memberTab.backAction).toBeDefined();
   await memberTab.save();
   expect(updates()[0]?.fields).toMatchObject({ isKeyListMember: "true", commentText: "" });
@@ -150,7 +150,7 @@ test("a single topic opens without a tap, and shows its newest item first", asyn
   expect(memberTab.items[0]).toMatchObject({ text: "" });
   // Servers may leave out the time of a new comment.
   server.fail("kman/update", { status: 200, body: { response: { id: 8, createdOn: null } } });
-  memberTab.add();
+  memberTab.openForm();
   memberTab.member?.draft.setText("They paint the door");
   await memberTab.save();
   expect(memberTab.items[0]).toMatchObject({ text: "They paint the door" });
@@ -178,8 +178,8 @@ test("a slow answer about one member changes neither the next member nor the vis
   expect(panel.memberTab.member?.state).toBe("loading");
   await expect.poll(() => panel.memberTab.member?.state).toBe("ready");
   await new Promise((resolve) => setTimeout(resolve, 60));
-  expect([panel.tab, panel.memberTab.label]).toEqual(["memberInfoTab", "Shop"]);
-  panel.memberTab.add();
+  expect([panel.tab, panel.memberTab.subtitle]).toEqual(["memberInfoTab", "Shop"]);
+  panel.memberTab.openForm();
   await panel.memberTab.save();
   expect(updates()[0]?.fields.hostCode).toMatch(/^S-/);
 });
@@ -215,8 +215,8 @@ test("information that failed to load is loaded again with the panel, and the wi
   expect(memberTab.topics).toHaveLength(2);
 
   dashboard.events.fireEvent("widgettap", widget, AT);
-  await interaction.findOpenCard(WidgetCard)?.onItemTapped("maximize");
-  expect((await openPanel("memberInfoTab")).memberTab.label).toBe("No Member Selected");
+  await interaction.findOpenCard(WidgetCard)?.runMenuItem("maximize");
+  expect((await openPanel("memberInfoTab")).memberTab.subtitle).toBe("No Member Selected");
 });
 
 test("an unsent draft about a member is restored when the user taps the member again", async () => {
@@ -225,15 +225,15 @@ test("an unsent draft about a member is restored when the user taps the member a
   await waitForAnswers();
   const { memberTab } = await openPanel("memberInfoTab");
   chooseTopic(memberTab, 0);
-  memberTab.add();
+  memberTab.openForm();
   memberTab.member?.draft.setText("Long thought");
   server.fail("kman/update", { status: 0 });
   await memberTab.save();
   tap(await storeNamed("Antwerp"));
-  expect(interaction.knowledge.member?.draft.text).toBe("");
+  expect(interaction.knowledge.selectedMember?.draft.text).toBe("");
   interaction.knowledge.deselectMember();
   tap(region);
-  expect(interaction.knowledge.member?.draft.text).toBe("Long thought");
+  expect(interaction.knowledge.selectedMember?.draft.text).toBe("Long thought");
 });
 
 test("a late answer changes neither the selected topic nor a new comment", async () => {
@@ -242,7 +242,7 @@ test("a late answer changes neither the selected topic nor a new comment", async
   await waitForAnswers();
   const { memberTab } = await openPanel("memberInfoTab");
   chooseTopic(memberTab, 0);
-  memberTab.add();
+  memberTab.openForm();
   const topics = [
     { id: 7, title: "News" },
     { id: 1, title: "Market" },
@@ -258,7 +258,7 @@ test("a late answer changes neither the selected topic nor a new comment", async
   await memberTab.save();
   await new Promise((resolve) => setTimeout(resolve, 40));
   expect(updates().at(-1)?.fields.topicId).toBe("1");
-  expect([memberTab.label, memberTab.items]).toMatchObject([
+  expect([memberTab.subtitle, memberTab.items]).toMatchObject([
     "Market",
     [{ text: "Closed on Monday" }],
   ]);

@@ -9,7 +9,7 @@ import type { MemberReference } from "../../widgets/TappedMember.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { Draft, type StoredDraft } from "../Draft.ts";
 import { type Items, readItems } from "../items.ts";
-import { addDraft, errorMessageOf, readAnswerOrAlert } from "../sendDraft.ts";
+import { errorMessageOf, readAnswerOrAlert, sendDraftOnce } from "../sendDraft.ts";
 
 export interface Topic extends Items {
   readonly id: unknown;
@@ -17,7 +17,7 @@ export interface Topic extends Items {
 }
 
 /** Identifies a member in requests. */
-export interface Reference {
+export interface MemberIdentity {
   readonly hostCode: string | undefined;
   readonly memberDescription: string;
   readonly keyId: number | undefined;
@@ -32,7 +32,7 @@ export interface Reference {
 export class MemberInformation {
   readonly #app: App;
   readonly #dashboard: Dashboard;
-  readonly reference: Reference;
+  readonly identity: MemberIdentity;
   readonly #requests = new LatestRequest();
   topics: readonly Topic[] = [];
   state: "loading" | "failed" | "ready" = "loading";
@@ -41,22 +41,22 @@ export class MemberInformation {
   constructor(
     app: App,
     dashboard: Dashboard,
-    reference: Reference,
+    identity: MemberIdentity,
     draft: StoredDraft = { kind: "comment" },
   ) {
     this.#app = app;
     this.#dashboard = dashboard;
-    this.reference = reference;
+    this.identity = identity;
     this.draft = new Draft(dashboard.historyEntry.saveSoon, draft);
     observeFields(this);
   }
 
   get name(): string {
-    return this.reference.memberDescription.trim();
+    return this.identity.memberDescription.trim();
   }
 
-  isAbout(reference: Reference): boolean {
-    return JSON.stringify(this.reference) === JSON.stringify(reference);
+  isAbout(identity: MemberIdentity): boolean {
+    return JSON.stringify(this.identity) === JSON.stringify(identity);
   }
 
   /** Loads in the background, so that the user can continue. */
@@ -64,7 +64,7 @@ export class MemberInformation {
     if (this.state === "failed") this.state = "loading";
     const answer = await this.#app.dashboards.requestData(this.#requestFields, {
       mask: false,
-      signal: AbortSignal.any([this.#dashboard.closed, this.#requests.next()]),
+      signal: AbortSignal.any([this.#dashboard.closed, this.#requests.nextSignal()]),
       isRepeatable: true,
     });
     if (!answer.ok && answer.reason === "replaced") return;
@@ -86,18 +86,18 @@ export class MemberInformation {
    * Adds the draft to this topic, and starts a new draft. After a failure, returns false, and the draft
    * remains.
    */
-  async save(topic: Topic): Promise<boolean> {
-    const { dimId, ...named } = this.reference;
-    const isOfKey = dimId === undefined || dimId === -1;
-    const about = {
+  async saveDraftTo(topic: Topic): Promise<boolean> {
+    const { dimId, ...otherFields } = this.identity;
+    const hasNoDimension = dimId === undefined || dimId === -1;
+    const subjectFields = {
       updateType: "member",
-      ...named,
-      ...(isOfKey ? { isKeyListMember: true } : { dimId }),
+      ...otherFields,
+      ...(hasNoDimension ? { isKeyListMember: true } : { dimId }),
       topicId: String(topic.id),
     };
     // Abort a running `load`. Its answer would not contain the new item, which would disappear again.
     this.#requests.abort();
-    const items = await addDraft(this.#app, about, this.draft, topic, () =>
+    const items = await sendDraftOnce(this.#app, subjectFields, this.draft, topic, () =>
       this.#reloadTopic(topic),
     );
     if (!items) return false;
@@ -108,23 +108,23 @@ export class MemberInformation {
 
   /** After a failure, shows a message and returns undefined. */
   async #reloadTopic({ id }: Topic): Promise<Topic | undefined> {
-    const given = readAnswerOrAlert(
+    const data = readAnswerOrAlert(
       this.#app,
       await this.#app.dashboards.requestData(this.#requestFields),
     );
-    return this.#readTopics(given).find((topic) => topic.id === id);
+    return this.#readTopics(data).find((topic) => topic.id === id);
   }
 
   /** Servers expect `hideMask` in this request. It has no effect on the client's own mask. */
   get #requestFields(): RequestFields {
-    return { resource: "kman", infoType: "member", hideMask: true, ...this.reference };
+    return { resource: "kman", infoType: "member", hideMask: true, ...this.identity };
   }
 
   #readTopics(data: unknown): readonly Topic[] {
     const { baseUrl } = this.#app.connection;
-    const readTopic = (given: unknown): Topic | undefined => {
-      if (!isObject(given)) return undefined;
-      const { id, title, resources, comments } = given;
+    const readTopic = (value: unknown): Topic | undefined => {
+      if (!isObject(value)) return undefined;
+      const { id, title, resources, comments } = value;
       return {
         id,
         title: readTextOrNumber(title) ?? "",
@@ -136,12 +136,13 @@ export class MemberInformation {
 }
 
 /** If the member has no key or dimension, uses those of the widget's group-by. */
-export function completeReference(widget: Widget, member: MemberReference): Reference {
-  const { firstBy, isKeyListOn } = widget;
+export function memberIdentityOf(widget: Widget, member: MemberReference): MemberIdentity {
+  const { firstBy, showsKeyMembers } = widget;
   return {
     hostCode: member.hostCode,
     memberDescription: member.name,
     keyId: member.keyId ?? firstBy?.keyId,
-    dimId: member.dimId === -1 && isKeyListOn ? undefined : (member.dimId ?? firstBy?.dimId ?? -1),
+    dimId:
+      member.dimId === -1 && showsKeyMembers ? undefined : (member.dimId ?? firstBy?.dimId ?? -1),
   };
 }

@@ -6,14 +6,14 @@ import { ListRow } from "../../../shared/ui/lists/ListRow.tsx";
 import { DisclosureArrow } from "../../../shared/ui/panel/DisclosureArrow.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { ItemRow } from "../ItemRow.tsx";
-import { MemberHeading } from "./MemberHeading.tsx";
+import { MemberHeader } from "./MemberHeader.tsx";
 import type { MemberTab } from "./MemberTab.ts";
 
 type Props = { tab: MemberTab; onOpen: (address: string) => void };
 
 /** Shows what users have written about the member that was tapped last. */
 export const MemberTabView = observer(function MemberTabView({ tab, onOpen }: Props) {
-  const { choose, dateFormat, items, label, member, topic, topics } = tab;
+  const { selectTopic, dateFormat, items, subtitle, member, topic, topics } = tab;
   const texts = useTexts();
   if (member?.state === "failed") {
     return (
@@ -25,14 +25,14 @@ export const MemberTabView = observer(function MemberTabView({ tab, onOpen }: Pr
   if (!member || topics.length === 0) {
     return (
       <>
-        {member && <MemberHeading tab={tab} />}
-        <EmptyState icon="kmang.svg" text={<span data-item-id="noMemberLabel">{label}</span>} />
+        {member && <MemberHeader tab={tab} />}
+        <EmptyState icon="kmang.svg" text={<span data-item-id="noMemberLabel">{subtitle}</span>} />
       </>
     );
   }
   return (
     <>
-      <MemberHeading tab={tab} />
+      <MemberHeader tab={tab} />
       {topic && items.length === 0 && (
         <EmptyState icon="kmang.svg" text={texts.NO_RESOURCES_AVAILABLE} />
       )}
@@ -41,7 +41,7 @@ export const MemberTabView = observer(function MemberTabView({ tab, onOpen }: Pr
           <LazyRows rows={items}>
             {(item) => (
               <li>
-                <ItemRow isSigned item={item} dateFormat={dateFormat} onOpen={onOpen} />
+                <ItemRow showsAuthor item={item} dateFormat={dateFormat} onOpen={onOpen} />
               </li>
             )}
           </LazyRows>
@@ -51,7 +51,11 @@ export const MemberTabView = observer(function MemberTabView({ tab, onOpen }: Pr
           {topics.map((each, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: topics are never reordered.
             <li key={index}>
-              <ListRow text={each.title} end={<DisclosureArrow />} onPress={() => choose(each)} />
+              <ListRow
+                text={each.title}
+                end={<DisclosureArrow />}
+                onPress={() => selectTopic(each)}
+              />
             </li>
           ))}
         </ul>

@@ -37,32 +37,32 @@ test("a change between tabs and a carousel opens the first tab, unless a widget 
   layout.events.on("breakpointchange", onChange);
   layout.selectTab(tabWidget, 1);
   // Without a setting for tablets, the first one applies, which is for phones.
-  layout.resize(800);
-  expect([layout.activeTabOf(tabWidget), layout.isCarousel(tabWidget)]).toEqual([1, true]);
-  layout.resize(1300);
-  layout.resize(1400);
-  expect([layout.activeTabOf(tabWidget), layout.isCarousel(tabWidget)]).toEqual([0, false]);
-  expect([layout.tabStyleOf(tabWidget), layout.hasBorder(tabWidget)]).toEqual(["hard", false]);
+  layout.updateWidth(800);
+  expect([layout.activeTabIndexOf(tabWidget), layout.isCarousel(tabWidget)]).toEqual([1, true]);
+  layout.updateWidth(1300);
+  layout.updateWidth(1400);
+  expect([layout.activeTabIndexOf(tabWidget), layout.isCarousel(tabWidget)]).toEqual([0, false]);
+  expect([layout.tabStyleClassOf(tabWidget), layout.hasBorder(tabWidget)]).toEqual(["hard", false]);
   expect(onChange.mock.calls).toEqual([[CONFIGS[1]], [CONFIGS[2]]]);
 
   layout.fillPage(inSecondTab);
-  layout.resize(390);
-  layout.restore();
-  expect(layout.activeTabOf(tabWidget)).toBe(1);
+  layout.updateWidth(390);
+  layout.restoreNormalSize();
+  expect(layout.activeTabIndexOf(tabWidget)).toBe(1);
 });
 
 test("the server may send the index of the active tab as a text", () => {
   const { layout, tabWidget } = makeLayout();
   tabWidget.merge({ activeTab: "1" });
-  expect(layout.activeTabOf(tabWidget)).toBe(1);
+  expect(layout.activeTabIndexOf(tabWidget)).toBe(1);
 });
 
 test("the user can't go beyond the last tab, and invalid tabs are left out", () => {
   const { layout, tabWidget } = makeLayout([null, { tabName: 7, widgets: null }]);
   layout.selectTab(tabWidget, 1);
-  expect(layout.activeTabOf(tabWidget)).toBe(0);
+  expect(layout.activeTabIndexOf(tabWidget)).toBe(0);
   expect(layout.tabs.get(tabWidget)).toMatchObject([{ title: "7", widgets: [] }]);
-  expect(makeLayout("none").layout.outerWidgets).toHaveLength(4);
+  expect(makeLayout("none").layout.widgetsOutsideTabs).toHaveLength(4);
 });
 
 test("a widget that several tabs contain is only in the first of them", () => {
@@ -89,19 +89,19 @@ test("on a long page, pan mode is on until the user turns it off or a widget fil
   const onOverflow = vi.fn();
   layout.events.on("overflow", onOverflow);
   const { panMode } = layout;
-  const look = () => [panMode.isOffered, panMode.isOn];
+  const look = () => [panMode.isAvailable, panMode.isOn];
   expect(look()).toEqual([false, false]);
-  layout.setScroll({ isOverflowing: true, isAtEnd: false });
+  layout.updatePageScroll({ isOverflowing: true, isAtEnd: false });
   expect(look()).toEqual([true, true]);
   panMode.toggle();
-  layout.setScroll({ isOverflowing: false, isAtEnd: false });
+  layout.updatePageScroll({ isOverflowing: false, isAtEnd: false });
   expect(look()).toEqual([false, false]);
-  layout.setScroll({ isOverflowing: true, isAtEnd: false });
+  layout.updatePageScroll({ isOverflowing: true, isAtEnd: false });
   expect(look()).toEqual([true, false]);
   expect(onOverflow).toHaveBeenCalledTimes(2);
 
   layout.fillPage(inSecondTab);
   expect(look()).toEqual([false, false]);
-  layout.restore();
+  layout.restoreNormalSize();
   expect(look()).toEqual([true, true]);
 });

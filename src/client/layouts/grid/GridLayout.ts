@@ -8,8 +8,14 @@ import {
 import type { Widget } from "../../widgets/Widget.ts";
 import type { Layout, LayoutEvents, WidgetLayoutState } from "../Layout.ts";
 import { type PageScroll, PanMode } from "../PanMode.ts";
-import { readPlacement, type WidgetPlacement } from "./places.ts";
-import { breakpointSettingOf, isTabWidget, readTabs, type Tab, tabSettingOf } from "./tabs.ts";
+import {
+  breakpointSettingOf,
+  isTabWidget,
+  readTabs,
+  type Tab,
+  tabWidgetSettingOf,
+} from "./tabs.ts";
+import { readPlacement, type WidgetPlacement } from "./widgetPlacement.ts";
 
 /**
  * A layout with a separate free grid for each range of page widths, such as that of phones. Tab widgets
@@ -18,7 +24,7 @@ import { breakpointSettingOf, isTabWidget, readTabs, type Tab, tabSettingOf } fr
 export class GridLayout implements Layout {
   readonly events = new EventEmitter<LayoutEvents>();
   readonly panMode = new PanMode(this);
-  readonly #configs: readonly BreakpointConfig[];
+  readonly #breakpoints: readonly BreakpointConfig[];
   /** Read only once, so that later answers about a widget don't move it. */
   readonly #placements: Map<Widget, WidgetPlacement>;
   /** The index of the selected tab, by the id of the tab widget. */
@@ -27,11 +33,11 @@ export class GridLayout implements Layout {
   allWidgets: readonly Widget[];
   /** The width of the page, in pixels. */
   width: number;
-  maximized: Widget | undefined = undefined;
+  maximizedWidget: Widget | undefined = undefined;
 
   /** `width` is the expected width, until the page has been measured. */
-  constructor(configs: readonly BreakpointConfig[], widgets: readonly Widget[], width: number) {
-    this.#configs = configs;
+  constructor(breakpoints: readonly BreakpointConfig[], widgets: readonly Widget[], width: number) {
+    this.#breakpoints = breakpoints;
     this.#placements = new Map(widgets.map((widget) => [widget, readPlacement(widget)]));
     this.allWidgets = widgets;
     this.width = width;
@@ -39,7 +45,7 @@ export class GridLayout implements Layout {
   }
 
   get breakpoint(): BreakpointConfig {
-    return calculateCurrentBreakpoint(this.#configs, this.width) ?? {};
+    return calculateCurrentBreakpoint(this.#breakpoints, this.width) ?? {};
   }
 
   /** The widgets that are not hidden at the current width. */
@@ -54,24 +60,24 @@ export class GridLayout implements Layout {
     return new Map(tabWidgets.map((widget) => [widget, readTabs(widget, unplaced)]));
   }
 
-  get outerWidgets(): readonly Widget[] {
+  get widgetsOutsideTabs(): readonly Widget[] {
     const inTabs = new Set([...this.tabs.values()].flat().flatMap(({ widgets }) => widgets));
     return this.allWidgets.filter((widget) => !inTabs.has(widget));
   }
 
   get visibleWidgets(): readonly Widget[] {
-    if (this.maximized) return [this.maximized];
-    const seen = this.outerWidgets.flatMap((widget) => {
+    if (this.maximizedWidget) return [this.maximizedWidget];
+    const shownWidgets = this.widgetsOutsideTabs.flatMap((widget) => {
       const tabs = this.tabs.get(widget);
-      return tabs ? (tabs[this.activeTabOf(widget)]?.widgets ?? []) : widget;
+      return tabs ? (tabs[this.activeTabIndexOf(widget)]?.widgets ?? []) : widget;
     });
-    return seen.filter((widget) => !this.isHidden(widget));
+    return shownWidgets.filter((widget) => !this.isHidden(widget));
   }
 
-  get filling(): readonly Widget[] {
-    if (!this.maximized) return [];
-    const around = this.#tabWidgetAround(this.maximized);
-    return around ? [around, this.maximized] : [this.maximized];
+  get fillingWidgets(): readonly Widget[] {
+    if (!this.maximizedWidget) return [];
+    const tabWidget = this.#findTabWidgetOf(this.maximizedWidget);
+    return tabWidget ? [tabWidget, this.maximizedWidget] : [this.maximizedWidget];
   }
 
   get canMaximize(): boolean {
@@ -83,49 +89,50 @@ export class GridLayout implements Layout {
    * turned.
    */
   isHidden(widget: Widget): boolean {
-    if (this.breakpoint.name !== "mobile" || this.filling.includes(widget)) return false;
-    const around = this.#tabWidgetAround(widget);
-    const tab = around && this.tabs.get(around)?.[this.#findTabIndex(widget, around)];
+    if (this.breakpoint.name !== "mobile" || this.fillingWidgets.includes(widget)) return false;
+    const tabWidget = this.#findTabWidgetOf(widget);
+    const tab = tabWidget && this.tabs.get(tabWidget)?.[this.#findTabIndex(widget, tabWidget)];
     // The only widget in a tab stays visible, because the tab would be empty without it.
-    const path = tab?.isSingle ? [around] : [widget, around];
-    return path.some((each) => each?.properties?.hideForPhone === true);
+    const hideableWidgets = tab?.isSingle ? [tabWidget] : [widget, tabWidget];
+    return hideableWidgets.some((each) => each?.properties?.hideForPhone === true);
   }
 
   placementOf(widget: Widget): WidgetPlacement {
-    const place = this.#placements.get(widget);
-    return place?.cells ? place : readPlacement(widget);
+    const placement = this.#placements.get(widget);
+    return placement?.positions ? placement : readPlacement(widget);
   }
 
   /** The widget's setting for the current breakpoint replaces the general one. */
   hasBorder(widget: Widget): boolean {
     const { name } = this.breakpoint;
-    if (isTabWidget(widget)) return tabSettingOf(widget, name).showBorder === true;
+    if (isTabWidget(widget)) return tabWidgetSettingOf(widget, name).showBorder === true;
     const { showBorder } = breakpointSettingOf(widget, name) ?? widget.properties ?? {};
     return showBorder === true;
   }
 
   /** Returns a class of the server's style sheet. */
-  tabStyleOf(tabWidget: Widget): string {
-    return tabSettingOf(tabWidget, this.breakpoint.name).tabStyle ?? "";
+  tabStyleClassOf(tabWidget: Widget): string {
+    return tabWidgetSettingOf(tabWidget, this.breakpoint.name).tabStyle ?? "";
   }
 
   /** In a carousel, the user swipes from tab to tab, and there is no bar with the titles of the tabs. */
   isCarousel(tabWidget: Widget): boolean {
-    return tabSettingOf(tabWidget, this.breakpoint.name).tabType === "carousel";
+    return tabWidgetSettingOf(tabWidget, this.breakpoint.name).tabType === "carousel";
   }
 
-  activeTabOf(tabWidget: Widget): number {
+  activeTabIndexOf(tabWidget: Widget): number {
     const position = this.activeTabs.get(tabWidget.id) ?? tabWidget.activeTab ?? 0;
     return this.tabs.get(tabWidget)?.[position] ? position : 0;
   }
 
   selectTab(tabWidget: Widget, position: number): void {
-    if (position === this.activeTabOf(tabWidget) || !this.tabs.get(tabWidget)?.[position]) return;
+    if (position === this.activeTabIndexOf(tabWidget) || !this.tabs.get(tabWidget)?.[position])
+      return;
     this.activeTabs.set(tabWidget.id, position);
     this.events.fireEvent("changed");
   }
 
-  resize(width: number): void {
+  updateWidth(width: number): void {
     const { breakpoint } = this;
     const carousels = [...this.tabs.keys()].filter(this.isCarousel);
     this.width = width;
@@ -134,50 +141,51 @@ export class GridLayout implements Layout {
     // tabs fills the page.
     for (const tabWidget of this.tabs.keys()) {
       const isChanged = this.isCarousel(tabWidget) !== carousels.includes(tabWidget);
-      if (isChanged && !this.filling.includes(tabWidget)) this.activeTabs.delete(tabWidget.id);
+      if (isChanged && !this.fillingWidgets.includes(tabWidget))
+        this.activeTabs.delete(tabWidget.id);
     }
     this.events.fireEvent("breakpointchange", this.breakpoint);
   }
 
   /** Call when the page was scrolled, or its content has become longer or shorter. */
-  setScroll({ isOverflowing, isAtEnd }: PageScroll): void {
+  updatePageScroll({ isOverflowing, isAtEnd }: PageScroll): void {
     this.panMode.isAtEnd = isAtEnd;
     if (isOverflowing === this.panMode.isOverflowing) return;
     this.panMode.isOverflowing = isOverflowing;
-    if (this.panMode.isOffered) this.events.fireEvent("overflow");
+    if (this.panMode.isAvailable) this.events.fireEvent("overflow");
   }
 
   fillPage(widget: Widget): void {
     if (!this.allWidgets.includes(widget) || isTabWidget(widget)) return;
-    this.maximized = widget;
-    const around = this.#tabWidgetAround(widget);
-    if (around) this.activeTabs.set(around.id, this.#findTabIndex(widget, around));
+    this.maximizedWidget = widget;
+    const tabWidget = this.#findTabWidgetOf(widget);
+    if (tabWidget) this.activeTabs.set(tabWidget.id, this.#findTabIndex(widget, tabWidget));
     this.events.fireEvent("changed");
   }
 
-  restore(): void {
-    const widget = this.maximized;
-    this.maximized = undefined;
-    this.panMode.isWanted = true;
+  restoreNormalSize(): void {
+    const widget = this.maximizedWidget;
+    this.maximizedWidget = undefined;
+    this.panMode.isEnabledByUser = true;
     if (widget) this.events.fireEvent("restored", widget);
-    if (this.panMode.isOffered) this.events.fireEvent("overflow");
+    if (this.panMode.isAvailable) this.events.fireEvent("overflow");
   }
 
-  replace(old: Widget, widget: Widget): void {
-    this.#placements.set(widget, this.placementOf(old));
-    this.#placements.delete(old);
-    this.allWidgets = this.allWidgets.map((each) => (each === old ? widget : each));
-    if (this.maximized === old) this.maximized = widget;
+  replaceWidget(oldWidget: Widget, newWidget: Widget): void {
+    this.#placements.set(newWidget, this.placementOf(oldWidget));
+    this.#placements.delete(oldWidget);
+    this.allWidgets = this.allWidgets.map((each) => (each === oldWidget ? newWidget : each));
+    if (this.maximizedWidget === oldWidget) this.maximizedWidget = newWidget;
   }
 
   stateOf(widget: Widget): WidgetLayoutState {
     return {
-      isMaximized: widget === this.maximized,
-      ...(isTabWidget(widget) && { activeTab: this.activeTabOf(widget) }),
+      isMaximized: widget === this.maximizedWidget,
+      ...(isTabWidget(widget) && { activeTab: this.activeTabIndexOf(widget) }),
     };
   }
 
-  #tabWidgetAround(widget: Widget): Widget | undefined {
+  #findTabWidgetOf(widget: Widget): Widget | undefined {
     return [...this.tabs.keys()].find((tabWidget) => this.#findTabIndex(widget, tabWidget) >= 0);
   }
 

@@ -75,12 +75,12 @@ test("each screen size has its own positions, tabs and widgets, and the charts a
 
   await page.viewport(1200, 800);
   await expect.poll(look).toEqual({ offsetWidth: 1200 - 16, isSeen: true, tabNames: 3 });
-  expect(layout.activeTabOf(tabs)).toBe(0);
+  expect(layout.activeTabIndexOf(tabs)).toBe(0);
   layout.selectTab(tabs, 1);
   await page.viewport(1300, 800);
   // The width of eight of twelve columns.
   await expect.poll(look).toEqual({ offsetWidth: 853, isSeen: true, tabNames: 3 });
-  expect(layout.activeTabOf(tabs)).toBe(1);
+  expect(layout.activeTabIndexOf(tabs)).toBe(1);
   expect(changes).toEqual(["tablet", "desktop"]);
   expect(cellOf("Day by Day").querySelector(".orvane-chart")).toBe(trend);
 });
@@ -88,7 +88,7 @@ test("each screen size has its own positions, tabs and widgets, and the charts a
 test("beside a tab with a very long title, the next tab is still in view", async () => {
   const title = "Stores that were opened or closed this year, as agreed in October. ".repeat(3);
   const tabs = [title, "Regions"].map((name) => ({ title: name }) as Tab);
-  const given = { id: "t", label: "Stores", tabs, active: 0, isFixed: false };
+  const given = { id: "t", label: "Stores", tabs, active: 0, isDisabled: false };
   await page.viewport(390, 800);
   await render(<TabBar {...given} onSelect={() => undefined} />);
   const [first, next] = page.getByRole("tab").elements();
@@ -140,7 +140,7 @@ test("at the end of the page, drags scroll the content of a widget, and can late
   await expect.poll(canMove).toBe(true);
   grid.scrollTo(0, 100);
   container.scrollTo(0, 0);
-  await expect.poll(() => app.dashboards.current?.isHeld).toBe(true);
+  await expect.poll(() => app.dashboards.current?.blocksInnerScrolling).toBe(true);
   expect(canMove()).toBe(true);
   grid.scrollTo(0, 0);
   await expect.poll(canMove).toBe(false);
@@ -148,7 +148,7 @@ test("at the end of the page, drags scroll the content of a widget, and can late
 
 test("a page that fits on the screen has no pan mode", async () => {
   const { app } = await show(390, 3000);
-  expect(app.dashboards.current?.isPanned).toBe(false);
+  expect(app.dashboards.current?.isPanModeOn).toBe(false);
   expect(page.getByRole("button", { name: "Scroll mode", exact: false }).elements()).toEqual([]);
 });
 
@@ -171,10 +171,10 @@ async function filter({ dashboards }: App): Promise<void> {
   const { interaction } = dashboards.current ?? {};
   interaction?.openFilters();
   const panel = interaction?.findOpenCard(FilterPanel);
-  const region = panel?.choices.find(({ title }) => title === "Region");
+  const region = panel?.editors.find(({ title }) => title === "Region");
   if (!panel || !region) throw new Error("There is no filter for regions.");
-  panel.open(region);
-  region.picker.tap({ hostCode: "R-5", name: "France" });
+  panel.openFilter(region);
+  region.picker.handleTap({ hostCode: "R-5", name: "France" });
   await panel.panel.apply();
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
 }

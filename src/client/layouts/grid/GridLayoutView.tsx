@@ -9,13 +9,13 @@ import type { WidgetViews } from "../../widgets/widgetViews.ts";
 import { Cell } from "../Cell.tsx";
 import type { LayoutHost } from "../LayoutHost.ts";
 import { ScrollAnchor } from "../ScrollAnchor.ts";
-import { useWidth } from "../useWidth.ts";
-import { backgroundImageOf, backgroundStyleOf } from "./background.ts";
-import { maxWidthOf } from "./breakpoints.ts";
+import { useWidthObserver } from "../useWidthObserver.ts";
+import { backgroundColorStyleOf, backgroundImageCssOf } from "./backgroundStyles.ts";
+import { maxGridWidthOf } from "./breakpoints.ts";
 import type { GridLayout } from "./GridLayout.ts";
 import { TabsView } from "./TabsView.tsx";
 import { isTabWidget } from "./tabs.ts";
-import { useOverflow } from "./useOverflow.ts";
+import { usePageScroll } from "./usePageScroll.ts";
 import { WidgetCells } from "./WidgetCells.tsx";
 import "./grid-layout.css";
 
@@ -32,30 +32,30 @@ export const GridLayoutView = observer(function GridLayoutView({ layout, host, v
     ) : (
       drawCell(widget, number)
     );
-  const [place] = useState(() => new ScrollAnchor(".embedded-grid-item:not(.tab-panel *)"));
+  const [scrollAnchor] = useState(() => new ScrollAnchor(".embedded-grid-item:not(.tab-panel *)"));
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new width has moved all widgets.
-  useLayoutEffect(place.restore, [layout.width]);
+  useLayoutEffect(scrollAnchor.restorePosition, [layout.width]);
   const { dashboardBackgroundColor: color, dashboardBackgroundImage } = host.preferences;
   return (
     <div
-      ref={useWidth(layout.resize)}
-      onScroll={place.onScroll}
+      ref={useWidthObserver(layout.updateWidth)}
+      onScroll={scrollAnchor.onScroll}
       className={classNames(
         "dl-layout-container",
-        layout.filling.length > 0 && "dl-layout-covered",
+        layout.fillingWidgets.length > 0 && "dl-layout-covered",
         layout.panMode.isOn && "scroll-mode-engaged",
         layout.panMode.blocksInnerScrolling && "scroll-mode-holding",
       )}
       style={{
-        ...(typeof color === "string" && color !== "" && backgroundStyleOf(color)),
-        backgroundImage: backgroundImageOf(dashboardBackgroundImage, host.baseUrl),
+        ...(typeof color === "string" && color !== "" && backgroundColorStyleOf(color)),
+        backgroundImage: backgroundImageCssOf(dashboardBackgroundImage, host.baseUrl),
       }}
     >
-      <div ref={useOverflow(layout.setScroll)}>
+      <div ref={usePageScroll(layout.updatePageScroll)}>
         <WidgetCells
           layout={layout}
-          widgets={layout.outerWidgets}
-          width={Math.min(layout.width, maxWidthOf(layout.breakpoint))}
+          widgets={layout.widgetsOutsideTabs}
+          width={Math.min(layout.width, maxGridWidthOf(layout.breakpoint))}
           isRoot
           drawCell={drawOuterCell}
         />
@@ -66,9 +66,9 @@ export const GridLayoutView = observer(function GridLayoutView({ layout, host, v
 
 const FreeCell = observer(function FreeCell(props: Props & { widget: Widget; number: number }) {
   const { widget, number, layout, host, views } = props;
-  const isFilling = layout.filling.includes(widget);
-  const [place, isNear] = useWasNearScreen(isFilling);
-  if (!isNear) return <div ref={place} className="widget-placeholder paper" />;
+  const isFilling = layout.fillingWidgets.includes(widget);
+  const [cellRef, isNear] = useWasNearScreen(isFilling);
+  if (!isNear) return <div ref={cellRef} className="widget-placeholder paper" />;
   return (
     <Cell
       layout={layout}
@@ -76,7 +76,7 @@ const FreeCell = observer(function FreeCell(props: Props & { widget: Widget; num
       isFilling={isFilling}
       widget={widget}
       number={number}
-      hasHeader={!widgetTypeOf(widget).isSelfContained}
+      hasHeader={!widgetTypeOf(widget).showsNoFigures}
       itemId="renderedWidgetPanel"
       className={classNames(layout.hasBorder(widget) && "widget-with-border")}
     >

@@ -7,11 +7,11 @@ type Props = {
   label: string;
   tabs: readonly Tab[];
   active: number;
-  isFixed: boolean;
+  isDisabled: boolean;
   onSelect: (position: number) => void;
 };
 
-export function TabBar({ id, label, tabs, active, isFixed, onSelect }: Props) {
+export function TabBar({ id, label, tabs, active, isDisabled, onSelect }: Props) {
   const bar = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls to the selected tab after each change.
   useLayoutEffect(() => {
@@ -19,7 +19,7 @@ export function TabBar({ id, label, tabs, active, isFixed, onSelect }: Props) {
     if (!bar.current || !tab) return;
     bar.current.scrollLeft = tab.offsetLeft - (bar.current.clientWidth - tab.offsetWidth) / 2;
   }, [active]);
-  const press = ({ key, altKey, metaKey, currentTarget }: KeyboardEvent<HTMLElement>) => {
+  const handleKey = ({ key, altKey, metaKey, currentTarget }: KeyboardEvent<HTMLElement>) => {
     // With these keys, the browser goes back or forward.
     if (altKey || metaKey) return;
     const last = tabs.length - 1;
@@ -34,8 +34,8 @@ export function TabBar({ id, label, tabs, active, isFixed, onSelect }: Props) {
       className="tab-bar"
       role="tablist"
       aria-label={label}
-      inert={isFixed}
-      onKeyDown={press}
+      inert={isDisabled}
+      onKeyDown={handleKey}
     >
       {tabs.map(({ title }, position) => (
         <button

@@ -4,8 +4,8 @@ import { classNames } from "../../../shared/ui/classNames.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { IndicatorBar } from "../IndicatorBar.tsx";
 import type { LayoutHost } from "../LayoutHost.ts";
-import { useWidth } from "../useWidth.ts";
-import { tabBackgroundOf } from "./background.ts";
+import { useWidthObserver } from "../useWidthObserver.ts";
+import { tabBackgroundStyleOf } from "./backgroundStyles.ts";
 import type { GridLayout } from "./GridLayout.ts";
 import { TabBar } from "./TabBar.tsx";
 import type { Tab } from "./tabs.ts";
@@ -28,17 +28,17 @@ export const TabsView = observer(function TabsView({ tabWidget, layout, host, dr
   const id = useId();
   const track = useRef<HTMLDivElement>(null);
   const tabs = layout.tabs.get(tabWidget) ?? [];
-  const active = layout.activeTabOf(tabWidget);
+  const active = layout.activeTabIndexOf(tabWidget);
   const isCarousel = layout.isCarousel(tabWidget);
-  const isFilled = layout.filling.length > 0;
+  const isPageFilled = layout.fillingWidgets.length > 0;
   // While the user selects something in a widget, its tab must stay open.
-  const isFixed = isFilled || host.interaction.selection?.widget !== undefined;
-  const select = (position: number) => layout.selectTab(tabWidget, position);
+  const isDisabled = isPageFilled || host.interaction.selection?.widget !== undefined;
+  const selectTab = (position: number) => layout.selectTab(tabWidget, position);
   return (
     <section
       className={classNames(
         "tabcontainer",
-        layout.tabStyleOf(tabWidget),
+        layout.tabStyleClassOf(tabWidget),
         layout.hasBorder(tabWidget) && "tabcontainer-with-border",
       )}
       data-item-id={isCarousel ? "tabWidgetCarouselContainer" : "tabWidgetTabPanel"}
@@ -50,13 +50,13 @@ export const TabsView = observer(function TabsView({ tabWidget, layout, host, dr
           label={tabWidget.title}
           tabs={tabs}
           active={active}
-          isFixed={isFixed}
-          onSelect={select}
+          isDisabled={isDisabled}
+          onSelect={selectTab}
         />
       )}
       <div
         ref={track}
-        className={classNames("carousel-track", (isFilled || !isCarousel) && "carousel-still")}
+        className={classNames("carousel-track", (isPageFilled || !isCarousel) && "carousel-still")}
       >
         {tabs.map((tab, position) => (
           <section
@@ -73,7 +73,7 @@ export const TabsView = observer(function TabsView({ tabWidget, layout, host, dr
             inert={position !== active}
             style={
               {
-                ...tabBackgroundOf(tab.properties, host.baseUrl),
+                ...tabBackgroundStyleOf(tab.properties, host.baseUrl),
                 "--offset": position - active,
               } as CSSProperties
             }
@@ -83,13 +83,13 @@ export const TabsView = observer(function TabsView({ tabWidget, layout, host, dr
         ))}
       </div>
       {isCarousel && tabs.length > 1 && (
-        <footer className="tab-indicator" inert={isFixed}>
+        <footer className="tab-indicator" inert={isDisabled}>
           <IndicatorBar
             titles={tabs.map(({ title }) => title)}
             position={active}
             label={tabWidget.title}
             track={track}
-            onTurn={select}
+            onSelect={selectTab}
           />
         </footer>
       )}
@@ -102,7 +102,7 @@ type ContentProps = Pick<Props, "layout" | "drawCell"> & { tab: Tab };
 const TabContent = observer(function TabContent({ tab, layout, drawCell }: ContentProps) {
   const [width, setWidth] = useState(0);
   return (
-    <div ref={useWidth(setWidth)} className="tab-content">
+    <div ref={useWidthObserver(setWidth)} className="tab-content">
       {tab.isSingle ? (
         tab.widgets.map((widget) => (
           <div key={widget.recordId} className="tab-single">

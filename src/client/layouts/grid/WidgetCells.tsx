@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import type { ReactNode } from "react";
 import { WidgetGrid } from "../../../shared/dashboard-grid/WidgetGrid.tsx";
-import { readTextScale } from "../../../shared/ui/textScale.ts";
+import { getTextScale } from "../../../shared/ui/textScale.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { GridLayout } from "./GridLayout.ts";
 
@@ -19,13 +19,13 @@ type Props = {
 export const WidgetCells = observer(function WidgetCells(props: Props) {
   const { layout, widgets, width, isRoot = false, drawCell } = props;
   const { breakpoint } = layout;
-  const config = { ...breakpoint, rowHeight: (breakpoint.rowHeight ?? 1) * rowGrowth() };
+  const config = { ...breakpoint, rowHeight: (breakpoint.rowHeight ?? 1) * rowHeightFactor() };
   const entries = widgets.map((widget, index) => {
-    const { cells, zIndex } = layout.placementOf(widget);
+    const { positions, zIndex } = layout.placementOf(widget);
     return {
       key: widget.recordId,
       renderable: drawCell(widget, index),
-      layouts: cells,
+      layouts: positions,
       zIndex,
       isHidden: layout.isHidden(widget),
     };
@@ -39,6 +39,6 @@ export const WidgetCells = observer(function WidgetCells(props: Props) {
  */
 const SHARE_OF_TEXT_GROWTH = 0.75;
 
-function rowGrowth(): number {
-  return 1 + (readTextScale() - 1) * SHARE_OF_TEXT_GROWTH;
+function rowHeightFactor(): number {
+  return 1 + (getTextScale() - 1) * SHARE_OF_TEXT_GROWTH;
 }

@@ -3,7 +3,7 @@ import {
   type BreakpointConfig,
   calculateCurrentBreakpoint,
 } from "../../../shared/dashboard-grid/breakpoints.ts";
-import { filterBreakpoints, maxWidthOf, readBreakpoints } from "./breakpoints.ts";
+import { filterMobileBreakpoints, maxGridWidthOf, readBreakpoints } from "./breakpoints.ts";
 
 const phone = { name: "mobile", breakpoint: 0, enabledForMobile: true };
 const middle = { name: "tablet", breakpoint: 768, enabledForMobile: true };
@@ -42,7 +42,7 @@ test.each<[string, BreakpointConfig, string | undefined, boolean]>([
   ["the desktop breakpoint of an absolute layout is left out", desktop, "absolute", false],
   ["the phone breakpoint of an absolute layout applies", phone, "absolute", true],
 ])("%s", (_, config, layoutMode, isKept) => {
-  expect(filterBreakpoints([config], layoutMode)).toEqual(isKept ? [config] : []);
+  expect(filterMobileBreakpoints([config], layoutMode)).toEqual(isKept ? [config] : []);
 });
 
 test("breakpoints may contain numbers as texts, and invalid values are left out", () => {
@@ -65,5 +65,5 @@ test.each<[BreakpointConfig, number]>([
   [{ ...desktop, minWidthBeforeScrolling: 1000 }, Number.POSITIVE_INFINITY],
   [{ ...phone, maxWidth: 300 }, Number.POSITIVE_INFINITY],
 ])("with the breakpoint %j, the grid is at most %d px wide", (config, width) => {
-  expect(maxWidthOf(config)).toBe(width);
+  expect(maxGridWidthOf(config)).toBe(width);
 });

@@ -24,7 +24,7 @@ export const readBreakpoints = readList(
 );
 
 /** Returns the breakpoints that apply on phones and tablets. */
-export function filterBreakpoints(
+export function filterMobileBreakpoints(
   configs: readonly BreakpointConfig[],
   layoutMode?: string,
 ): readonly BreakpointConfig[] {
@@ -34,13 +34,13 @@ export function filterBreakpoints(
     const { breakpoint = 0, maxWidth, minWidthBeforeScrolling } = config;
     // If one of the widths is missing, this is NaN. The comparison below is then false, so the breakpoint
     // applies.
-    const widest = Math.max(maxWidth ?? Number.NaN, minWidthBeforeScrolling ?? Number.NaN);
-    return !(breakpoint >= widest) && layoutMode !== "absolute";
+    const largestWidth = Math.max(maxWidth ?? Number.NaN, minWidthBeforeScrolling ?? Number.NaN);
+    return !(breakpoint >= largestWidth) && layoutMode !== "absolute";
   });
 }
 
 /** Only the grid for desktops has a limit. */
-export function maxWidthOf(config: BreakpointConfig): number {
+export function maxGridWidthOf(config: BreakpointConfig): number {
   const { name, maxWidth, minWidthBeforeScrolling = 0 } = config;
   if (name !== "desktop" || !maxWidth) return Number.POSITIVE_INFINITY;
   return Math.max(maxWidth, minWidthBeforeScrolling);

@@ -34,7 +34,7 @@ interface BreakpointSetting {
   readonly tabType?: string;
 }
 
-const readSettings = readList(
+const readBreakpointSettings = readList(
   readObject<BreakpointSetting>({
     name: readText,
     tabStyle: readText,
@@ -50,19 +50,19 @@ export function isTabWidget({ kind }: Widget): boolean {
 /**
  * Also removes the widgets in these tabs from `unplacedWidgets`, because each widget can be in only one tab.
  */
-export function readTabs(tabWidget: Widget, unplaced: Map<number, Widget>): readonly Tab[] {
+export function readTabs(tabWidget: Widget, unplacedWidgets: Map<number, Widget>): readonly Tab[] {
   const isSingle = tabWidget.properties?.singleWidget === true;
   return (readStoredTabs(tabWidget.tabs) ?? []).map((tab) => {
     const { tabName = "", widgets: entries = [], properties = {} } = tab;
-    const inTab = entries.flatMap(({ widgetId = Number.NaN }) => {
-      const widget = unplaced.get(widgetId);
-      unplaced.delete(widgetId);
+    const tabWidgets = entries.flatMap(({ widgetId = Number.NaN }) => {
+      const widget = unplacedWidgets.get(widgetId);
+      unplacedWidgets.delete(widgetId);
       return widget ?? [];
     });
     return {
       title: (isSingle && entries[0]?.title) || tabName,
-      widgets: inTab,
-      isSingle: isSingle && inTab.length === 1,
+      widgets: tabWidgets,
+      isSingle: isSingle && tabWidgets.length === 1,
       properties,
     };
   });
@@ -72,11 +72,13 @@ export function breakpointSettingOf(
   { properties }: Widget,
   breakpointName?: string,
 ): BreakpointSetting | undefined {
-  return readSettings(properties?.breakpoints)?.find(({ name }) => name === breakpointName);
+  return readBreakpointSettings(properties?.breakpoints)?.find(
+    ({ name }) => name === breakpointName,
+  );
 }
 
 /** If there is no setting for this breakpoint, the first one applies. */
-export function tabSettingOf(tabWidget: Widget, breakpointName?: string): BreakpointSetting {
-  const [first = {}] = readSettings(tabWidget.properties?.breakpoints) ?? [];
+export function tabWidgetSettingOf(tabWidget: Widget, breakpointName?: string): BreakpointSetting {
+  const [first = {}] = readBreakpointSettings(tabWidget.properties?.breakpoints) ?? [];
   return breakpointSettingOf(tabWidget, breakpointName) ?? first;
 }

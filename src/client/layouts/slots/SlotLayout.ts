@@ -14,12 +14,12 @@ export class Slot {
     observeFields(this);
   }
 
-  get active(): Widget | undefined {
+  get visibleWidget(): Widget | undefined {
     return this.widgets[this.position];
   }
 
   /** Returns false if this widget is already visible, or if there is none at this position. */
-  setPosition(position: number): boolean {
+  showWidgetAt(position: number): boolean {
     if (position === this.position || !this.widgets[position]) return false;
     this.position = position;
     return true;
@@ -27,11 +27,11 @@ export class Slot {
 }
 
 /** Leaves out widgets that no longer exist. */
-export function makeSlots(
-  { holdsAll, slots }: LayoutPlan,
+export function createSlots(
+  { containsAllWidgets, slots }: LayoutPlan,
   widgets: readonly Widget[],
 ): readonly Slot[] {
-  if (holdsAll) return [new Slot(widgets)];
+  if (containsAllWidgets) return [new Slot(widgets)];
   return slots.map((ids) => new Slot(widgets.filter(({ id }) => ids.includes(id))));
 }
 
@@ -41,11 +41,11 @@ export class SlotLayout implements Layout {
   readonly rows: readonly string[];
   readonly slots: readonly Slot[];
   /** The slot that was enlarged to fill the page. */
-  maximized: Slot | undefined = undefined;
+  maximizedSlot: Slot | undefined = undefined;
 
   constructor(plan: LayoutPlan, widgets: readonly Widget[]) {
     this.rows = plan.rows;
-    this.slots = makeSlots(plan, widgets);
+    this.slots = createSlots(plan, widgets);
     observeFields(this);
   }
 
@@ -55,16 +55,16 @@ export class SlotLayout implements Layout {
 
   get visibleWidgets(): readonly Widget[] {
     const slots = this.fillingSlot ? [this.fillingSlot] : this.slots;
-    return slots.flatMap(({ active }) => active ?? []);
+    return slots.flatMap(({ visibleWidget }) => visibleWidget ?? []);
   }
 
   /** The slot that fills the page. A single slot always does. */
   get fillingSlot(): Slot | undefined {
-    return this.canMaximize ? this.maximized : this.slots[0];
+    return this.canMaximize ? this.maximizedSlot : this.slots[0];
   }
 
-  get filling(): readonly Widget[] {
-    const widget = this.fillingSlot?.active;
+  get fillingWidgets(): readonly Widget[] {
+    const widget = this.fillingSlot?.visibleWidget;
     return widget ? [widget] : [];
   }
 
@@ -72,41 +72,41 @@ export class SlotLayout implements Layout {
     return this.slots.length > 1;
   }
 
-  setPosition(slot: Slot, position: number): void {
-    if (slot.setPosition(position)) this.events.fireEvent("changed");
+  showWidgetInSlot(slot: Slot, position: number): void {
+    if (slot.showWidgetAt(position)) this.events.fireEvent("changed");
   }
 
   fillPage(widget: Widget): void {
     // In a damaged layout, several slots contain the same widget. The user has tapped the visible one.
     const slot =
-      this.slots.find(({ active }) => active === widget) ??
+      this.slots.find(({ visibleWidget }) => visibleWidget === widget) ??
       this.slots.find(({ widgets }) => widgets.includes(widget));
     if (!slot) return;
     slot.position = slot.widgets.indexOf(widget);
-    this.maximized = slot;
+    this.maximizedSlot = slot;
     this.events.fireEvent("changed");
   }
 
-  restore(): void {
-    const widget = this.maximized?.active;
-    this.maximized = undefined;
+  restoreNormalSize(): void {
+    const widget = this.maximizedSlot?.visibleWidget;
+    this.maximizedSlot = undefined;
     if (widget) this.events.fireEvent("restored", widget);
   }
 
   /** The new widget becomes the visible one in its slot. */
-  replace(old: Widget, widget: Widget): void {
+  replaceWidget(oldWidget: Widget, newWidget: Widget): void {
     for (const slot of this.slots) {
-      const position = slot.widgets.indexOf(old);
+      const position = slot.widgets.indexOf(oldWidget);
       if (position < 0) continue;
-      slot.widgets = slot.widgets.with(position, widget);
+      slot.widgets = slot.widgets.with(position, newWidget);
       slot.position = position;
     }
   }
 
   stateOf(widget: Widget): WidgetLayoutState {
     return {
-      isActive: this.slots.some(({ active }) => active === widget),
-      isMaximized: this.maximized?.widgets.includes(widget) === true,
+      isActive: this.slots.some(({ visibleWidget }) => visibleWidget === widget),
+      isMaximized: this.maximizedSlot?.widgets.includes(widget) === true,
     };
   }
 }

@@ -3,7 +3,7 @@ import { type CSSProperties, useLayoutEffect, useState } from "react";
 import type { WidgetViews } from "../../widgets/widgetViews.ts";
 import type { LayoutHost } from "../LayoutHost.ts";
 import { ScrollAnchor } from "../ScrollAnchor.ts";
-import { useWidth } from "../useWidth.ts";
+import { useWidthObserver } from "../useWidthObserver.ts";
 import { gridAreasOf } from "./layoutTypes.ts";
 import type { SlotLayout } from "./SlotLayout.ts";
 import { SlotView } from "./SlotView.tsx";
@@ -14,15 +14,15 @@ type Props = { layout: SlotLayout; host: LayoutHost; views: WidgetViews };
 export const SlotLayoutView = observer(function SlotLayoutView({ layout, host, views }: Props) {
   const { rows, slots } = layout;
   const { areas, letters } = gridAreasOf(rows);
-  const [place] = useState(() => new ScrollAnchor(".slot:not(.cell-filling)"));
+  const [scrollAnchor] = useState(() => new ScrollAnchor(".slot:not(.cell-filling)"));
   // biome-ignore lint/correctness/useExhaustiveDependencies: slots move when a widget fills the page.
-  useLayoutEffect(place.restore, [layout.filling.length]);
+  useLayoutEffect(scrollAnchor.restorePosition, [layout.fillingWidgets.length]);
   return (
     <div
-      ref={useWidth(place.restore)}
+      ref={useWidthObserver(scrollAnchor.restorePosition)}
       className="carousel-layout"
       style={{ "--areas": areas } as CSSProperties}
-      onScroll={place.onScroll}
+      onScroll={scrollAnchor.onScroll}
     >
       {slots.map((slot, index) => (
         <SlotView
@@ -33,7 +33,7 @@ export const SlotLayoutView = observer(function SlotLayoutView({ layout, host, v
           host={host}
           views={views}
           number={index + 1}
-          area={letters[index] ?? "auto"}
+          areaName={letters[index] ?? "auto"}
         />
       ))}
     </div>

@@ -17,27 +17,27 @@ type Props = {
   views: WidgetViews;
   number: number;
   /** The name of the slot in `grid-template-areas`. */
-  area: string;
+  areaName: string;
 };
 
 /** Shows a slot with its widgets in a carousel. An empty slot keeps its space. */
 export const SlotView = observer(function SlotView(props: Props) {
-  const { slot, layout, host, views, number, area } = props;
+  const { slot, layout, host, views, number, areaName } = props;
   const track = useRef<HTMLDivElement>(null);
-  const { active, widgets } = slot;
-  const isFilling = active !== undefined && layout.fillingSlot === slot;
+  const { visibleWidget, widgets } = slot;
+  const isFilling = visibleWidget !== undefined && layout.fillingSlot === slot;
   const isCovered = layout.fillingSlot !== undefined && !isFilling;
   return (
     <Cell
       layout={layout}
       host={host}
       isFilling={isFilling}
-      widget={active}
+      widget={visibleWidget}
       number={number}
-      hasHeader={active !== undefined && !widgetTypeOf(active).hasNoHeader}
+      hasHeader={visibleWidget !== undefined && !widgetTypeOf(visibleWidget).hidesTitle}
       itemId={`slot${number}`}
-      className={classNames("slot widget-with-border", !active && "slot-empty")}
-      style={{ "--area": area } as CSSProperties}
+      className={classNames("slot widget-with-border", !visibleWidget && "slot-empty")}
+      style={{ "--area": areaName } as CSSProperties}
       bar={
         widgets.length > 1 && (
           <IndicatorBar
@@ -45,7 +45,7 @@ export const SlotView = observer(function SlotView(props: Props) {
             position={slot.position}
             label={host.texts.WIDGETS}
             track={track}
-            onTurn={(position) => layout.setPosition(slot, position)}
+            onSelect={(position) => layout.showWidgetInSlot(slot, position)}
           />
         )
       }

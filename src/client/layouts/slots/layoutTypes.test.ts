@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { readLayout, type StoredLayout, writeStructure } from "./layoutTypes.ts";
+import { buildLayoutStructure, readLayoutPlan, type StoredLayout } from "./layoutTypes.ts";
 
 const slot = (...widgetIds: number[]) => ({ widgetIds });
 const group = (...contains: (object | null)[]) => ({ contains });
@@ -53,7 +53,7 @@ test.each<[string, StoredLayout, number[][]]>([
     [[], []],
   ],
 ])("%s", (_, stored, slots) => {
-  expect(readLayout(stored).slots).toEqual(slots);
+  expect(readLayoutPlan(stored).slots).toEqual(slots);
 });
 
 test.each([
@@ -71,7 +71,7 @@ test.each([
   ["l3x1v", 3],
   ["l4x1v", 4],
 ])("the layout %s shows all of its %i slots", (layoutType, count) => {
-  const { rows, slots } = readLayout({ layoutType });
+  const { rows, slots } = readLayoutPlan({ layoutType });
   expect(slots).toHaveLength(count);
   expect(new Set(rows.join(""))).toHaveLength(count);
   expect(new Set(rows.map((row) => row.length)).size, "rows of one length").toBe(1);
@@ -81,7 +81,7 @@ test.each([
  * Writes a structure as a short text, such as "v[h[1 2] h[3]]". Letters stand for the orientation of groups,
  * and numbers for the widgets of slots.
  */
-function abridge(node: ReturnType<typeof writeStructure>): string {
+function abridge(node: ReturnType<typeof buildLayoutStructure>): string {
   const inner = node.contains?.map((each) => (each ? abridge(each) : ""));
   return inner ? `${node.orientation?.[0]}[${inner.join(" ")}]` : String(node.widgetIds);
 }
@@ -103,10 +103,10 @@ test.each([
 ])(
   "the layout %s is written in the format of all clients, and can be read again",
   (layoutType, expected) => {
-    const plan = readLayout({ layoutType });
+    const plan = readLayoutPlan({ layoutType });
     const slots = plan.slots.map((_, index) => [index + 1]);
-    const layoutStructure = writeStructure(plan, slots);
+    const layoutStructure = buildLayoutStructure(plan, slots);
     expect(abridge(layoutStructure)).toBe(expected);
-    expect(readLayout({ layoutType, layoutStructure }).slots).toEqual(slots);
+    expect(readLayoutPlan({ layoutType, layoutStructure }).slots).toEqual(slots);
   },
 );

@@ -31,7 +31,7 @@ const ONE_SLOT: LayoutType = { rows: ["a"], groups: [1], orientations: ["horizon
 /** The type of a free grid. If the grid has no version for phones, all widgets share one slot. */
 const FREE_GRID = "dl";
 
-const layoutTypes: { readonly [id: string]: LayoutType } = {
+const LAYOUT_TYPES: { readonly [id: string]: LayoutType } = {
   l1: ONE_SLOT,
   l2x1: { rows: ["ab", "cc"], groups: [2, 1], orientations: ["vertical", "horizontal"] },
   l2x1v: { rows: ["ab"], groups: [1, 1], orientations: ["vertical"] },
@@ -89,21 +89,26 @@ export interface LayoutPlan extends LayoutType {
   /**
    * The only slot contains all widgets of the dashboard. The stored list may be outdated, so it isn't used.
    */
-  readonly holdsAll?: boolean;
+  readonly containsAllWidgets?: boolean;
 }
 
 /**
  * The structure may come from another type of layout, so only the position of each slot counts. An unknown
  * type becomes a single slot with all widgets.
  */
-export function readLayout({ layoutType, layoutStructure }: StoredLayout): LayoutPlan {
+export function readLayoutPlan({ layoutType, layoutStructure }: StoredLayout): LayoutPlan {
   const root = layoutStructure ?? {};
   const id = (layoutType ?? "").trim().toLowerCase();
-  const type = Object.hasOwn(layoutTypes, id) ? layoutTypes[id] : undefined;
+  const type = Object.hasOwn(LAYOUT_TYPES, id) ? LAYOUT_TYPES[id] : undefined;
   if (!type)
-    return { id: "l1", ...ONE_SLOT, slots: [listWidgetIds(root)], holdsAll: id === FREE_GRID };
+    return {
+      id: "l1",
+      ...ONE_SLOT,
+      slots: [listWidgetIds(root)],
+      containsAllWidgets: id === FREE_GRID,
+    };
   const slots = type.groups.flatMap((count, group) =>
-    Array.from({ length: count }, (_, position) => readSlot(root, group, position)),
+    Array.from({ length: count }, (_, position) => readSlotWidgetIds(root, group, position)),
   );
   return { id, ...type, slots };
 }
@@ -117,31 +122,33 @@ export function gridAreasOf(rows: readonly string[]) {
 }
 
 /** Returns the structure of a layout in the format that all clients use. */
-export function writeStructure(
-  { groups, orientations: [orientation, inner] }: LayoutPlan,
+export function buildLayoutStructure(
+  { groups, orientations: [orientation, groupOrientation] }: LayoutPlan,
   slots: readonly (readonly number[])[],
 ): LayoutNode {
   const leaves = slots.map((widgetIds) => ({ widgetIds }));
-  if (!inner) return { orientation, contains: leaves };
+  if (!groupOrientation) return { orientation, contains: leaves };
   const contains = groups.map((count) => ({
-    orientation: inner,
+    orientation: groupOrientation,
     contains: leaves.splice(0, count),
   }));
   return { orientation, contains };
 }
 
-function readSlot(root: LayoutNode, group: number, position: number): readonly number[] {
+function readSlotWidgetIds(root: LayoutNode, group: number, position: number): readonly number[] {
   const node = root.contains?.[group];
   if (!node) return [];
   const slot = node.contains ? node.contains[position] : node;
-  return toIds(slot?.widgetIds ?? (node.contains ? [] : root.contains?.[position]?.widgetIds));
+  return toWidgetIds(
+    slot?.widgetIds ?? (node.contains ? [] : root.contains?.[position]?.widgetIds),
+  );
 }
 
 function listWidgetIds(node: LayoutNode): readonly number[] {
   const inner = (node.contains ?? []).flatMap((each) => (each ? listWidgetIds(each) : []));
-  return [...toIds(node.widgetIds), ...inner];
+  return [...toWidgetIds(node.widgetIds), ...inner];
 }
 
-function toIds(widgetIds: LayoutNode["widgetIds"]): readonly number[] {
+function toWidgetIds(widgetIds: LayoutNode["widgetIds"]): readonly number[] {
   return (widgetIds ?? []).map(Number);
 }

@@ -4,44 +4,44 @@ import centerIcon from "../../../shared/ui/icons/center.svg?raw";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { Position } from "../../device/Device.ts";
 import { MapBox } from "../../maps/MapBox.tsx";
-import type { Place } from "../Place.ts";
+import type { MapLocation } from "../MapLocation.ts";
+import type { LocationMapState } from "../panel/LocationMapState.ts";
 import type { LocationPanel } from "../panel/LocationPanel.ts";
-import type { PlaceMap } from "../panel/PlaceMap.ts";
 import type { Pin } from "./PinLayer.ts";
 import { PinMap } from "./PinMap.ts";
 
-type Props = { locationPanel: LocationPanel; map: PlaceMap; here: Position };
+type Props = { locationPanel: LocationPanel; map: LocationMapState; userPosition: Position };
 
-const LocationMap = observer(function LocationMap({ locationPanel, map, here }: Props) {
+const LocationMap = observer(function LocationMap({ locationPanel, map, userPosition }: Props) {
   const { list } = locationPanel;
   const texts = useTexts();
-  const [drawn, setDrawn] = useState<PinMap>();
-  const { chosen, matchingPlaces } = list;
-  const { focused } = map;
-  const pins = useMemo(() => matchingPlaces.flatMap(toPin), [matchingPlaces]);
-  const isSettled = locationPanel.phase !== "waiting";
+  const [drawnPinMap, setDrawnPinMap] = useState<PinMap>();
+  const { selected, matchingLocations } = list;
+  const { focusedCode } = map;
+  const pins = useMemo(() => matchingLocations.flatMap(toPin), [matchingLocations]);
+  const hasSearched = locationPanel.phase !== "waiting";
   useEffect(() => {
-    if (isSettled) drawn?.show({ pins, chosen, focused, here });
-  }, [drawn, pins, chosen, focused, here, isSettled]);
+    if (hasSearched) drawnPinMap?.showPins({ pins, selected, focused: focusedCode, userPosition });
+  }, [drawnPinMap, pins, selected, focusedCode, userPosition, hasSearched]);
 
   const draw = (element: HTMLElement) => {
-    const pinMap = new PinMap(element, texts, map, here, {
-      onTap: (hostCode) => map.toggleFocus(hostCode),
-      onHold: locationPanel.onPinHold,
+    const pinMap = new PinMap(element, texts, map, userPosition, {
+      onTap: (hostCode) => map.toggleDetails(hostCode),
+      onLongPress: locationPanel.toggleAndShowLocation,
     });
     pinMap.addButton({
       icon: centerIcon,
       label: texts.IDS_LOCATION,
       className: "map-control-locate",
-      onPress: () => void locationPanel.goToUserPosition(),
+      onPress: () => void locationPanel.searchAroundUser(),
     });
-    setDrawn(pinMap);
+    setDrawnPinMap(pinMap);
     return pinMap;
   };
   return <MapBox label={texts.MAP} draw={draw} />;
 });
 
-function toPin({ hostCode, latitude, longitude }: Place): Pin[] {
+function toPin({ hostCode, latitude, longitude }: MapLocation): Pin[] {
   if (latitude === undefined || longitude === undefined) return [];
   return [{ hostCode, position: { latitude, longitude } }];
 }

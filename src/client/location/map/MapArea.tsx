@@ -4,31 +4,32 @@ import { withTimeout } from "../../../shared/core/withTimeout.ts";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { ErrorBoundary } from "../../widgets/frame/ErrorBoundary.tsx";
+import type { LocationMapState } from "../panel/LocationMapState.ts";
 import type { LocationPanel } from "../panel/LocationPanel.ts";
-import type { PlaceMap } from "../panel/PlaceMap.ts";
-import { PlaceRow } from "../rows/PlaceRow.tsx";
+import { LocationRow } from "../rows/LocationRow.tsx";
 import "./map-area.css";
 
 const LocationMap = lazy(() => withTimeout(import("./LocationMap.tsx")));
 
-type Props = { locationPanel: LocationPanel; map: PlaceMap };
+type Props = { locationPanel: LocationPanel; map: LocationMapState };
 
 /** Shows the map with its messages and buttons, and the details of the tapped location. */
 export const MapArea = observer(function MapArea({ locationPanel, map }: Props) {
-  const { list, phase, position, searchArea } = locationPanel;
+  const { list, phase, userPosition, searchVisibleArea } = locationPanel;
   const texts = useTexts();
-  const focused = map.focused === undefined ? undefined : list.find(map.focused);
+  const focusedLocation =
+    map.focusedCode === undefined ? undefined : list.findByCode(map.focusedCode);
   return (
     <div className="location-map">
       <div className="location-map-view">
-        {position && (
+        {userPosition && (
           <ErrorBoundary
             data={[map]}
             text={texts.RELOAD_NEEDED}
             onFailure={() => map.setDrawnMap(undefined)}
           >
             <Suspense>
-              <LocationMap locationPanel={locationPanel} map={map} here={position} />
+              <LocationMap locationPanel={locationPanel} map={map} userPosition={userPosition} />
             </Suspense>
           </ErrorBoundary>
         )}
@@ -39,16 +40,16 @@ export const MapArea = observer(function MapArea({ locationPanel, map }: Props) 
               kind="primary"
               className="recalculate-locations-btn"
               data-item-id="recalculateFromMapBtn"
-              onPress={() => void searchArea()}
+              onPress={() => void searchVisibleArea()}
             >
               {texts.SEARCH_THIS_AREA}
             </Button>
           )}
         </div>
       </div>
-      {focused && (
+      {focusedLocation && (
         <div className="location-map-focused" data-item-id="focusedLocationView">
-          <PlaceRow locationPanel={locationPanel} place={focused} />
+          <LocationRow locationPanel={locationPanel} location={focusedLocation} />
         </div>
       )}
     </div>

@@ -1,7 +1,13 @@
 import L from "leaflet";
 import type { Position } from "../../device/Device.ts";
 import { MarkerImages } from "./MarkerImages.ts";
-import { HIDDEN_PX, layerOf, type Marker, markersByTile, TILE_PX } from "./signs.ts";
+import {
+  groupMarkersByTile,
+  layerOfPin,
+  type Marker,
+  MIN_PIN_DISTANCE_PX,
+  TILE_PX,
+} from "./markers.ts";
 
 export interface Pin {
   readonly hostCode: string;
@@ -11,11 +17,11 @@ export interface Pin {
 export interface ShownPins {
   readonly pins: readonly Pin[];
   /** The host codes of the selected locations. */
-  readonly chosen: { has(hostCode: string): boolean };
+  readonly selected: { has(hostCode: string): boolean };
   /** The host code of the location whose details are shown below the map. */
   readonly focused: string | undefined;
   /** The user's position, around which the client has searched. */
-  readonly here: Position;
+  readonly userPosition: Position;
 }
 
 const PIN_HEIGHT_PX = 24;
@@ -47,7 +53,7 @@ export class PinLayer {
   /** For each zoom level, the markers on each tile. */
   readonly #markers = new Map<number, ReadonlyMap<string, readonly Marker[]>>();
   #isPainting = false;
-  #shown: ShownPins | undefined;
+  #shownPins: ShownPins | undefined;
 
   constructor(map: L.Map) {
     this.#map = map;
@@ -63,8 +69,8 @@ export class PinLayer {
     layer.addTo(map);
   }
 
-  show(shown: ShownPins): void {
-    this.#shown = shown;
+  showPins(shown: ShownPins): void {
+    this.#shownPins = shown;
     this.#markers.clear();
     for (const tile of this.#tiles.values()) this.#pendingTiles.add(tile);
     this.#startPainting();
@@ -73,20 +79,23 @@ export class PinLayer {
   /**
    * Returns the pin nearest to a point of the map's element. If pins cover each other, returns the uppermost.
    */
-  find(point: L.Point): Pin | undefined {
-    const shown = this.#shown;
+  findPinAt(point: L.Point): Pin | undefined {
+    const shown = this.#shownPins;
     if (!shown) return undefined;
-    const aimed = point.add([0, PIN_HEIGHT_PX / 2]);
-    const near = shown.pins
+    const pinTip = point.add([0, PIN_HEIGHT_PX / 2]);
+    const nearbyPins = shown.pins
       .map((pin) => {
         const place = this.#map.latLngToContainerPoint(toLatLng(pin.position));
-        return { pin, place, distance: place.distanceTo(aimed) };
+        return { pin, place, distance: place.distanceTo(pinTip) };
       })
       .filter(({ distance }) => distance <= TAP_RADIUS_PX)
       .toSorted((one, other) => one.distance - other.distance);
-    const [uppermost] = near
-      .filter(({ place }) => near[0] && place.distanceTo(near[0].place) <= HIDDEN_PX)
-      .toSorted((one, other) => layerOf(other.pin, shown) - layerOf(one.pin, shown));
+    const [uppermost] = nearbyPins
+      .filter(
+        ({ place }) =>
+          nearbyPins[0] && place.distanceTo(nearbyPins[0].place) <= MIN_PIN_DISTANCE_PX,
+      )
+      .toSorted((one, other) => layerOfPin(other.pin, shown) - layerOfPin(one.pin, shown));
     return uppermost?.pin;
   }
 
@@ -109,7 +118,7 @@ export class PinLayer {
     await nextTask();
     for (const tile of this.#pendingTiles) {
       this.#pendingTiles.delete(tile);
-      const hasChanged = await this.#paint(tile);
+      const hasChanged = await this.#paintTile(tile);
       tile.onDone(undefined, tile.canvas);
       // Show only one new tile per frame, so that the map always reacts to touches.
       if (hasChanged) await nextFrame();
@@ -118,21 +127,21 @@ export class PinLayer {
   }
 
   /** Returns false if the tile hasn't changed. */
-  async #paint(tile: Tile): Promise<boolean> {
+  async #paintTile(tile: Tile): Promise<boolean> {
     const { canvas, coords } = tile;
-    const signs = this.#markersAt(coords.z).get(`${coords.x} ${coords.y}`) ?? [];
-    const wanted = signs.map(({ kind, x, y }) => `${kind} ${x} ${y}`).join();
-    if (tile.painted === wanted) return false;
-    tile.painted = wanted;
+    const markers = this.#markersAtZoom(coords.z).get(`${coords.x} ${coords.y}`) ?? [];
+    const description = markers.map(({ kind, x, y }) => `${kind} ${x} ${y}`).join();
+    if (tile.painted === description) return false;
+    tile.painted = description;
     const side = Math.ceil(TILE_PX * this.#scale);
     const sheet = new OffscreenCanvas(side, side);
     const context = sheet.getContext("2d");
-    for (const [index, { kind, x, y }] of signs.entries()) {
+    for (const [index, { kind, x, y }] of markers.entries()) {
       if (index % MARKERS_PER_TASK === MARKERS_PER_TASK - 1) await nextTask();
-      const stamp = this.#markerImages.get(kind);
-      const [left, top] = [x * this.#scale - stamp.x, y * this.#scale - stamp.y];
+      const image = this.#markerImages.getImage(kind);
+      const [left, top] = [x * this.#scale - image.x, y * this.#scale - image.y];
       // At integer coordinates, the browser needs no time to smooth the image.
-      context?.drawImage(stamp.picture, Math.round(left), Math.round(top));
+      context?.drawImage(image.canvas, Math.round(left), Math.round(top));
     }
     canvas.width = side;
     canvas.height = side;
@@ -141,12 +150,12 @@ export class PinLayer {
     return true;
   }
 
-  #markersAt(zoom: number): ReadonlyMap<string, readonly Marker[]> {
-    if (!this.#shown) return new Map();
+  #markersAtZoom(zoom: number): ReadonlyMap<string, readonly Marker[]> {
+    if (!this.#shownPins) return new Map();
     const project = (position: Position) => this.#map.project(toLatLng(position), zoom);
-    const signs = this.#markers.get(zoom) ?? markersByTile(this.#shown, project);
-    this.#markers.set(zoom, signs);
-    return signs;
+    const markers = this.#markers.get(zoom) ?? groupMarkersByTile(this.#shownPins, project);
+    this.#markers.set(zoom, markers);
+    return markers;
   }
 }
 

@@ -3,7 +3,7 @@ import { render } from "vitest-browser-react";
 import { hand } from "../../../../tests/hand.ts";
 import { loadTexts } from "../../../shared/text/texts.ts";
 import { MapBox } from "../../maps/MapBox.tsx";
-import { PlaceMap } from "../panel/PlaceMap.ts";
+import { LocationMapState } from "../panel/LocationMapState.ts";
 import { PinMap } from "./PinMap.ts";
 import "../../../shared/ui/design.css";
 
@@ -13,15 +13,15 @@ const SIZE = 300;
 
 async function drawPins() {
   const heard: unknown[] = [];
-  const state = new PlaceMap([]);
+  const state = new LocationMapState([]);
   let pinMap: PinMap | undefined;
   const draw = (element: HTMLElement) => {
     pinMap = new PinMap(element, texts, state, HERE, {
       onTap: (hostCode) => heard.push(["tap", hostCode]),
-      onHold: (hostCode) => heard.push(["hold", hostCode]),
+      onLongPress: (hostCode) => heard.push(["hold", hostCode]),
     });
     const pins = [{ hostCode: "S-1", position: HERE }];
-    pinMap.show({ pins, chosen: new Set(), focused: undefined, here: HERE });
+    pinMap.showPins({ pins, selected: new Set(), focused: undefined, userPosition: HERE });
     return pinMap;
   };
   const { container } = await render(
@@ -54,14 +54,14 @@ test("a long press on a pin isn't also reported as a tap", async () => {
 test("if pins cover each other, a long press finds the visible one", async () => {
   const { heard, pinMap, press } = await drawPins();
   const pins = ["S-1", "S-2", "S-3"].map((hostCode) => ({ hostCode, position: HERE }));
-  pinMap.show({ pins, chosen: new Set(["S-2"]), focused: undefined, here: HERE });
+  pinMap.showPins({ pins, selected: new Set(["S-2"]), focused: undefined, userPosition: HERE });
   await press(SIZE / 2 - 12, 450);
   expect(heard).toEqual([["hold", "S-2"]]);
 });
 
 test("a tap slightly below a pin finds this pin, and not a selected one beside it", async () => {
   const { heard, pinMap, press } = await drawPins();
-  const { northEast, southWest } = pinMap.area;
+  const { northEast, southWest } = pinMap.visibleArea;
   const besidePx = 9;
   const longitude =
     HERE.longitude + (besidePx / SIZE) * (northEast.longitude - southWest.longitude);
@@ -69,16 +69,16 @@ test("a tap slightly below a pin finds this pin, and not a selected one beside i
     { hostCode: "S-1", position: HERE },
     { hostCode: "S-2", position: { ...HERE, longitude } },
   ];
-  pinMap.show({ pins, chosen: new Set(["S-2"]), focused: undefined, here: HERE });
+  pinMap.showPins({ pins, selected: new Set(["S-2"]), focused: undefined, userPosition: HERE });
   await press(SIZE / 2 + 4);
   expect(heard).toEqual([["tap", "S-1"]]);
 });
 
 test("a map that has moved offers a new search, but a map that was only resized doesn't", async () => {
   const { box, pinMap, state } = await drawPins();
-  const height = pinMap.area.northEast.latitude;
+  const height = pinMap.visibleArea.northEast.latitude;
   box.style.blockSize = `${SIZE - 51}px`;
-  await expect.poll(() => pinMap.area.northEast.latitude).toBeLessThan(height);
+  await expect.poll(() => pinMap.visibleArea.northEast.latitude).toBeLessThan(height);
   expect(state.hasMoved).toBe(false);
   await pinMap.moveTo({ latitude: 50.01, longitude: 5.01 });
   expect(state.hasMoved).toBe(true);
@@ -90,8 +90,8 @@ test("the map moves up if the details of a location would cover its pin, which d
   onTestFinished(() => {
     document.documentElement.style.fontSize = fontSize;
   });
-  state.focused = "S-1";
-  const south = () => pinMap.area.southWest.latitude;
+  state.focusedCode = "S-1";
+  const south = () => pinMap.visibleArea.southWest.latitude;
   const before = south();
   await press(SIZE / 2 + 8);
   expect(south()).toBe(before);

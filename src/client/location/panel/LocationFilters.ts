@@ -2,34 +2,34 @@ import type { JsonObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
-import type { AskServer } from "../../filters/askForMembers.ts";
-import { FilterChoice } from "../../filters/FilterChoice.ts";
+import { FilterEditor } from "../../filters/FilterEditor.ts";
+import type { SendFilterRequest } from "../../filters/memberLoaders.ts";
 import { writePartialSelections } from "../../filters/selections.ts";
 import { Filter, type FilterMember } from "../../widgets/Filter.ts";
 
 /** The page of the panel that shows the members of one filter. */
 export class LocationFilterPage implements PanelPage {
   readonly name = "filterCollection";
-  readonly choice: FilterChoice;
-  readonly #leave: () => void;
+  readonly editor: FilterEditor;
+  readonly #closePage: () => void;
 
-  constructor(choice: FilterChoice, leave: () => void) {
-    this.choice = choice;
-    this.#leave = leave;
+  constructor(editor: FilterEditor, closePage: () => void) {
+    this.editor = editor;
+    this.#closePage = closePage;
   }
 
   get isChanged(): boolean {
-    return this.choice.isChanged;
+    return this.editor.isChanged;
   }
 
   /** Closing this page always returns to the list of filters, and keeps the selected members. */
   readonly onDismiss = async (): Promise<boolean> => {
-    this.#leave();
+    this.#closePage();
     return false;
   };
 
   discardChanges(): void {
-    this.choice.discardChanges();
+    this.editor.discardChanges();
   }
 }
 
@@ -38,7 +38,7 @@ export class LocationFilterPage implements PanelPage {
  */
 export class LocationFilters {
   readonly #app: App;
-  choices: readonly FilterChoice[] = [];
+  editors: readonly FilterEditor[] = [];
   /** The filters have changed since the last search. */
   isOutdated = false;
 
@@ -48,11 +48,11 @@ export class LocationFilters {
   }
 
   get activeCount(): number {
-    return this.choices.filter(({ picker }) => picker.selection.members.length > 0).length;
+    return this.editors.filter(({ picker }) => picker.selection.members.length > 0).length;
   }
 
   /** The selected members of all filters, in the format of a search request. */
-  get selections(): string {
+  get serializedSelections(): string {
     const stored = Object.entries(this.#app.user.locationFilters ?? {});
     const codes = stored.map(([key, members]) => [key, members.map(({ value }) => value)]);
     return JSON.stringify({ dimension: Object.fromEntries(codes) });
@@ -69,12 +69,12 @@ export class LocationFilters {
     const filters = items
       .map((item) => new Filter(item))
       .filter(({ isMemberFilter, hasOldFormat }) => isMemberFilter && hasOldFormat);
-    this.choices = filters.map((filter) =>
-      this.#createChoice(
-        filter.withMembers(locationFilters[filter.keyText] ?? selectedMembersOf(filter)),
+    this.editors = filters.map((filter) =>
+      this.#createEditor(
+        filter.withMembers(locationFilters[filter.filterKey] ?? selectedMembersOf(filter)),
       ),
     );
-    const offered = new Set(filters.map(({ keyText }) => keyText));
+    const offered = new Set(filters.map(({ filterKey }) => filterKey));
     const chosen = Object.entries(locationFilters);
     const left = chosen.filter(([key]) => offered.has(key));
     if (left.length === chosen.length) return false;
@@ -83,45 +83,45 @@ export class LocationFilters {
   }
 
   /** Stores the members that the user has selected on the page of a filter. */
-  saveSelection(choice: FilterChoice): void {
-    if (!choice.isChanged) return;
-    const [changed] = choice.applyTo(choice.filter);
+  saveSelection(editor: FilterEditor): void {
+    if (!editor.isChanged) return;
+    const [changed] = editor.applyChangesTo(editor.filter);
     if (!changed) return;
     const { entrance, user } = this.#app;
     void entrance.userStore.update({
-      locationFilters: { ...user.locationFilters, [changed.keyText]: changed.chosenMembers },
+      locationFilters: { ...user.locationFilters, [changed.filterKey]: changed.chosenMembers },
     });
     // A search may have replaced all filters while the page was open.
-    this.choices = this.choices.map((each) =>
-      each.filter.isSameAs(changed) ? this.#createChoice(changed) : each,
+    this.editors = this.editors.map((each) =>
+      each.filter.isSameAs(changed) ? this.#createEditor(changed) : each,
     );
     this.isOutdated = true;
   }
 
-  #createChoice(filter: Filter): FilterChoice {
+  #createEditor(filter: Filter): FilterEditor {
     const { features, texts } = this.#app;
-    const ask = this.#createRequestSender(filter);
+    const sendRequest = this.#createRequestSender(filter);
     const findOwner = () => ({ widgetId: undefined, exploredWidgetId: undefined, filters: [] });
-    const choice = new FilterChoice(filter, {
+    const editor = new FilterEditor(filter, {
       texts,
       features,
       isReadOnly: false,
-      ask,
+      sendRequest,
       findOwner,
     });
-    choice.picker.header.allowSearch = true;
+    editor.picker.header.canSearch = true;
     // Filters for locations can only include members, not exclude them.
-    choice.picker.isExcluded = undefined;
-    return choice;
+    editor.picker.isExcluded = undefined;
+    return editor;
   }
 
   /**
    * These filters belong to no dashboard. Requests identify them by their key and dimension, and contain only
    * the selected members.
    */
-  #createRequestSender({ keyText }: Filter): AskServer {
+  #createRequestSender({ filterKey }: Filter): SendFilterRequest {
     return (fields, signal) => {
-      const filters = this.choices.map(({ filter }) => filter);
+      const filters = this.editors.map(({ filter }) => filter);
       const selections = writePartialSelections(filters, this.#app.features);
       return this.#app.dashboards.requestData(
         {
@@ -129,7 +129,7 @@ export class LocationFilters {
           ...fields,
           filterId: undefined,
           useDefaultDashboard: true,
-          filterKeyDimension: keyText,
+          filterKeyDimension: filterKey,
           filterSelections: encodeURIComponent(JSON.stringify(selections)),
         },
         { mask: false, isRepeatable: true, signal },

@@ -16,7 +16,7 @@ test("locations show their sales, dates and distance, and the user can search ar
   device.locate = async () => ANTWERP;
   device.openInMapsApp = vi.fn();
   app.user.enableLocationService = true;
-  app.locations.open();
+  app.locations.openPanelForAllDashboards();
   app.home.help.closeTopic();
   const { panel } = app.locations;
   if (!panel) throw new Error("The panel did not open.");

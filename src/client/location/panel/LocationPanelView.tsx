@@ -8,9 +8,9 @@ import { ToggleSwitch } from "../../../shared/ui/fields/ToggleSwitch.tsx";
 import { SearchHeaderView } from "../../../shared/ui/headers/SearchHeaderView.tsx";
 import {
   ApplyCancelBar,
-  PanelBar,
+  PanelButtons,
   PanelContent,
-  PanelFoot,
+  PanelListFooter,
   PanelTabs,
 } from "../../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
@@ -18,9 +18,9 @@ import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { MemberPickerView } from "../../member-picker/MemberPickerView.tsx";
 import { MapArea } from "../map/MapArea.tsx";
 import { LocationFilterPage } from "./LocationFilters.ts";
+import { LocationListView } from "./LocationListView.tsx";
 import type { LocationPanel } from "./LocationPanel.ts";
-import { PlaceListView } from "./PlaceListView.tsx";
-import { useRoomForMap } from "./useRoomForMap.ts";
+import { useIsMapBesideList } from "./useIsMapBesideList.ts";
 import "./location-panel.css";
 
 type Props = { locationPanel: LocationPanel };
@@ -28,7 +28,7 @@ type Props = { locationPanel: LocationPanel };
 export const LocationPanelView = observer(function LocationPanelView({ locationPanel }: Props) {
   const { hasMap, map, panel } = locationPanel;
   const texts = useTexts();
-  const isDual = useRoomForMap();
+  const isMapBesideList = useIsMapBesideList();
   return (
     <PanelView
       panel={panel}
@@ -36,20 +36,25 @@ export const LocationPanelView = observer(function LocationPanelView({ locationP
       edge="right"
       itemId="locationpanel"
       className={classNames("location-panel", hasMap && "location-panel-with-map")}
-      beside={hasMap && map && isDual && <MapArea locationPanel={locationPanel} map={map} />}
+      beside={
+        hasMap && map && isMapBesideList && <MapArea locationPanel={locationPanel} map={map} />
+      }
     >
       {(page) =>
         page instanceof LocationFilterPage ? (
           <FilterMembers locationPanel={locationPanel} page={page} />
         ) : (
-          <Start locationPanel={locationPanel} isDual={isDual} />
+          <StartPage locationPanel={locationPanel} isDual={isMapBesideList} />
         )
       }
     </PanelView>
   );
 });
 
-const Start = observer(function Start({ locationPanel, isDual }: Props & { isDual: boolean }) {
+const StartPage = observer(function StartPage({
+  locationPanel,
+  isDual,
+}: Props & { isDual: boolean }) {
   const { header, isMapShown, map, phase, tab, toggleMap } = locationPanel;
   const texts = useTexts();
   const hasToggle = locationPanel.hasMap && !isDual && tab === "locations" && phase !== "failed";
@@ -72,7 +77,7 @@ const Start = observer(function Start({ locationPanel, isDual }: Props & { isDua
         )}
       </div>
       {hasToggle && (
-        <PanelFoot>
+        <PanelListFooter>
           <Button
             kind="text"
             className="location-switch"
@@ -81,16 +86,16 @@ const Start = observer(function Start({ locationPanel, isDual }: Props & { isDua
           >
             {isMapShown ? texts.SHOW_LIST : texts.SHOW_MAP}
           </Button>
-        </PanelFoot>
+        </PanelListFooter>
       )}
       {locationPanel.canApply ? (
         <ApplyCancelBar applyId="applySelectionsBtn" />
       ) : (
-        <PanelBar>
+        <PanelButtons>
           <Button data-item-id="cancelBtn" onPress={locationPanel.panel.cancel}>
             {texts.IDS_BTN_CANCEL_C}
           </Button>
-        </PanelBar>
+        </PanelButtons>
       )}
     </>
   );
@@ -99,11 +104,11 @@ const Start = observer(function Start({ locationPanel, isDual }: Props & { isDua
 const Tabs = observer(function Tabs({ locationPanel }: Props) {
   const { filters, phase, showTab, tab } = locationPanel;
   const texts = useTexts();
-  const count = filters.choices.length > 0 ? ` (${filters.activeCount})` : "";
+  const count = filters.editors.length > 0 ? ` (${filters.activeCount})` : "";
   return (
     <PanelTabs>
       <Segments
-        isWide
+        isFullWidth
         label={texts.IDS_LOCATION}
         segments={[
           {
@@ -116,7 +121,7 @@ const Tabs = observer(function Tabs({ locationPanel }: Props) {
             text: texts.IDS_CONTEXT_FILTER + count,
             itemId: "locationFiltersTab",
             // The filters arrive with the first successful search.
-            isDisabled: phase === "failed" && filters.choices.length === 0,
+            isDisabled: phase === "failed" && filters.editors.length === 0,
           },
         ]}
         value={tab}
@@ -127,16 +132,16 @@ const Tabs = observer(function Tabs({ locationPanel }: Props) {
 });
 
 const Content = observer(function Content({ locationPanel }: Props) {
-  if (locationPanel.phase === "off") return <TurnOn locationPanel={locationPanel} />;
+  if (locationPanel.phase === "off") return <TurnOnLocationService locationPanel={locationPanel} />;
   return locationPanel.tab === "filters" ? (
     <Filters locationPanel={locationPanel} />
   ) : (
-    <PlaceListView locationPanel={locationPanel} />
+    <LocationListView locationPanel={locationPanel} />
   );
 });
 
 /** Shown until the user has allowed the client to use the device's location. */
-function TurnOn({ locationPanel }: Props) {
+function TurnOnLocationService({ locationPanel }: Props) {
   const texts = useTexts();
   return (
     <PanelContent className="enable-location">
@@ -145,7 +150,7 @@ function TurnOn({ locationPanel }: Props) {
         className="location-container primary-font-color"
         label={texts.IDS_LOCATION}
         checked={false}
-        onChange={locationPanel.turnOn}
+        onChange={locationPanel.turnOnLocationService}
       />
       <p className="enable-location-help">{texts.LOCATION_SERVICES_TURNON_MESSAGE}</p>
     </PanelContent>
@@ -155,15 +160,18 @@ function TurnOn({ locationPanel }: Props) {
 const Filters = observer(function Filters({ locationPanel }: Props) {
   return (
     <PanelContent
-      isLoading={locationPanel.phase === "waiting" && locationPanel.filters.choices.length === 0}
+      isLoading={locationPanel.phase === "waiting" && locationPanel.filters.editors.length === 0}
     >
-      {locationPanel.filters.choices.map((choice) => (
+      {locationPanel.filters.editors.map((choice) => (
         <FilterRow
           key={choice.filter.recordId}
-          name={choice.title + (choice.members.length > 0 ? ` (${choice.members.length})` : "")}
+          name={
+            choice.title +
+            (choice.selectedMembers.length > 0 ? ` (${choice.selectedMembers.length})` : "")
+          }
           onPress={() => locationPanel.openFilter(choice)}
         >
-          <Pills names={choice.pills ?? []} />
+          <Pills names={choice.pillTexts ?? []} />
         </FilterRow>
       ))}
     </PanelContent>
@@ -173,17 +181,17 @@ const Filters = observer(function Filters({ locationPanel }: Props) {
 const FilterMembers = observer(function FilterMembers(props: Props & { page: LocationFilterPage }) {
   const { page, locationPanel } = props;
   const texts = useTexts();
-  const leave = () => locationPanel.closeFilter(page.choice);
+  const leave = () => locationPanel.saveAndCloseFilter(page.editor);
   return (
-    <MemberPickerView picker={page.choice.picker} onBack={leave}>
-      <PanelBar>
+    <MemberPickerView picker={page.editor.picker} onBack={leave}>
+      <PanelButtons>
         <Button data-item-id="cancelBtn" onPress={locationPanel.panel.cancel}>
           {texts.IDS_BTN_CANCEL_C}
         </Button>
         <Button kind="primary" data-item-id="filterDoneButton" onPress={leave}>
           {texts.DONE}
         </Button>
-      </PanelBar>
+      </PanelButtons>
     </MemberPickerView>
   );
 });

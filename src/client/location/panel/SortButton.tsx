@@ -4,9 +4,9 @@ import { Button } from "../../../shared/ui/Button.tsx";
 import { Choice, Choices } from "../../../shared/ui/choices/Choices.tsx";
 import { FloatingLayer } from "../../../shared/ui/floating/FloatingLayer.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import type { PlaceList } from "./PlaceList.ts";
+import type { LocationList } from "./LocationList.ts";
 
-export const SortButton = observer(function SortButton({ list }: { list: PlaceList }) {
+export const SortButton = observer(function SortButton({ list }: { list: LocationList }) {
   const { sortFields, sorting } = list;
   const { field, isDescending } = sorting;
   const texts = useTexts();

@@ -4,6 +4,7 @@ import type { App } from "../../app/App.ts";
 import { Features } from "../../connection/Features.ts";
 import type { ColorPalette } from "../../connection/session/LoginResponse.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import { NEW_DASHBOARD_ID } from "../../dashboard/DashboardReference.ts";
 import type {
   DashboardResponse,
   WidgetAnswer,
@@ -11,13 +12,12 @@ import type {
 } from "../../dashboard/DashboardResponse.ts";
 import { withoutSavedSteps } from "../../dashboard/DashboardState.ts";
 import type { InitialDashboardState } from "../../dashboard/InitialDashboardState.ts";
-import { NEW_DASHBOARD_ID } from "../../dashboard/references.ts";
 import { NEW_DASHBOARD_TRAIL, type Trail, trailSinceSaved } from "../../dashboard/trail.ts";
-import { encodeSelections, writeSelections } from "../../filters/selections.ts";
-import type { WholeFilter } from "../../widgets/Filter.ts";
-import { withoutFigures } from "../../widgets/news.ts";
+import { writeSelections, writtenSelectionsToFields } from "../../filters/selections.ts";
+import { withoutFigures } from "../../widgets/classifyAnswer.ts";
+import type { CompleteFilter } from "../../widgets/Filter.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import { readParameters, type WidgetParameter } from "../../widgets/WidgetParameters.ts";
+import { readWidgetParameters, type WidgetParameter } from "../../widgets/WidgetParameters.ts";
 
 /**
  * A dashboard as it is stored on the device, with its figures, the user's changes, and everything that an
@@ -30,7 +30,7 @@ export function buildCopy(
   app: App,
   dashboard: Dashboard,
   answer: DashboardResponse,
-  filters: readonly WholeFilter[],
+  filters: readonly CompleteFilter[],
 ): DashboardCopy {
   const { description, features, parameters, saved } = dashboard;
   const trail = trailSinceSaved(dashboard);
@@ -40,7 +40,7 @@ export function buildCopy(
     ...description,
     sid: dashboard.sid ?? null,
     widgets: dashboard.widgets.map((widget) => {
-      const described = describeWidget(widget);
+      const described = toStoredWidget(widget);
       return dashboard.isOutdated(widget) ? withoutFigures(described) : described;
     }),
     dashboardInfo,
@@ -51,11 +51,11 @@ export function buildCopy(
       filterSelections: writeSelections(filters, features),
       widgets: Object.fromEntries(steps.map((each) => [each.id, each])),
     },
-    locationSelections: app.locations.applied,
+    locationSelections: app.locations.appliedLocations,
     ...(trail.length > 0 && { trail }),
     savedFrom: app.entrance.server.dataSetKey,
     savedIn: app.user.dataSetName,
-    ...describeSession(app),
+    ...collectSessionFields(app),
   };
 }
 
@@ -63,12 +63,12 @@ export function buildCopy(
  * Neither the chart nor the grid is marked as outdated, because the copy has just loaded both, and can't load
  * anything newer offline.
  */
-export function describeWidget(widget: Widget): WidgetAnswer {
-  return { ...widget.toSaved(), id: widget.id, chartDirty: false, gridDirty: false };
+export function toStoredWidget(widget: Widget): WidgetAnswer {
+  return { ...widget.getSavedFields(), id: widget.id, chartDirty: false, gridDirty: false };
 }
 
 /** Returns the fields of the session that a copy needs to look the same offline, and the current time. */
-export function describeSession({ entrance, features, session }: App): JsonObject {
+export function collectSessionFields({ entrance, features, session }: App): JsonObject {
   return {
     savedAt: new Date().toISOString(),
     savedFor: entrance.user.userName,
@@ -103,40 +103,44 @@ export function describeForeignOrigin(
 }
 
 /** Returns the state in which a copy opens, so that it looks as the user left it. */
-export function openingOf(copy: DashboardCopy, app: App): InitialDashboardState {
+export function initialStateOf(copy: DashboardCopy, app: App): InitialDashboardState {
   const features = new Features();
   const flags = isObject(copy.features) ? copy.features : app.features.flags;
   const gridExpansion = readBoolean(copy.supportsRowExpansion);
   // Copies that an older version of the client has synced contain only this feature.
   features.flags = gridExpansion === undefined ? flags : { ...flags, gridExpansion };
   features.apiVersion = readText(copy.apiVersion) ?? app.features.apiVersion;
-  const states = statesOf(copy);
+  const widgetStates = widgetStatesOf(copy);
   const palettes = Array.isArray(copy.chartColorPalettes) ? copy.chartColorPalettes : [];
   return {
-    names: {},
-    parameters: parametersOf(copy),
-    selections: encodeSelections(selectionsOf(copy), features),
-    states,
+    identifyingFields: {},
+    parameters: widgetParametersOf(copy),
+    selections: writtenSelectionsToFields(filterSelectionsOf(copy), features),
+    widgetStates,
     offlineSession: {
       features,
       colorPalettes: palettes as readonly ColorPalette[],
       seriesColors: readList(readText)(copy.seriesColors),
       customViewScripts: readList(readText)(copy.customViewScripts),
       savedAt: readDateTime(copy.savedAt),
-      savedFor: readText(copy.savedFor),
-      elsewhere: describeForeignOrigin(app, copy),
+      userName: readText(copy.savedFor),
+      otherSource: describeForeignOrigin(app, copy),
     },
   };
 }
 
-export function statesOf({ widgetStates }: DashboardCopy): readonly WidgetState[] | undefined {
+export function widgetStatesOf({
+  widgetStates,
+}: DashboardCopy): readonly WidgetState[] | undefined {
   return Array.isArray(widgetStates)
     ? (widgetStates.filter(isObject) as unknown as readonly WidgetState[])
     : undefined;
 }
 
-export function parametersOf({ appliedParameters }: DashboardCopy): readonly WidgetParameter[] {
-  return readParameters(toObject(appliedParameters).widgets);
+export function widgetParametersOf({
+  appliedParameters,
+}: DashboardCopy): readonly WidgetParameter[] {
+  return readWidgetParameters(toObject(appliedParameters).widgets);
 }
 
 /**
@@ -148,6 +152,6 @@ export function trailOf({ id, trail }: DashboardCopy): Trail {
   return id === NEW_DASHBOARD_ID ? NEW_DASHBOARD_TRAIL : [];
 }
 
-export function selectionsOf({ appliedParameters }: DashboardCopy): object {
+export function filterSelectionsOf({ appliedParameters }: DashboardCopy): object {
   return toObject(toObject(appliedParameters).filterSelections);
 }

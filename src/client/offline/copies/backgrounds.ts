@@ -4,7 +4,7 @@ import type { DashboardResponse } from "../../dashboard/DashboardResponse.ts";
 /** The parts of a dashboard that name its background images: its own, and those of its tabs. */
 export type Backgrounds = Pick<DashboardResponse, "preferences" | "widgets">;
 
-export function listBackgrounds({ preferences, widgets = [] }: Backgrounds): unknown[] {
+export function listBackgroundNames({ preferences, widgets = [] }: Backgrounds): unknown[] {
   const tabs = widgets.flatMap((widget) => tabsOf(widget) ?? []);
   return [
     preferences?.dashboardBackgroundImage,
@@ -12,27 +12,27 @@ export function listBackgrounds({ preferences, widgets = [] }: Backgrounds): unk
   ];
 }
 
-export function renameBackgrounds(
+export function replaceBackgrounds(
   { preferences, widgets = [] }: Backgrounds,
-  nameOf: (name: unknown) => unknown,
+  replace: (name: unknown) => unknown,
 ): Required<Pick<Backgrounds, "widgets">> & Backgrounds {
   const own = preferences?.dashboardBackgroundImage;
   return {
     ...(preferences && { preferences }),
     ...(own !== undefined && {
-      preferences: { ...preferences, dashboardBackgroundImage: nameOf(own) },
+      preferences: { ...preferences, dashboardBackgroundImage: replace(own) },
     }),
     widgets: widgets.map((widget) => {
       const tabs = tabsOf(widget);
-      return tabs ? { ...widget, tabs: tabs.map((tab) => renameInTab(tab, nameOf)) } : widget;
+      return tabs ? { ...widget, tabs: tabs.map((tab) => replaceInTab(tab, replace)) } : widget;
     }),
   };
 }
 
-function renameInTab(tab: unknown, nameOf: (name: unknown) => unknown): unknown {
+function replaceInTab(tab: unknown, replace: (name: unknown) => unknown): unknown {
   const properties = toObject(toObject(tab).properties);
   if (!isObject(tab) || properties.backgroundImage === undefined) return tab;
-  const backgroundImage = nameOf(properties.backgroundImage);
+  const backgroundImage = replace(properties.backgroundImage);
   return { ...tab, properties: { ...properties, backgroundImage } };
 }
 

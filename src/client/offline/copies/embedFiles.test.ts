@@ -3,7 +3,7 @@ import { startClient } from "../../../../tests/startClient.ts";
 import { toObject } from "../../../shared/core/json.ts";
 import type { App } from "../../app/App.ts";
 import type { DashboardResponse } from "../../dashboard/DashboardResponse.ts";
-import { backgroundImageOf } from "../../layouts/grid/background.ts";
+import { backgroundImageCssOf } from "../../layouts/grid/backgroundStyles.ts";
 import { embedFiles, fetchFiles } from "./embedFiles.ts";
 
 async function keep(app: App, dashboard: DashboardResponse) {
@@ -80,7 +80,7 @@ test("embeds the background images of the dashboard and its tabs, but keeps colo
     "None",
     "missing.svg",
   ]);
-  expect(backgroundImageOf(preferences?.dashboardBackgroundImage, "")).toMatch(/^url\("data:/);
+  expect(backgroundImageCssOf(preferences?.dashboardBackgroundImage, "")).toMatch(/^url\("data:/);
 });
 
 test.each([
@@ -89,7 +89,7 @@ test.each([
   "a%23%2F..%2F..%2FMobileConfig.json",
 ])("doesn't load files outside the folder of uploaded images, such as %s", async (name) => {
   const { app } = await startClient();
-  const fetchFile = vi.spyOn(app.connection.http, "fetchFile");
+  const fetchFile = vi.spyOn(app.connection.http, "fetchAsDataUrl");
   const content = `<img src="UploadedImages/${name}">`;
   const dashboard = {
     preferences: { dashboardBackgroundImage: name },
@@ -102,7 +102,7 @@ test.each([
 test("loads all of many images although browsers limit the number of parallel requests", async () => {
   const { app } = await startClient();
   let comingCount = 0;
-  vi.spyOn(app.connection.http, "fetchFile").mockImplementation(async () => {
+  vi.spyOn(app.connection.http, "fetchAsDataUrl").mockImplementation(async () => {
     comingCount += 1;
     const hasLine = comingCount <= 6;
     await new Promise((resolve) => setTimeout(resolve));
@@ -119,7 +119,7 @@ test("keeps the older version of an image that can't be loaded again", async () 
   const { app, server } = await startClient();
   const dashboard = { widgets: [{ id: 1, type: "button", properties: { iconFile: "leave.svg" } }] };
   const { files } = await fetchFiles(app, dashboard);
-  server.goDark();
+  server.disconnect();
   expect((await fetchFiles(app, dashboard)).files).toEqual({});
   expect((await fetchFiles(app, dashboard, files)).files).toEqual(files);
   expect(Object.keys(files)).toEqual(["leave.svg"]);

@@ -3,11 +3,11 @@ import { decodeUri, toUrl } from "../../../shared/core/links.ts";
 import { type MapOf, readList, readMap, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import type { DashboardResponse, WidgetAnswer } from "../../dashboard/DashboardResponse.ts";
-import { backgroundAddressOf } from "../../layouts/grid/background.ts";
+import { backgroundImageAddressOf } from "../../layouts/grid/backgroundStyles.ts";
 import { imageAddress } from "../../widgets/panes/addresses.ts";
-import { type Backgrounds, listBackgrounds, renameBackgrounds } from "./backgrounds.ts";
+import { type Backgrounds, listBackgroundNames, replaceBackgrounds } from "./backgrounds.ts";
 import type { DashboardCopy } from "./DashboardCopy.ts";
-import { embedUploadedImages, listUploadedImages } from "./uploadedPictures.ts";
+import { embedUploadedImages, listUploadedImages } from "./uploadedImages.ts";
 
 const FILE_TIMEOUT_MS = 5000;
 /** Browsers open up to six connections to a server. Requests that wait for a free one could time out. */
@@ -32,7 +32,7 @@ interface FetchedFiles {
 export async function fetchFiles(
   app: App,
   dashboard: Backgrounds & Pick<DashboardResponse, "dashboardInfo">,
-  before: Files = {},
+  olderFiles: Files = {},
   signal?: AbortSignal,
 ): Promise<FetchedFiles> {
   const { connection, device } = app;
@@ -42,23 +42,24 @@ export async function fetchFiles(
   const customViewScripts = hasCustomViews ? device.app.customViewScripts : [];
   const addresses = new Map<string, string>();
   const add = (name: string, address = "") => {
-    if (isUploaded(address, connection.baseUrl)) addresses.set(name, address);
+    if (isUploadedImage(address, connection.baseUrl)) addresses.set(name, address);
   };
-  for (const name of [...widgets.flatMap(listPictures), ...listUploadedImages(description)]) {
+  for (const name of [...widgets.flatMap(listImages), ...listUploadedImages(description)]) {
     add(name, imageAddress(connection.baseUrl, name));
   }
-  for (const name of listBackgrounds(dashboard)) {
-    add(String(name), backgroundAddressOf(name, connection.baseUrl));
+  for (const name of listBackgroundNames(dashboard)) {
+    add(String(name), backgroundImageAddressOf(name, connection.baseUrl));
   }
   for (const script of customViewScripts) {
     addresses.set(script, new URL(script, device.page.address).href);
   }
   const files = new Map<string, string>();
-  const left = addresses.entries();
+  const remaining = addresses.entries();
   const fetchNext = async () => {
-    for (const [name, address] of left) {
+    for (const [name, address] of remaining) {
       const file =
-        (await connection.http.fetchFile(address, FILE_TIMEOUT_MS, signal)) ?? before[name];
+        (await connection.http.fetchAsDataUrl(address, FILE_TIMEOUT_MS, signal)) ??
+        olderFiles[name];
       if (file) files.set(name, file);
     }
   };
@@ -72,7 +73,7 @@ export async function fetchFiles(
  */
 export function embedFiles(copy: DashboardCopy): DashboardCopy {
   const files = new Map(Object.entries(readMap(readText)(copy.files) ?? {}));
-  const nameOf = (name: unknown) => files.get(String(name)) ?? name;
+  const fileOrName = (name: unknown) => files.get(String(name)) ?? name;
   const widgets = (copy.widgets ?? []).map((widget) => embedInWidget(widget, files));
   const { dashboardInfo } = copy;
   return {
@@ -83,8 +84,8 @@ export function embedFiles(copy: DashboardCopy): DashboardCopy {
         description: embedUploadedImages(dashboardInfo.description, files),
       },
     }),
-    ...renameBackgrounds({ ...copy, widgets }, nameOf),
-    customViewScripts: readList(readText)(copy.customViewScripts)?.map(nameOf),
+    ...replaceBackgrounds({ ...copy, widgets }, fileOrName),
+    customViewScripts: readList(readText)(copy.customViewScripts)?.map(fileOrName),
   };
 }
 
@@ -93,13 +94,13 @@ export function embedFiles(copy: DashboardCopy): DashboardCopy {
  * address into the HTML of a widget. The client would load that file with the user's rights, and scripts in
  * the HTML could read it.
  */
-function isUploaded(address: string, baseUrl: string): boolean {
+function isUploadedImage(address: string, baseUrl: string): boolean {
   const folder = toUrl(imageAddress(baseUrl, ""))?.href ?? "";
   const decoded = (decodeUri(address) ?? address).replace(/[?#]/g, "");
   return [address, decoded].every((each) => toUrl(each)?.href.startsWith(folder));
 }
 
-function listPictures({ type, properties, customVisualizationHTML }: JsonObject): string[] {
+function listImages({ type, properties, customVisualizationHTML }: JsonObject): string[] {
   const { content, iconFile } = toObject(properties);
   const named = [isImage(type) ? readText(content) : undefined, readText(iconFile)];
   return [
@@ -109,22 +110,22 @@ function listPictures({ type, properties, customVisualizationHTML }: JsonObject)
   ];
 }
 
-function embedInWidget(widget: WidgetAnswer, pictures: ReadonlyMap<string, string>): WidgetAnswer {
+function embedInWidget(widget: WidgetAnswer, files: ReadonlyMap<string, string>): WidgetAnswer {
   const { type, properties, customVisualizationHTML } = widget;
   if (!isObject(properties)) return widget;
-  const byName = (name: unknown) => pictures.get(String(name)) ?? name;
+  const fileOrName = (name: unknown) => files.get(String(name)) ?? name;
   const { content, iconFile } = properties;
   return {
     ...widget,
     properties: {
       ...properties,
       ...(content !== undefined && {
-        content: isImage(type) ? byName(content) : embedUploadedImages(content, pictures),
+        content: isImage(type) ? fileOrName(content) : embedUploadedImages(content, files),
       }),
-      ...(iconFile !== undefined && { iconFile: byName(iconFile) }),
+      ...(iconFile !== undefined && { iconFile: fileOrName(iconFile) }),
     },
     ...(customVisualizationHTML !== undefined && {
-      customVisualizationHTML: embedUploadedImages(customVisualizationHTML, pictures),
+      customVisualizationHTML: embedUploadedImages(customVisualizationHTML, files),
     }),
   };
 }

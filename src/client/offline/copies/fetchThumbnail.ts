@@ -7,7 +7,7 @@ const THUMBNAIL_TIMEOUT_MS = 5000;
 export interface Thumbnail {
   readonly imageUrl: string;
   /** Contains the image as a data URL. The key is `imageUrl`. Empty if the image could not be loaded. */
-  readonly pictures: ReadonlyMap<string, string>;
+  readonly images: ReadonlyMap<string, string>;
 }
 
 /** Loads the image that represents a dashboard in lists. */
@@ -16,8 +16,8 @@ export async function fetchThumbnail(
   address = "",
   signal?: AbortSignal,
 ): Promise<Thumbnail> {
-  if (address === "") return { imageUrl: "", pictures: new Map() };
+  if (address === "") return { imageUrl: "", images: new Map() };
   const imageUrl = resolveAddress(connection.baseUrl, address);
-  const picture = await connection.http.fetchFile(imageUrl, THUMBNAIL_TIMEOUT_MS, signal);
-  return { imageUrl, pictures: new Map(picture ? [[imageUrl, picture]] : []) };
+  const image = await connection.http.fetchAsDataUrl(imageUrl, THUMBNAIL_TIMEOUT_MS, signal);
+  return { imageUrl, images: new Map(image ? [[imageUrl, image]] : []) };
 }

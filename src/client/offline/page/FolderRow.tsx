@@ -1,12 +1,12 @@
 import { observer } from "mobx-react-lite";
 import { Icon } from "../../../shared/ui/Icon.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import type { SavedDashboards } from "./SavedDashboards.ts";
-import { shorten } from "./shorten.ts";
+import type { OfflineCopies } from "./OfflineCopies.ts";
+import { shortenFolderName } from "./shortenFolderName.ts";
 import "./folder-row.css";
 
-export const FolderRow = observer(function FolderRow({ saved }: { saved: SavedDashboards }) {
-  const { folder: shown, folders, openFolder } = saved;
+export const FolderRow = observer(function FolderRow({ copies }: { copies: OfflineCopies }) {
+  const { folder: shown, folders, openFolder } = copies;
   const texts = useTexts();
   return (
     <nav className="offline-folders" data-item-id="offlineFolders" aria-label={texts.FOLDERS}>
@@ -19,7 +19,7 @@ export const FolderRow = observer(function FolderRow({ saved }: { saved: SavedDa
           onClick={() => void openFolder(folder.internalId)}
         >
           <Icon src={folder === shown ? "open-foldergrid.svg" : "foldergrid.svg"} />
-          <span>{shorten(folder.folderName)}</span>
+          <span>{shortenFolderName(folder.folderName)}</span>
         </button>
       ))}
     </nav>

@@ -5,7 +5,7 @@ import { uuid } from "../../../shared/core/uuid.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import { entriesOf, moveEntries, type OfflineFolder } from "../store/folders.ts";
-import type { SavedDashboards } from "./SavedDashboards.ts";
+import type { OfflineCopies } from "./OfflineCopies.ts";
 
 export const NEW_FOLDER = "newFolder";
 
@@ -17,29 +17,29 @@ export class MovePopup implements PanelPage {
   readonly isChanged = true;
   readonly panel = new Panel(this);
   readonly #app: App;
-  readonly #saved: SavedDashboards;
+  readonly #copies: OfflineCopies;
   readonly #ids: ReadonlySet<string>;
   readonly folders: readonly OfflineFolder[];
   /** The id of a folder, or `NEW_FOLDER`. */
-  target: string;
+  selectedFolderId: string;
   newName = "";
 
   constructor(
     app: App,
-    saved: SavedDashboards,
+    saved: OfflineCopies,
     ids: ReadonlySet<string>,
     folders: readonly OfflineFolder[],
   ) {
     this.#app = app;
-    this.#saved = saved;
+    this.#copies = saved;
     this.#ids = ids;
     this.folders = folders;
-    this.target = folders[0]?.internalId ?? NEW_FOLDER;
+    this.selectedFolderId = folders[0]?.internalId ?? NEW_FOLDER;
     observeFields(this);
   }
 
-  setTarget(target: string): void {
-    this.target = target;
+  selectFolder(folderId: string): void {
+    this.selectedFolderId = folderId;
   }
 
   setNewName(name: string): void {
@@ -52,33 +52,33 @@ export class MovePopup implements PanelPage {
    */
   readonly move = shareRunningCall(async () => {
     const { messages, texts } = this.#app;
-    const isNew = this.target === NEW_FOLDER;
+    const isNew = this.selectedFolderId === NEW_FOLDER;
     const folderName = normalizeInput(this.newName).trim();
     if (isNew && folderName === "") {
       return void messages.alert("", texts.OFFLINE_FOLDER_NAME_REQUIRED);
     }
-    const targetId = isNew ? uuid() : this.target;
-    let refusal = "";
-    const isKept = await this.#saved.updateFolders((folders) => {
+    const targetId = isNew ? uuid() : this.selectedFolderId;
+    let errorText = "";
+    const isStored = await this.#copies.updateFolders((folders) => {
       if (isNew && folders.some((folder) => isSameName(folder, folderName))) {
-        refusal = texts.OFFLINE_FOLDER_NAME_OVERWRITE;
+        errorText = texts.OFFLINE_FOLDER_NAME_OVERWRITE;
         return undefined;
       }
       if (!isNew && !folders.some(({ internalId }) => internalId === targetId)) {
-        refusal = texts.OFFLINE_FOLDER_GONE;
+        errorText = texts.OFFLINE_FOLDER_GONE;
         return undefined;
       }
       const added = isNew ? [{ internalId: targetId, folderName, folderData: [] }] : [];
       const moved = moveEntries([...folders, ...added], this.#ids, targetId);
       if (hasUnmovedEntries(moved, this.#ids, targetId))
-        refusal = texts.OFFLINE_DUPLICATE_NOTIFICATION;
+        errorText = texts.OFFLINE_DUPLICATE_NOTIFICATION;
       return { folders: moved };
     });
-    if (isKept && ["", texts.OFFLINE_DUPLICATE_NOTIFICATION].includes(refusal)) {
+    if (isStored && ["", texts.OFFLINE_DUPLICATE_NOTIFICATION].includes(errorText)) {
       this.panel.close();
-      await this.#saved.load();
+      await this.#copies.load();
     }
-    if (refusal) void messages.alert("", refusal);
+    if (errorText) void messages.alert("", errorText);
   });
 }
 

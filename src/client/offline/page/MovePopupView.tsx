@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { useRef } from "react";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
-import { PanelBar, PanelFields } from "../../../shared/ui/panel/PanelParts.tsx";
+import { PanelButtons, PanelFields } from "../../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { type MovePopup, NEW_FOLDER } from "./MovePopup.ts";
@@ -12,15 +12,15 @@ import "./move-popup.css";
 
 export const MovePopupView = observer(function MovePopupView({ popup }: { popup: MovePopup }) {
   const texts = useTexts();
-  const { folders, move, newName, panel, setNewName, setTarget, target } = popup;
+  const { folders, move, newName, panel, setNewName, selectFolder, selectedFolderId } = popup;
   const field = useRef<HTMLInputElement>(null);
   const radio = (value: string) => ({
     type: "radio",
     name: "folders",
     className: "radio-input",
-    checked: target === value,
+    checked: selectedFolderId === value,
     "data-item-id": `moveId_${value}`,
-    onChange: () => setTarget(value),
+    onChange: () => selectFolder(value),
   });
   return (
     <PanelView
@@ -53,7 +53,7 @@ export const MovePopupView = observer(function MovePopupView({ popup }: { popup:
                   aria-label={texts.MOVE_TO_NEW_FOLDER}
                   placeholder={texts.MOVE_TO_NEW_FOLDER}
                   value={newName}
-                  onFocus={() => setTarget(NEW_FOLDER)}
+                  onFocus={() => selectFolder(NEW_FOLDER)}
                   onInput={(event) => setNewName(event.currentTarget.value)}
                 />
               </div>
@@ -65,7 +65,7 @@ export const MovePopupView = observer(function MovePopupView({ popup }: { popup:
               ))}
             </fieldset>
           </PanelFields>
-          <PanelBar>
+          <PanelButtons>
             <Button
               data-item-id="moveCancelButton"
               className="cancelBtn"
@@ -76,7 +76,7 @@ export const MovePopupView = observer(function MovePopupView({ popup }: { popup:
             <Button type="submit" kind="primary" data-item-id="moveButton" className="applyBtn">
               {texts.IDS_ST_MOVE_M}
             </Button>
-          </PanelBar>
+          </PanelButtons>
         </form>
       )}
     </PanelView>

@@ -7,19 +7,19 @@ import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { App } from "../../app/App.ts";
 import { EntryList } from "../../catalogue/entries/EntryList.tsx";
-import { LookSwitch } from "../../catalogue/entries/LookSwitch.tsx";
+import { ViewModeSwitch } from "../../catalogue/entries/ViewModeSwitch.tsx";
 import { Page } from "../../shell/Page.tsx";
-import { useNarrowScreen } from "../../shell/useNarrowScreen.ts";
+import { useIsNarrowScreen } from "../../shell/useIsNarrowScreen.ts";
 import { FolderRow } from "./FolderRow.tsx";
 import { MovePopupView } from "./MovePopupView.tsx";
-import type { SavedDashboards } from "./SavedDashboards.ts";
+import type { OfflineCopies } from "./OfflineCopies.ts";
 
 export const OfflinePage = observer(function OfflinePage({ app }: { app: App }) {
-  const { saved } = app.offline;
-  const { folder, folders, isLoaded, isUnreadable, load, popup, task } = saved;
+  const { copies } = app.offline;
+  const { folder, folders, isLoaded, isUnreadable, load, movePopup, task } = copies;
   const { texts } = app;
   // Tells the user how to save a dashboard. On a narrow screen, this command is in the menu.
-  const wayToSave = `${useNarrowScreen() ? `${texts.MENU}, ` : ""}${texts.SAVE_OFFLINE}`;
+  const saveCommand = `${useIsNarrowScreen() ? `${texts.MENU}, ` : ""}${texts.SAVE_OFFLINE}`;
   return (
     <Page
       app={app}
@@ -30,13 +30,17 @@ export const OfflinePage = observer(function OfflinePage({ app }: { app: App }) 
       // After the user has deleted an empty folder, the focused button is gone. A new `subject` moves the
       // focus to the page.
       subject={folders.length}
-      bar={task && <ChoosingBar saved={saved} task={task} />}
+      toolbar={task && <SelectingBar copies={copies} task={task} />}
       tools={
-        task ? <ChoosingButtons saved={saved} task={task} /> : <Tools app={app} saved={saved} />
+        task ? (
+          <SelectingButtons copies={copies} task={task} />
+        ) : (
+          <Tools app={app} copies={copies} />
+        )
       }
     >
-      {folders.length > 0 && <FolderRow saved={saved} />}
-      {folder && <Dashboards app={app} saved={saved} />}
+      {folders.length > 0 && <FolderRow copies={copies} />}
+      {folder && <Dashboards app={app} copies={copies} />}
       {isUnreadable && (
         <EmptyState icon="info.svg" text={texts.OFFLINE_STORAGE_UNREADABLE}>
           <Button onPress={() => void load()}>{texts.IDS_BTN_REFRESH_R}</Button>
@@ -44,94 +48,99 @@ export const OfflinePage = observer(function OfflinePage({ app }: { app: App }) 
       )}
       {isLoaded && !isUnreadable && !folder && (
         <EmptyState icon="offlineb.svg" text={texts.NO_OFFLINE_FOLDERS}>
-          <p>{format(texts.HOW_TO_SAVE_OFFLINE, wayToSave, texts.OFFLINE)}</p>
+          <p>{format(texts.HOW_TO_SAVE_OFFLINE, saveCommand, texts.OFFLINE)}</p>
         </EmptyState>
       )}
-      {popup && <MovePopupView popup={popup} />}
+      {movePopup && <MovePopupView popup={movePopup} />}
     </Page>
   );
 });
 
-type Props = { app: App; saved: SavedDashboards };
+type Props = { app: App; copies: OfflineCopies };
 
-const Tools = observer(function Tools({ app, saved }: Props) {
-  const { folder, look, setLook } = saved;
+const Tools = observer(function Tools({ app, copies }: Props) {
+  const { folder, viewMode, setViewMode } = copies;
   return (
     <>
-      {folder && folder.folderData.length > 0 && <Tasks app={app} saved={saved} />}
-      <LookSwitch gridId="gridDashboard" listId="listDashboard" look={look} onChange={setLook} />
+      {folder && folder.folderData.length > 0 && <TaskButtons app={app} copies={copies} />}
+      <ViewModeSwitch
+        gridId="gridDashboard"
+        listId="listDashboard"
+        viewMode={viewMode}
+        onChange={setViewMode}
+      />
     </>
   );
 });
 
-const Tasks = observer(function Tasks({ app, saved: { startChoosing } }: Props) {
+const TaskButtons = observer(function Tasks({ app, copies: { startSelecting } }: Props) {
   const { session, texts } = app;
   return (
     <>
       {session.isLoggedIn && (
         <IconButton
-          isNamed
+          isLabelVisible
           data-item-id="offlineSyncBtnId"
           src="syncg.svg"
           label={texts.SYNC}
-          onPress={() => startChoosing("sync")}
+          onPress={() => startSelecting("sync")}
         />
       )}
       <IconButton
-        isNamed
+        isLabelVisible
         data-item-id="offlineMoveBtnId"
         src="ofolderg.svg"
         label={texts.IDS_ST_MOVE_M}
-        onPress={() => startChoosing("move")}
+        onPress={() => startSelecting("move")}
       />
       <IconButton
-        isNamed
+        isLabelVisible
         data-item-id="offlineDeleteBtnId"
         src="trashcang.svg"
         label={texts.DELETE}
-        onPress={() => startChoosing("delete")}
+        onPress={() => startSelecting("delete")}
       />
     </>
   );
 });
 
-type BarProps = { saved: SavedDashboards; task: NonNullable<SavedDashboards["task"]> };
+type BarProps = { copies: OfflineCopies; task: NonNullable<OfflineCopies["task"]> };
 
 /** On a phone, the buttons are at the bottom of the page, where there is space for longer labels. */
-const ChoosingBar = observer(function ChoosingBar({ saved, task }: BarProps) {
-  const isNarrow = useNarrowScreen();
+const SelectingBar = observer(function ChoosingBar({ copies, task }: BarProps) {
+  const isNarrow = useIsNarrowScreen();
   const texts = useTexts();
   return (
     <SelectionBar
       className="page-bar"
       title={texts.OFFLINE_DASHBOARDS}
-      hidesTitle
-      count={`(${saved.chosen.size})`}
-      onBack={saved.stopChoosing}
+      isTitleHidden
+      count={`(${copies.selectedIds.size})`}
+      onBack={copies.stopSelecting}
     >
-      {!isNarrow && <ChoosingButtons saved={saved} task={task} />}
+      {!isNarrow && <SelectingButtons copies={copies} task={task} />}
     </SelectionBar>
   );
 });
 
-const ChoosingButtons = observer(function ChoosingButtons({ saved, task }: BarProps) {
-  const { chooseAll, chosen, runTask, stopChoosing } = saved;
+const SelectingButtons = observer(function ChoosingButtons({ copies, task }: BarProps) {
+  const { selectAll, selectedIds, runTask, stopSelecting } = copies;
   const texts = useTexts();
   // In the toolbar, a primary button would have the same colour as the background.
-  const isLeading = useNarrowScreen() && chosen.size > 0;
+  const isPrimary = useIsNarrowScreen() && selectedIds.size > 0;
   const labels = { delete: texts.DELETE, move: texts.IDS_ST_MOVE_M, sync: texts.SYNC };
   return (
     <>
-      <Button data-item-id="offlineCloseBtnId" onPress={stopChoosing}>
+      <Button data-item-id="offlineCloseBtnId" onPress={stopSelecting}>
         {texts.IDS_BTN_CANCEL_L}
       </Button>
-      <Button data-item-id="offlineSelectAllBtnId" onPress={chooseAll}>
+      <Button data-item-id="offlineSelectAllBtnId" onPress={selectAll}>
         {texts.IDS_SELECTALL}
       </Button>
       <Button
-        kind={isLeading ? "primary" : "quiet"}
+        kind={isPrimary ? "primary" : "quiet"}
         data-item-id={task === "sync" ? "offlineServerSyncBtnId" : "offlineOkBtnId"}
-        disabled={chosen.size === 0}
+        disabled={selectedIds.size === 0}
         onPress={() => void runTask()}
       >
         {labels[task]}
@@ -140,24 +149,24 @@ const ChoosingButtons = observer(function ChoosingButtons({ saved, task }: BarPr
   );
 });
 
-const Dashboards = observer(function Dashboards({ app, saved }: Props) {
-  const { chosen, deleteFolder, entries, folder, look, tap, task } = saved;
+const Dashboards = observer(function Dashboards({ app, copies }: Props) {
+  const { selectedIds, deleteFolder, entries, folder, viewMode, openOrSelect, task } = copies;
   const { catalogue, texts } = app;
   return (
     <EntryList
       key={folder?.internalId}
       itemId="offlineDashboardsGridId"
       label={folder?.folderName ?? ""}
-      look={look}
+      viewMode={viewMode}
       entries={entries}
-      chosen={task && chosen}
-      empty={
+      selectedPaths={task && selectedIds}
+      emptyState={
         <EmptyState icon="offlineb.svg" text={texts.NO_SAVED_DASHBOARDS_IN_FOLDER}>
           <Button onPress={() => void deleteFolder()}>{texts.TOUCH_TO_DELETE_FOLDER}</Button>
         </EmptyState>
       }
-      onOpen={tap}
-      onHold={catalogue.options.open}
+      onOpen={openOrSelect}
+      onLongPress={catalogue.entryActions.openMenu}
     />
   );
 });

@@ -5,7 +5,7 @@ import { uuid } from "../../../shared/core/uuid.ts";
 import type { App } from "../../app/App.ts";
 import type { Entry } from "../../catalogue/entries/entries.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
-import { readFolderEntries, toFolderEntries } from "../listings.ts";
+import { foldersToEntries, readFolderEntries } from "../offlineEntries.ts";
 import type { OfflineFolder } from "../store/folders.ts";
 import type { OfflineStore } from "../store/OfflineStore.ts";
 import { saveCopy } from "./saveCopy.ts";
@@ -32,13 +32,13 @@ export class OfflineFolderPicker {
 
   /** Lists the dashboards of a folder. Without an id, lists all folders. */
   async open(folderId?: string): Promise<void> {
-    const signal = this.#reading.next();
+    const signal = this.#reading.nextSignal();
     const folders = await this.#store.readFolders();
     if (signal.aborted) return;
     const folder = folders?.find(({ internalId }) => internalId === folderId);
     const entries = folder
       ? await readFolderEntries(this.#store, folder)
-      : toFolderEntries(folders ?? []);
+      : foldersToEntries(folders ?? []);
     // The user may have returned to the list of folders, which loads faster than a folder.
     if (signal.aborted) return;
     this.isUnreadable = folders === undefined;

@@ -1,9 +1,9 @@
 import type { App } from "../../app/App.ts";
-import { type Failure, isDeferred } from "../../connection/Failure.ts";
+import { type Failure, isRejectedByBusyServer } from "../../connection/Failure.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { widgetStateFields } from "../../dashboard/requestFields.ts";
 import { ExpandedPaths } from "../../grid-widgets/ExpandedPaths.ts";
-import { haveDatesChanged } from "../../widgets/news.ts";
+import { haveDatesChanged } from "../../widgets/classifyAnswer.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { widgetTypeOf } from "../../widgets/widgetTypes.ts";
 
@@ -17,53 +17,61 @@ type Refresh = Dashboard["refresh"];
 export async function loadMissingData(
   app: App,
   dashboard: Dashboard,
-  givenUp: AbortSignal,
+  cancelSignal: AbortSignal,
 ): ReturnType<Refresh> {
   const { hasFiguresOfEarlierDay, widgets, widgetStates } = dashboard;
-  const lacking = widgets.filter(
+  const incomplete = widgets.filter(
     (widget) =>
       hasFiguresOfEarlierDay || !widget.isLoaded || !new ExpandedPaths(widget, dashboard).isEmpty,
   );
-  const before = new Map(widgets.map((widget) => [widget, widget.tooltipData]));
+  const oldTooltipData = new Map(widgets.map((widget) => [widget, widget.tooltipData]));
   /** Requests several widgets at once. Then requests those that the answer leaves out one by one. */
-  const askFor = async (
+  const requestWidgets = async (
     refresh: Refresh,
-    wanted: readonly Widget[],
-    named = wanted,
+    expected: readonly Widget[],
+    requested = expected,
   ): ReturnType<Refresh> => {
     const fields = {
       subAction: "offlineSync",
       fullWidgetRefresh: false,
-      widgetIds: JSON.stringify(named.map(({ id }) => id)),
+      widgetIds: JSON.stringify(requested.map(({ id }) => id)),
       // Without these fields, the server would switch the mode of the widgets.
       ...widgetStateFields(widgetStates),
     };
-    const answer = await refresh(fields, { isRepeatable: true }, { useLocalMode: true });
+    const answer = await refresh(fields, { isRepeatable: true }, { isForHiddenMode: true });
     if (!answer.ok) return answer;
-    const left = wanted.filter(({ id }) => !answer.brought.has(id));
-    const { sid, widgets: told = [] } = answer.data;
+    const omitted = expected.filter(({ id }) => !answer.loadedIds.has(id));
+    const { sid, widgets: answered = [] } = answer.data;
     // Fail, so that an incomplete copy doesn't replace a complete one that was saved before.
-    if (!sid && told.length === 0 && left.length > 0)
-      return app.connection.invalidResponseFailure();
+    if (!sid && answered.length === 0 && omitted.length > 0)
+      return app.connection.createInvalidResponseFailure();
     const others = await Promise.all(
-      left.map(({ id }) => refresh({ widgetId: id }, { mask: false }, { useLocalMode: true })),
+      omitted.map(({ id }) =>
+        refresh({ widgetId: id }, { mask: false }, { isForHiddenMode: true }),
+      ),
     );
-    const isLasting = (other: Failure) => other.reason === "server" && !isDeferred(other);
-    const isWhole = others.every((other) => other.ok || isLasting(other));
-    return isWhole ? answer : app.connection.invalidResponseFailure();
+    const isLasting = (other: Failure) =>
+      other.reason === "server" && !isRejectedByBusyServer(other);
+    const isComplete = others.every((other) => other.ok || isLasting(other));
+    return isComplete ? answer : app.connection.createInvalidResponseFailure();
   };
 
   // An answer contains each widget in only one mode. Request the mode that isn't visible first.
-  const turned = await askFor(requestOtherModes(dashboard), widgets.filter(otherModeOf), lacking);
-  if (!turned.ok || givenUp.aborted) return turned;
+  const otherModes = await requestWidgets(
+    requestOtherModes(dashboard),
+    widgets.filter(otherModeOf),
+    incomplete,
+  );
+  if (!otherModes.ok || cancelSignal.aborted) return otherModes;
   // If the dates of a widget have changed, the server has newer figures. Then, load the visible mode again,
   // too.
   const missing = widgets.filter(
     (widget) =>
-      lacking.includes(widget) || haveDatesChanged(before.get(widget), widget.tooltipData),
+      incomplete.includes(widget) ||
+      haveDatesChanged(oldTooltipData.get(widget), widget.tooltipData),
   );
-  if (missing.length === 0) return turned;
-  const answer = await askFor(dashboard.refresh, missing);
+  if (missing.length === 0) return otherModes;
+  const answer = await requestWidgets(dashboard.refresh, missing);
   if (answer.ok) return answer;
   // These widgets may now have new figures only in the mode that isn't visible. Load them again.
   for (const widget of missing) dashboard.markOutdated(widget);
@@ -77,14 +85,14 @@ export async function loadMissingData(
  */
 function requestOtherModes(dashboard: Dashboard): Refresh {
   const { parameters, widgets } = dashboard;
-  return (...question) => {
+  return (...options) => {
     const changes = widgets.map((widget) => {
       const mode = otherModeOf(widget);
       return parameters.beginChange(widget.id, mode ? { parameters: { mode } } : {});
     });
-    const asked = dashboard.refresh(...question);
+    const answer = dashboard.refresh(...options);
     for (const change of changes) change.revert();
-    return asked;
+    return answer;
   };
 }
 

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import type { SampleServer } from "../../../../sample-server/SampleServer.ts";
-import { decodeJson, type JsonObject } from "../../../shared/core/json.ts";
+import { type JsonObject, parseUriEncodedJson } from "../../../shared/core/json.ts";
 import { waitForAnswers } from "../../dashboard/dashboardFixture.ts";
 import { viewOf } from "../../widgets/viewOf.ts";
 import { Widget } from "../../widgets/Widget.ts";
@@ -10,7 +10,10 @@ import { IDS, namesIn, startOffline } from "../offlineFixture.ts";
 
 const modesIn = (fields: { readonly widgets?: string } | undefined) =>
   Object.fromEntries(
-    (decodeJson(fields?.widgets ?? "") as WidgetParameter[]).map(({ id, mode }) => [id, mode]),
+    (parseUriEncodedJson(fields?.widgets ?? "") as WidgetParameter[]).map(({ id, mode }) => [
+      id,
+      mode,
+    ]),
   );
 
 test.each([true, false])(
@@ -203,7 +206,7 @@ test("a copy contains no outdated figures if the server sends no new ones", asyn
     dashboard.markOutdated(widget);
   }
   const [first] = dashboard.widgets;
-  const body = { sid: dashboard.sid, widgets: [{ ...first?.toSaved(), isLoaded: true }] };
+  const body = { sid: dashboard.sid, widgets: [{ ...first?.getSavedFields(), isLoaded: true }] };
   server.fail("dashboard/update", { status: 200, body, times: 100 });
   expect(await save(dashboard, "Cellar", "Mine")).toBe(true);
   const [{ widgets }] = await read(await look("Cellar"));
@@ -216,7 +219,7 @@ test("a copy contains no outdated figures if the server sends no new ones", asyn
 
 const startNextDay = () => vi.setSystemTime(Date.now() + 24 * 3_600_000);
 /** The server may load new figures late, or in the middle of the user's day. */
-const bringFigures = (server: SampleServer) => server.startDay("2026-12-21");
+const bringFigures = (server: SampleServer) => server.setToday("2026-12-21");
 
 test.each([
   ["on the next day", DATA_SET.standard, startNextDay],
@@ -264,7 +267,7 @@ test("outdated widgets are loaded again even if saving fails", async () => {
   if (first) dashboard.markOutdated(first);
   server.fail("dashboard/update", { status: 500 });
   if (first) await dashboard.load(first);
-  const widgets = others.map((widget) => ({ ...widget.toSaved(), isLoaded: true }));
+  const widgets = others.map((widget) => ({ ...widget.getSavedFields(), isLoaded: true }));
   server.fail("dashboard/update", { status: 200, body: { sid: dashboard.sid, widgets } });
   server.fail("dashboard/update", { status: 500, times: 2 });
   server.delay("dashboard/update", 20, 3);
@@ -295,11 +298,11 @@ test("saves a dashboard that contains only a text", async () => {
 test("after saving a dashboard under another name, a copy contains the notes of the new one", async () => {
   const { look, open, read, save } = await startOffline();
   const dashboard = await open();
-  dashboard.onSaved({ id: IDS.quarter });
-  const { information } = dashboard.interaction.knowledge;
-  const draft = information.draftOf("comment");
+  dashboard.recordSave({ id: IDS.quarter });
+  const { dashboardInformation } = dashboard.interaction.knowledge;
+  const draft = dashboardInformation.findOrCreateDraft("comment");
   draft.setText("Ours");
-  await information.save(draft);
+  await dashboardInformation.saveDraft(draft);
   await save(dashboard, "Cellar", "Mine");
   const [copy] = await read(await look("Cellar"));
   expect(copy.dashboardInfo.comments).toMatchObject([{ text: "Ours" }]);

@@ -9,7 +9,7 @@ import { isDashboardFilter } from "../../filters/selections.ts";
 import { buildCopy, type DashboardCopy } from "../copies/DashboardCopy.ts";
 import { fetchFiles } from "../copies/embedFiles.ts";
 import { fetchThumbnail, type Thumbnail } from "../copies/fetchThumbnail.ts";
-import { putEntry } from "../store/folders.ts";
+import { addOrReplaceEntry } from "../store/folders.ts";
 import type { FoldersUpdate, OfflineStore } from "../store/OfflineStore.ts";
 import { loadMissingData } from "./loadMissingData.ts";
 
@@ -29,16 +29,17 @@ export async function saveCopy(
   app: App,
   store: OfflineStore,
   dashboard: Dashboard,
-  wanted: CopyTarget,
+  target: CopyTarget,
 ): Promise<boolean> {
   const { mask, messages, texts } = app;
   try {
-    const made = await mask.runCancellable(
-      (givenUp) => makeCopy(app, dashboard, givenUp),
+    const result = await mask.runCancellable(
+      (cancelSignal) => makeCopy(app, dashboard, cancelSignal),
       texts.LOADING,
     );
     return (
-      made !== undefined && (await confirmAndSave(app, store, wanted, made.copy, made.picture))
+      result !== undefined &&
+      (await confirmAndSave(app, store, target, result.copy, result.picture))
     );
   } catch (error) {
     log.error("The dashboard could not be kept", error);
@@ -51,9 +52,9 @@ export async function saveCopy(
  * Returns undefined if the user has cancelled, or if something could not be loaded. In the second case, also
  * shows an error message.
  */
-async function makeCopy(app: App, dashboard: Dashboard, givenUp: AbortSignal) {
-  const answer = await loadMissingData(app, dashboard, givenUp);
-  if (givenUp.aborted) return undefined;
+async function makeCopy(app: App, dashboard: Dashboard, cancelSignal: AbortSignal) {
+  const answer = await loadMissingData(app, dashboard, cancelSignal);
+  if (cancelSignal.aborted) return undefined;
   if (!answer.ok) {
     app.connection.showFailure(answer);
     return undefined;
@@ -61,15 +62,15 @@ async function makeCopy(app: App, dashboard: Dashboard, givenUp: AbortSignal) {
   const dashboardInfo = await fetchNotes(dashboard, answer.data);
   // Servers list only some members of a long choice in a filter. A copy needs all of them, because a later
   // sync can't use the handle of this dashboard to request them.
-  const filters = await dashboard.loadWholeFilters(dashboard.filters.filter(isDashboardFilter));
+  const filters = await dashboard.loadCompleteFilters(dashboard.filters.filter(isDashboardFilter));
   if (!dashboardInfo || !filters) return undefined;
   const copy = buildCopy(app, dashboard, { ...answer.data, dashboardInfo }, filters);
   const address = answer.data.imageUrl ?? dashboard.description.imageUrl;
-  const [picture, kept] = await Promise.all([
-    fetchThumbnail(app, address, givenUp),
-    fetchFiles(app, copy, {}, givenUp),
+  const [picture, files] = await Promise.all([
+    fetchThumbnail(app, address, cancelSignal),
+    fetchFiles(app, copy, {}, cancelSignal),
   ]);
-  return { copy: { ...copy, ...kept }, picture };
+  return { copy: { ...copy, ...files }, picture };
 }
 
 /**
@@ -77,22 +78,24 @@ async function makeCopy(app: App, dashboard: Dashboard, givenUp: AbortSignal) {
  * dashboard. Load those about the new one.
  */
 async function fetchNotes(
-  { interaction: { knowledge }, isCopy }: Dashboard,
+  { interaction: { knowledge }, isSavedAsCopy }: Dashboard,
   { dashboardInfo }: DashboardResponse,
 ): Promise<JsonObject | undefined> {
-  if (!isCopy) return toObject(dashboardInfo);
-  return knowledge.tabs.includes("dashboardInfoTab") ? knowledge.information.fetch() : {};
+  if (!isSavedAsCopy) return toObject(dashboardInfo);
+  return knowledge.allowedTabs.includes("dashboardInfoTab")
+    ? knowledge.dashboardInformation.fetchFromServer()
+    : {};
 }
 
 async function confirmAndSave(
   app: App,
   store: OfflineStore,
-  wanted: CopyTarget,
+  target: CopyTarget,
   copy: DashboardCopy,
-  picture: Thumbnail,
+  thumbnail: Thumbnail,
 ): Promise<boolean> {
   const { messages, texts } = app;
-  const outcome = await saveUnlessTaken(store, wanted, copy, picture);
+  const outcome = await saveUnlessTaken(store, target, copy, thumbnail);
   if ("isDone" in outcome) {
     void app.device.store.requestPersistence();
     return true;
@@ -102,7 +105,7 @@ async function confirmAndSave(
     return false;
   }
   if (!(await messages.confirm("", texts.OFFLINE_NAME_OVERWRITE))) return false;
-  return confirmAndSave(app, store, { ...wanted, replacedId: outcome.takenBy }, copy, picture);
+  return confirmAndSave(app, store, { ...target, replacedId: outcome.takenBy }, copy, thumbnail);
 }
 
 /**
@@ -113,7 +116,7 @@ async function saveUnlessTaken(
   store: OfflineStore,
   { folderId, savedName, replacedId }: CopyTarget,
   copy: DashboardCopy,
-  { imageUrl, pictures }: Thumbnail,
+  { imageUrl, images }: Thumbnail,
 ): Promise<Outcome> {
   let outcome: Outcome = { isDone: true };
   await store.updateFolders((folders): FoldersUpdate | undefined => {
@@ -128,9 +131,9 @@ async function saveUnlessTaken(
     const savedAt = readText(copy.savedAt);
     const entry = { savedName, imageUrl, internalId, preferences, ...(savedAt && { savedAt }) };
     return {
-      folders: putEntry(folders, folderId, entry),
+      folders: addOrReplaceEntry(folders, folderId, entry),
       dashboards: new Map([[internalId, { ...copy, internalId, imageUrl }]]),
-      pictures,
+      images,
     };
   });
   return outcome;

@@ -1,6 +1,12 @@
 import { expect, test } from "vitest";
 import { FakeDevice } from "../../device/FakeDevice.ts";
-import { entriesOf, moveEntries, type OfflineFolder, putEntry, removeEntries } from "./folders.ts";
+import {
+  addOrReplaceEntry,
+  entriesOf,
+  moveEntries,
+  type OfflineFolder,
+  removeEntries,
+} from "./folders.ts";
 import { OfflineStore } from "./OfflineStore.ts";
 
 const noServer = async () => Response.error();
@@ -23,9 +29,9 @@ async function save(
 ): Promise<void> {
   const saved = { ...entry(id), ...(savedAt && { savedAt }) };
   await store.updateFolders((folders) => ({
-    folders: putEntry(folders, folderId, saved),
+    folders: addOrReplaceEntry(folders, folderId, saved),
     dashboards: new Map([[id, { name: id }]]),
-    pictures: new Map([[saved.imageUrl, `data:${id}`]]),
+    images: new Map([[saved.imageUrl, `data:${id}`]]),
   }));
 }
 
@@ -47,7 +53,7 @@ test("removing dashboards deletes their contents, and the images that no other d
   await store.updateFolders(() => ({ folders: [folder("A")] }));
   for (const id of ["1", "2"]) await save(store, "A", id);
   await store.updateFolders((folders) => ({
-    folders: putEntry(folders, "A", entry("3", entry("1").imageUrl)),
+    folders: addOrReplaceEntry(folders, "A", entry("3", entry("1").imageUrl)),
   }));
   await store.updateFolders((folders) => ({
     folders: removeEntries(folders, new Set(["1", "2"])),
@@ -57,8 +63,8 @@ test("removing dashboards deletes their contents, and the images that no other d
     undefined,
     undefined,
   ]);
-  expect(await store.readPicture(entry("1").imageUrl)).toBe("data:1");
-  expect(await store.readPicture(entry("2").imageUrl)).toBeUndefined();
+  expect(await store.readImage(entry("1").imageUrl)).toBe("data:1");
+  expect(await store.readImage(entry("2").imageUrl)).toBeUndefined();
 });
 
 test("moves the dashboards, except one whose name is taken in the other folder", () => {
@@ -77,20 +83,20 @@ test("moves the dashboards, except one whose name is taken in the other folder",
  */
 async function fill(device: FakeDevice): Promise<void> {
   const { store } = device;
-  const { change } = store;
+  const { setItems } = store;
   const measure = async () => {
     const keys = await store.keys("");
     const texts = await Promise.all(keys.map((key) => store.getItem(key)));
     return texts.join("").length;
   };
   const room = await measure();
-  store.change = async (changes) => {
+  store.setItems = async (changes) => {
     const added = [...changes.values()].filter((value) => value !== undefined).join("");
     if (added !== "" && (await measure()) + added.length > room) throw new Error("Full");
-    return change(changes);
+    return setItems(changes);
   };
-  store.setItem = (key, value) => store.change(new Map([[key, value]]));
-  store.update = async (key, work) => store.change(work(await store.getItem(key)));
+  store.setItem = (key, value) => store.setItems(new Map([[key, value]]));
+  store.update = async (key, work) => store.setItems(work(await store.getItem(key)));
 }
 
 test("on a full device, dashboards can be moved and deleted, but not added", async () => {
@@ -177,7 +183,7 @@ test("adds the older folders to the current ones only once, even if two tabs do 
   expect(await store?.readDashboard(whole?.internalId ?? "")).toMatchObject({
     widgets: [{ id: 1 }],
   });
-  expect(await store?.readPicture(whole?.imageUrl ?? "")).toBe("data:old");
+  expect(await store?.readImage(whole?.imageUrl ?? "")).toBe("data:old");
   expect(device.textStorage.all).not.toContain("whole");
 });
 
@@ -200,5 +206,5 @@ test("moves the images of an older version although its folders were moved befor
   device.textStorage.setItem("offlineBadgeStoreKey-p", JSON.stringify(picture));
   const store = new OfflineStore(device);
   expect(await idsIn(store)).toEqual([["1"]]);
-  expect(await store.readPicture(picture.imageUrl)).toBe("data:old");
+  expect(await store.readImage(picture.imageUrl)).toBe("data:old");
 });

@@ -8,7 +8,7 @@ import { OlderFolders } from "./OlderFolders.ts";
 
 const FOLDERS_KEY = "offline-folders";
 const DASHBOARD_PREFIX = "offline-dashboards/";
-const PICTURE_PREFIX = "offline-badges/";
+const IMAGE_PREFIX = "offline-badges/";
 /**
  * This item only occupies space. It is deleted when the device is full, so that the list of folders can still
  * be changed.
@@ -22,10 +22,10 @@ export interface FoldersUpdate {
   /** The keys are the dashboards' `internalId`. */
   readonly dashboards?: ReadonlyMap<string, JsonObject>;
   /** Images as data URLs. The keys are their addresses at the server. */
-  readonly pictures?: ReadonlyMap<string, string>;
+  readonly images?: ReadonlyMap<string, string>;
 }
 
-type Work = (folders: readonly OfflineFolder[]) => FoldersUpdate | undefined;
+type FoldersChange = (folders: readonly OfflineFolder[]) => FoldersUpdate | undefined;
 
 /**
  * Stores the folders and dashboards on this device, as JSON texts. Each change is a single transaction.
@@ -34,7 +34,7 @@ type Work = (folders: readonly OfflineFolder[]) => FoldersUpdate | undefined;
  */
 export class OfflineStore {
   readonly #device: Device;
-  #ready: Promise<void> | undefined;
+  #migration: Promise<void> | undefined;
 
   constructor(device: Device) {
     this.#device = device;
@@ -62,8 +62,8 @@ export class OfflineStore {
   }
 
   /** Also returns undefined if the store can't be read, because lists work without images. */
-  async readPicture(address: string): Promise<string | undefined> {
-    const picture = await this.#device.store.getItem(pictureKey(address)).catch(() => undefined);
+  async readImage(address: string): Promise<string | undefined> {
+    const picture = await this.#device.store.getItem(imageKey(address)).catch(() => undefined);
     return typeof picture === "string" ? picture : undefined;
   }
 
@@ -73,22 +73,22 @@ export class OfflineStore {
    * change. Then, the folders stay the same, but the dashboards that `change` has removed may already be
    * deleted.
    */
-  async updateFolders(work: Work): Promise<void> {
+  async updateFolders(change: FoldersChange): Promise<void> {
     await this.#migrateOnce();
     try {
-      await this.#updateFolders(work);
+      await this.#updateFolders(change);
     } catch {
-      await this.#makeRoom(work);
-      await this.#updateFolders(work);
+      await this.#freeSpace(change);
+      await this.#updateFolders(change);
     }
-    await this.#restoreReserve();
+    await this.#reserveSpace();
   }
 
-  #updateFolders(work: Work): Promise<void> {
+  #updateFolders(change: FoldersChange): Promise<void> {
     return this.#device.store.update(FOLDERS_KEY, (text) => {
       const before = parseFolders(text);
-      const revision = work(before);
-      return revision ? listChanges(before, revision) : new Map();
+      const update = change(before);
+      return update ? listChanges(before, update) : new Map();
     });
   }
 
@@ -97,17 +97,17 @@ export class OfflineStore {
    * every text, even one that is shorter than the old one. Users can then still move and delete dashboards,
    * but not add any.
    */
-  #makeRoom(work: Work): Promise<void> {
+  #freeSpace(change: FoldersChange): Promise<void> {
     return this.#device.store.update(FOLDERS_KEY, (text) => {
       const before = parseFolders(text);
-      const revision = work(before);
-      if (!revision || revision.dashboards) return new Map();
-      const gone = listObsoleteKeys(before, revision.folders);
-      return new Map([RESERVE_KEY, ...gone].map((key) => [key, undefined]));
+      const update = change(before);
+      if (!update || update.dashboards) return new Map();
+      const obsoleteKeys = listObsoleteKeys(before, update.folders);
+      return new Map([RESERVE_KEY, ...obsoleteKeys].map((key) => [key, undefined]));
     });
   }
 
-  async #restoreReserve(): Promise<void> {
+  async #reserveSpace(): Promise<void> {
     const { store } = this.#device;
     try {
       if ((await store.keys(RESERVE_KEY)).length > 0) return;
@@ -122,12 +122,12 @@ export class OfflineStore {
 
   /** Moves the folders of older versions into this store. */
   #migrateOnce(): Promise<void> {
-    this.#ready ??= this.#migrateOlderFolders().catch((error: unknown) => {
+    this.#migration ??= this.#migrateOlderFolders().catch((error: unknown) => {
       // The old folders still exist, so the next call tries again.
       log.error("The older offline folders could not be taken over", error);
-      this.#ready = undefined;
+      this.#migration = undefined;
     });
-    return this.#ready;
+    return this.#migration;
   }
 
   async #migrateOlderFolders(): Promise<void> {
@@ -140,14 +140,14 @@ export class OfflineStore {
 
 function listChanges(
   before: readonly OfflineFolder[],
-  { folders, dashboards = new Map(), pictures = new Map() }: FoldersUpdate,
+  { folders, dashboards = new Map(), images = new Map() }: FoldersUpdate,
 ): ReadonlyMap<string, string | undefined> {
   return new Map<string, string | undefined>([
     ...listObsoleteKeys(before, folders).map((key) => [key, undefined] as const),
     ...[...dashboards].map(
-      ([id, given]) => [DASHBOARD_PREFIX + id, JSON.stringify(given)] as const,
+      ([id, dashboard]) => [DASHBOARD_PREFIX + id, JSON.stringify(dashboard)] as const,
     ),
-    ...[...pictures].map(([address, picture]) => [pictureKey(address), picture] as const),
+    ...[...images].map(([address, picture]) => [imageKey(address), picture] as const),
     [FOLDERS_KEY, JSON.stringify(folders)],
   ]);
 }
@@ -157,22 +157,22 @@ function listObsoleteKeys(
   before: readonly OfflineFolder[],
   folders: readonly OfflineFolder[],
 ): readonly string[] {
-  const kept = keysOf(folders);
-  return [...keysOf(before)].filter((key) => !kept.has(key));
+  const currentKeys = listKeys(folders);
+  return [...listKeys(before)].filter((key) => !currentKeys.has(key));
 }
 
 /** Returns the keys of all dashboards and images in these folders. */
-function keysOf(folders: readonly OfflineFolder[]): ReadonlySet<string> {
+function listKeys(folders: readonly OfflineFolder[]): ReadonlySet<string> {
   return new Set(
     entriesOf(folders).flatMap(({ internalId, imageUrl }) => [
       DASHBOARD_PREFIX + internalId,
-      ...(imageUrl ? [pictureKey(imageUrl)] : []),
+      ...(imageUrl ? [imageKey(imageUrl)] : []),
     ]),
   );
 }
 
-function pictureKey(address: string): string {
-  return PICTURE_PREFIX + address.toLowerCase();
+function imageKey(address: string): string {
+  return IMAGE_PREFIX + address.toLowerCase();
 }
 
 function parseFolders(text: unknown): readonly OfflineFolder[] {

@@ -4,7 +4,7 @@ import { readText, readTextOrNumber } from "../../../shared/core/readers.ts";
 import { entriesOf, type OfflineEntry, type OfflineFolder } from "./folders.ts";
 import type { FoldersUpdate } from "./OfflineStore.ts";
 
-interface WholeDashboard {
+interface OlderDashboard {
   readonly entry: OfflineEntry;
   readonly dashboard: JsonObject;
 }
@@ -15,15 +15,15 @@ interface WholeDashboard {
  */
 export class OlderFolders {
   readonly #folders: RecordStore;
-  readonly #pictures: RecordStore;
+  readonly #images: RecordStore;
 
   constructor(texts: TextStorage) {
     this.#folders = new RecordStore(texts, "offlineFoldersStoreKey");
-    this.#pictures = new RecordStore(texts, "offlineBadgeStoreKey");
+    this.#images = new RecordStore(texts, "offlineBadgeStoreKey");
   }
 
   get isEmpty(): boolean {
-    return this.#folders.readAll().length === 0 && this.#pictures.readAll().length === 0;
+    return this.#folders.readAll().length === 0 && this.#images.readAll().length === 0;
   }
 
   /**
@@ -37,8 +37,8 @@ export class OlderFolders {
     const result = [...folders];
     for (const { recordId, saved } of this.#folders.readAll()) {
       const { internalId, folderName, folderData } = saved as JsonObject;
-      const given = Array.isArray(folderData) ? folderData : [];
-      const newer = readWholeDashboards(given, recordId).filter(
+      const storedDashboards = Array.isArray(folderData) ? folderData : [];
+      const newer = readOlderDashboards(storedDashboards, recordId).filter(
         ({ entry }) => !known.get(entry.internalId)?.savedAt,
       );
       for (const { entry, dashboard } of newer) dashboards.set(entry.internalId, dashboard);
@@ -51,21 +51,21 @@ export class OlderFolders {
         folderName: readTextOrNumber(folderName) ?? "",
         folderData: [],
       };
-      if (added.length === 0 && given.length > 0) continue;
+      if (added.length === 0 && storedDashboards.length > 0) continue;
       const entries = [...folder.folderData, ...added.map(({ entry }) => entry)];
       result.splice(index < 0 ? result.length : index, 1, { ...folder, folderData: entries });
     }
-    return { folders: result, dashboards, pictures: this.#readPictures() };
+    return { folders: result, dashboards, images: this.#readImages() };
   }
 
   clear(): void {
     this.#folders.clear();
-    this.#pictures.clear();
+    this.#images.clear();
   }
 
-  #readPictures(): ReadonlyMap<string, string> {
+  #readImages(): ReadonlyMap<string, string> {
     return new Map(
-      this.#pictures.readAll().flatMap(({ saved }) => {
+      this.#images.readAll().flatMap(({ saved }) => {
         const { imageUrl, encodedBadgeData } = saved as JsonObject;
         const [address, picture] = [readText(imageUrl), readText(encodedBadgeData)];
         return address && picture ? [[address, picture] as const] : [];
@@ -86,8 +86,11 @@ function decodeEntities(name: string | undefined): string | undefined {
   return name?.replace(/&\w+;/g, (sign) => HTML_ENTITIES.get(sign) ?? sign);
 }
 
-function readWholeDashboards(given: readonly unknown[], recordId: string): WholeDashboard[] {
-  return given.flatMap((dashboard, index) => {
+function readOlderDashboards(
+  storedDashboards: readonly unknown[],
+  recordId: string,
+): OlderDashboard[] {
+  return storedDashboards.flatMap((dashboard, index) => {
     if (!isObject(dashboard) || !Array.isArray(dashboard.widgets)) return [];
     const internalId = readText(dashboard.internalId) || `${recordId}-${index}`;
     const savedName =

@@ -51,8 +51,12 @@ export function entriesOf(folders: Folders): readonly OfflineEntry[] {
 }
 
 /** Replaces the entry with the same id. If there is none, adds the entry at the end of the folder. */
-export function putEntry(folders: Folders, folderId: string, entry: OfflineEntry): Folders {
-  return changeFolder(folders, folderId, (entries) => {
+export function addOrReplaceEntry(
+  folders: Folders,
+  folderId: string,
+  entry: OfflineEntry,
+): Folders {
+  return updateFolderEntries(folders, folderId, (entries) => {
     const index = entries.findIndex(({ internalId }) => internalId === entry.internalId);
     return index < 0 ? [...entries, entry] : entries.with(index, entry);
   });
@@ -77,10 +81,10 @@ export function moveEntries(folders: Folders, ids: ReadonlySet<string>, targetId
     moved.push(entry);
   }
   const without = removeEntries(folders, new Set(moved.map(({ internalId }) => internalId)));
-  return changeFolder(without, targetId, (entries) => [...entries, ...moved]);
+  return updateFolderEntries(without, targetId, (entries) => [...entries, ...moved]);
 }
 
-function changeFolder(
+function updateFolderEntries(
   folders: Folders,
   id: string,
   change: (entries: readonly OfflineEntry[]) => readonly OfflineEntry[],

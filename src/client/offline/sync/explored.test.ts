@@ -4,8 +4,8 @@ import type { JsonObject } from "../../../shared/core/json.ts";
 import { format } from "../../../shared/text/texts.ts";
 import type { ListPicker } from "../../../shared/ui/choices/ListPicker.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import { NEW_DASHBOARD_ID } from "../../dashboard/DashboardReference.ts";
 import { waitForAnswers, widgetOf } from "../../dashboard/dashboardFixture.ts";
-import { NEW_DASHBOARD_ID } from "../../dashboard/references.ts";
 import { WidgetMenu } from "../../interaction/widget/WidgetMenu.ts";
 import { DateDialog } from "../../widget-dialogs/dates/DateDialog.ts";
 import { WidgetTypePicker } from "../../widget-dialogs/types/WidgetTypePicker.ts";
@@ -34,9 +34,9 @@ async function startExploring(dataSet = 0) {
   const setDates = async (dashboard: Dashboard, id: number, range: string) => {
     const dialog = new DateDialog(app, dashboard, widgetOf(dashboard, id));
     await waitForAnswers();
-    dialog.opened?.menu.thisRange?.preset.open();
+    dialog.currentSetup?.menu.thisRange?.preset.open();
     const picker = dialog.panel.page as ListPicker;
-    const option = picker.data.find(({ text }) => text === range);
+    const option = picker.options.find(({ text }) => text === range);
     if (option) picker.choose(option);
     await waitForAnswers();
     await dialog.panel.apply();
@@ -45,12 +45,12 @@ async function startExploring(dataSet = 0) {
   const turnInto = async (dashboard: Dashboard, id: number, name: string) => {
     const picker = new WidgetTypePicker(app, dashboard, widgetOf(dashboard, id));
     const type = picker.types.find(({ displayName }) => displayName === name);
-    if (type) await picker.choose(type);
+    if (type) await picker.selectType(type);
     expect(widgetOf(dashboard, id).kind).toBe(type?.kind);
   };
 
   const show = (dashboard: Dashboard, id: number, mode: "chart" | "grid") =>
-    new WidgetMenu(app, dashboard, widgetOf(dashboard, id)).onItemTapped(mode);
+    new WidgetMenu(app, dashboard, widgetOf(dashboard, id)).runItem(mode);
 
   /** Saves a copy and syncs it. Returns what the device stored before and after the sync. */
   const keepAndSync = async (dashboard: Dashboard) => {
@@ -136,17 +136,17 @@ async function addColumn(dashboard: Dashboard): Promise<void> {
   });
   const fields = { subAction: "applyGridSetup", gridSetup };
   const { swapGrid } = widgetOf(dashboard, GRID);
-  await dashboard.update(widgetOf(dashboard, GRID), { fields, isKept: true });
+  await dashboard.update(widgetOf(dashboard, GRID), { fields, isStoredByServer: true });
   expect(widgetOf(dashboard, GRID).swapGrid).not.toEqual(swapGrid);
 }
 
 /** Saves the dashboard at the server under another name, with all changes. */
 async function saveAs({ app }: Started, dashboard: Dashboard): Promise<void> {
-  app.catalogue.saveAs(dashboard);
-  const { saving } = app.catalogue;
-  await saving?.online.open("/Private/");
-  saving?.setText("Mine");
-  await saving?.save();
+  app.catalogue.openSaveAs(dashboard);
+  const { saveAs } = app.catalogue;
+  await saveAs?.serverPicker.open("/Private/");
+  saveAs?.setNewName("Mine");
+  await saveAs?.save();
   expect(dashboard.title).toBe("Mine");
 }
 

@@ -2,7 +2,7 @@ import { compareStructural } from "mobx";
 import { readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import type { Answer, RequestFields } from "../../connection/Connection.ts";
-import { type Failure, toRefusal } from "../../connection/Failure.ts";
+import { createRefusal, type Failure } from "../../connection/Failure.ts";
 import {
   type DashboardResponse,
   readDashboardAnswer,
@@ -11,17 +11,17 @@ import {
 import { dashboardContextFields } from "../../dashboard/requestFields.ts";
 import { replayTrail } from "../../dashboard/trail.ts";
 import { isFilterWidget } from "../../filters/readFilters.ts";
-import { encodeSelections } from "../../filters/selections.ts";
-import { hasFigures } from "../../widgets/news.ts";
+import { writtenSelectionsToFields } from "../../filters/selections.ts";
+import { hasFigures } from "../../widgets/classifyAnswer.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import type { WidgetParameter } from "../../widgets/WidgetParameters.ts";
 import { widgetTypeOf } from "../../widgets/widgetTypes.ts";
 import {
   type DashboardCopy,
-  parametersOf,
-  selectionsOf,
-  statesOf,
+  filterSelectionsOf,
   trailOf,
+  widgetParametersOf,
+  widgetStatesOf,
 } from "../copies/DashboardCopy.ts";
 import { otherModeOf } from "../saving/loadMissingData.ts";
 
@@ -32,9 +32,9 @@ import { otherModeOf } from "../saving/loadMissingData.ts";
 export interface CopyAnswers {
   readonly ok: true;
   /** The dashboard, with the mode of each widget that the user sees. */
-  readonly shown: DashboardResponse;
+  readonly currentModes: DashboardResponse;
   /** The widgets in the mode that the user doesn't see. */
-  readonly turned: readonly WidgetAnswer[];
+  readonly otherModes: readonly WidgetAnswer[];
 }
 
 /**
@@ -46,22 +46,25 @@ export async function requestCurrentFigures(
   copy: DashboardCopy,
   signal: AbortSignal,
 ): Promise<CopyAnswers | Failure> {
-  const { locationSelections: places = [], widgets = [] } = copy;
-  const choices = encodeSelections(selectionsOf(copy), app.features);
-  const told = { choices, looks: statesOf(copy) ?? [], places };
+  const { locationSelections: locations = [], widgets = [] } = copy;
+  const choices = writtenSelectionsToFields(filterSelectionsOf(copy), app.features);
+  const userChoices = { selections: choices, widgetStates: widgetStatesOf(copy) ?? [], locations };
   const send = (fields: RequestFields) => requestWithRetry(app, fields, signal);
-  const found = await replayTrail(app, trailOf(copy), told, send);
+  const found = await replayTrail(app, trailOf(copy), userChoices, send);
   if (!found.ok) return found;
-  const ask = async (about: readonly WidgetAnswer[], steps: readonly WidgetParameter[]) => {
+  const requestWidgets = async (
+    requested: readonly WidgetAnswer[],
+    parameters: readonly WidgetParameter[],
+  ) => {
     const fields = {
       resource: "dashboard",
       action: "update",
       subAction: "offlineSync",
-      widgetIds: JSON.stringify(about.map(({ id }) => id)),
+      widgetIds: JSON.stringify(requested.map(({ id }) => id)),
       ...dashboardContextFields(app, {
-        ...told,
-        names: { id: found.id ?? copy.id, sid: found.sid },
-        steps,
+        ...userChoices,
+        identifyingFields: { id: found.id ?? copy.id, sid: found.sid },
+        parameters,
       }),
       // If the user's setting shows one widget at a time, a server may send only that widget. The others
       // would keep their old figures.
@@ -72,16 +75,18 @@ export async function requestCurrentFigures(
     const { data } = answer;
     return data?.widgets?.length
       ? { ok: true as const, data }
-      : toRefusal(data?.errorMessage ?? "");
+      : createRefusal(data?.errorMessage ?? "");
   };
-  const shown = await ask(widgets, parametersOf(copy));
-  if (!shown.ok) return shown;
-  const obstacle = isSameAnalysis(copy, shown.data) ? findErrorMessage(copy, shown.data) : "";
-  if (obstacle !== undefined) return toRefusal(obstacle);
-  const all = [...widgets, ...listAdded(widgets, shown.data)];
-  const turned = await ask(all, otherModeParameters(copy, all));
-  if (!turned.ok) return turned;
-  return { ok: true, shown: shown.data, turned: turned.data.widgets ?? [] };
+  const currentModes = await requestWidgets(widgets, widgetParametersOf(copy));
+  if (!currentModes.ok) return currentModes;
+  const errorMessage = isSameAnalysis(copy, currentModes.data)
+    ? findErrorMessage(copy, currentModes.data)
+    : "";
+  if (errorMessage !== undefined) return createRefusal(errorMessage);
+  const allWidgets = [...widgets, ...listAddedWidgets(widgets, currentModes.data)];
+  const otherModes = await requestWidgets(allWidgets, otherModeParameters(copy, allWidgets));
+  if (!otherModes.ok) return otherModes;
+  return { ok: true, currentModes: currentModes.data, otherModes: otherModes.data.widgets ?? [] };
 }
 
 /**
@@ -120,7 +125,7 @@ async function requestWithRetry(
  * Returns the widgets that were added to the dashboard since the copy was saved. They must be requested in
  * their other mode, too.
  */
-function listAdded(
+function listAddedWidgets(
   known: readonly WidgetAnswer[],
   { widgets = [] }: DashboardResponse,
 ): readonly WidgetAnswer[] {
@@ -133,7 +138,7 @@ function otherModeParameters(
   copy: DashboardCopy,
   widgets: readonly WidgetAnswer[],
 ): readonly WidgetParameter[] {
-  const parameters = new Map(parametersOf(copy).map((entry) => [entry.id, entry]));
+  const parameters = new Map(widgetParametersOf(copy).map((entry) => [entry.id, entry]));
   for (const widget of widgets) {
     const { id } = widget;
     const mode = otherModeOf(new Widget(widget));
@@ -149,15 +154,15 @@ function otherModeParameters(
 function isSameAnalysis(copy: DashboardCopy, answer: DashboardResponse): boolean {
   if (copy.currentMode !== "explore") return true;
   if (trailOf(copy).length === 0) return answer.currentMode === "explore";
-  return compareStructural(typesIn(copy), typesIn(answer));
+  return compareStructural(widgetTypesById(copy), widgetTypesById(answer));
 }
 
 /**
  * Leaves out texts and images, because some servers don't repeat them in their answers (strict:
- * `leaveOutTexts`).
+ * `leaveOutWidgetsWithoutFigures`).
  */
-function typesIn({ widgets = [] }: DashboardResponse): object {
+function widgetTypesById({ widgets = [] }: DashboardResponse): object {
   const records = widgets.filter((each) => !isFilterWidget(each)).map((each) => new Widget(each));
-  const withFigures = records.filter((widget) => !widgetTypeOf(widget).isSelfContained);
+  const withFigures = records.filter((widget) => !widgetTypeOf(widget).showsNoFigures);
   return Object.fromEntries(withFigures.map(({ id, kind }) => [id, kind]));
 }

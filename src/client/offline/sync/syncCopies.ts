@@ -12,7 +12,7 @@ interface SyncResult {
   /** The ids of the copies that keep their old figures, with the server's reasons. A reason may be empty. */
   readonly refusals: ReadonlyMap<string, string>;
   /** The device is full, so the last dashboards were not synced. */
-  readonly isFull: boolean;
+  readonly isDeviceFull: boolean;
 }
 
 /**
@@ -24,23 +24,23 @@ export async function syncCopies(
   store: OfflineStore,
   ids: readonly string[],
   signal: AbortSignal,
-  tell: (count: number) => void,
+  onProgress: (count: number) => void,
 ): Promise<SyncResult> {
-  const waiting = [...ids];
+  const remainingIds = [...ids];
   const refusals = new Map<string, string>();
   let count = 0;
-  let isFull = false;
-  const work = async () => {
-    while (!signal.aborted && app.session.isLoggedIn && !isFull) {
-      const id = waiting.shift();
+  let isDeviceFull = false;
+  const syncNext = async () => {
+    while (!signal.aborted && app.session.isLoggedIn && !isDeviceFull) {
+      const id = remainingIds.shift();
       if (id === undefined) return;
       const outcome = await syncCopy(app, store, id, signal);
-      if (outcome === "full") isFull = true;
+      if (outcome === "full") isDeviceFull = true;
       else if (outcome !== "done") refusals.set(id, outcome.refusal);
       count += 1;
-      tell(count);
+      onProgress(count);
     }
   };
-  await Promise.all(Array.from({ length: MAX_PARALLEL_SYNCS }, work));
-  return { refusals, isFull };
+  await Promise.all(Array.from({ length: MAX_PARALLEL_SYNCS }, syncNext));
+  return { refusals, isDeviceFull };
 }

@@ -7,18 +7,18 @@ import { Widget } from "../../widgets/Widget.ts";
 import { WidgetParameters } from "../../widgets/WidgetParameters.ts";
 import { widgetTypeOf } from "../../widgets/widgetTypes.ts";
 import {
+  collectSessionFields,
   type DashboardCopy,
   describeForeignOrigin,
-  describeSession,
-  parametersOf,
+  widgetParametersOf,
 } from "../copies/DashboardCopy.ts";
 import { fetchFiles } from "../copies/embedFiles.ts";
 import { fetchThumbnail } from "../copies/fetchThumbnail.ts";
-import { entriesOf, putEntry } from "../store/folders.ts";
+import { addOrReplaceEntry, entriesOf } from "../store/folders.ts";
 import type { OfflineStore } from "../store/OfflineStore.ts";
+import { omitRemovedWidgets } from "./omitRemovedWidgets.ts";
 import { type CopyAnswers, requestCurrentFigures } from "./requestCurrentFigures.ts";
 import { updateWidgets } from "./updateWidgets.ts";
-import { withoutRemoved } from "./withoutRemoved.ts";
 
 /**
  * "full" means that the device has no space for the new figures. `refusal` is the server's reason, or empty.
@@ -38,9 +38,9 @@ export async function syncCopy(
   try {
     const copy = await store.readDashboard(id);
     if (!copy) return FAILED;
-    const elsewhere = describeForeignOrigin(app, copy);
-    if (elsewhere) {
-      return { refusal: `${app.texts.IDS_ST_USERDATA_SERVER}: ${escapeMarkup(elsewhere)}` };
+    const foreignOrigin = describeForeignOrigin(app, copy);
+    if (foreignOrigin) {
+      return { refusal: `${app.texts.IDS_ST_USERDATA_SERVER}: ${escapeMarkup(foreignOrigin)}` };
     }
     const answers = await requestCurrentFigures(app, copy, signal);
     if (!answers.ok) return answers.reason === "server" ? { refusal: answers.message } : FAILED;
@@ -67,23 +67,23 @@ async function prepareUpdate(
   app: App,
   id: string,
   copy: DashboardCopy,
-  { shown, turned }: CopyAnswers,
+  { currentModes, otherModes }: CopyAnswers,
 ) {
-  const parameters = new WidgetParameters(parametersOf(copy));
+  const parameters = new WidgetParameters(widgetParametersOf(copy));
   const description = {
     ...copy,
-    ...shown,
-    preferences: { ...copy.preferences, ...shown.preferences },
+    ...currentModes,
+    preferences: { ...copy.preferences, ...currentModes.preferences },
   };
-  const told = shown.widgets ?? [];
-  const before = withoutRemoved(copy.widgets ?? [], description, [...told, ...turned]);
-  const widgets = updateWidgets(before, told, turned, parameters);
+  const answered = currentModes.widgets ?? [];
+  const before = omitRemovedWidgets(copy.widgets ?? [], description, [...answered, ...otherModes]);
+  const widgets = updateWidgets(before, answered, otherModes, parameters);
   const entries = parameters.toList().map((entry) => [entry.id, entry]);
-  const session = describeSession(app);
+  const session = collectSessionFields(app);
   // The date of a copy is the date of its oldest figures.
-  const hasOld = before.some((widget) => canBeOutdated(widget) && widgets.includes(widget));
-  const savedAt = readText(hasOld ? copy.savedAt : session.savedAt);
-  const fresh = {
+  const hasOldFigures = before.some((widget) => canBeOutdated(widget) && widgets.includes(widget));
+  const savedAt = readText(hasOldFigures ? copy.savedAt : session.savedAt);
+  const updatedCopy = {
     ...description,
     widgets,
     appliedParameters: {
@@ -93,32 +93,32 @@ async function prepareUpdate(
     ...session,
     savedAt,
   };
-  const [{ imageUrl, pictures }, files] = await Promise.all([
-    fetchThumbnail(app, shown.imageUrl),
-    fetchFiles(app, fresh, readMap(readText)(copy.files)),
+  const [{ imageUrl, images }, files] = await Promise.all([
+    fetchThumbnail(app, currentModes.imageUrl),
+    fetchFiles(app, updatedCopy, readMap(readText)(copy.files)),
   ]);
   // If the new image could not be loaded, keep the old address. The device has the image for it.
-  const image = pictures.size > 0 ? { imageUrl } : {};
-  const revise: Parameters<OfflineStore["updateFolders"]>[0] = (folders) => {
+  const image = images.size > 0 ? { imageUrl } : {};
+  const changeFolders: Parameters<OfflineStore["updateFolders"]>[0] = (folders) => {
     const entry = entriesOf(folders).find(({ internalId }) => internalId === id);
     const folder = folders.find(({ folderData }) => entry && folderData.includes(entry));
     // The copy has been deleted meanwhile.
     if (!entry || !folder) return undefined;
     // Another tab has saved a newer copy under the same name.
     if ((entry.savedAt ?? "") > (readText(copy.savedAt) ?? "")) return undefined;
-    const renewed = { ...entry, ...image, ...(savedAt && { savedAt }) };
-    const dashboard = { ...fresh, ...files, imageUrl: copy.imageUrl, ...image };
+    const updatedEntry = { ...entry, ...image, ...(savedAt && { savedAt }) };
+    const dashboard = { ...updatedCopy, ...files, imageUrl: copy.imageUrl, ...image };
     return {
-      folders: putEntry(folders, folder.internalId, renewed),
+      folders: addOrReplaceEntry(folders, folder.internalId, updatedEntry),
       dashboards: new Map([[id, dashboard]]),
-      pictures,
+      images,
     };
   };
-  return { hasOld, revise };
+  return { hasOld: hasOldFigures, revise: changeFolders };
 }
 
 /** Texts and images don't become outdated. */
 function canBeOutdated(given: JsonObject): boolean {
   const widget = new Widget(given);
-  return widget.isLoaded && !widgetTypeOf(widget).isSelfContained;
+  return widget.isLoaded && !widgetTypeOf(widget).showsNoFigures;
 }

@@ -1,45 +1,45 @@
 import { type JsonObject, toObject, withoutNulls } from "../../../shared/core/json.ts";
 import type { WidgetAnswer } from "../../dashboard/DashboardResponse.ts";
 import { isFilterWidget } from "../../filters/readFilters.ts";
+import { classifyAnswer, withoutFigures } from "../../widgets/classifyAnswer.ts";
 import { applyAnswer, createWidget } from "../../widgets/mergeAnswer.ts";
-import { classifyAnswer, withoutFigures } from "../../widgets/news.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import type { WidgetParameters } from "../../widgets/WidgetParameters.ts";
-import { describeWidget } from "../copies/DashboardCopy.ts";
+import { toStoredWidget } from "../copies/DashboardCopy.ts";
 
 /**
  * Updates the widgets of a copy with two answers, which contain each widget as a chart and as a grid. If one
  * of them has no new figures for a widget, the widget stays unchanged.
  */
 export function updateWidgets(
-  kept: readonly WidgetAnswer[],
-  shown: readonly WidgetAnswer[],
-  turned: readonly WidgetAnswer[],
+  stored: readonly WidgetAnswer[],
+  currentModes: readonly WidgetAnswer[],
+  otherModes: readonly WidgetAnswer[],
   parameters: WidgetParameters,
 ): readonly WidgetAnswer[] {
-  const others = byId(turned);
+  const others = indexById(otherModes);
   const answers = new Map(
-    [...byId(shown)].flatMap(([id, answer]) => {
+    [...indexById(currentModes)].flatMap(([id, answer]) => {
       const other = others.get(id);
-      const isWhole = other && hasNewFigures(answer) && hasNewFigures(other);
-      return isWhole ? [[id, mergeAnswers(answer, other)] as const] : [];
+      const isComplete = other && hasNewFigures(answer) && hasNewFigures(other);
+      return isComplete ? [[id, mergeAnswers(answer, other)] as const] : [];
     }),
   );
-  const known = byId(kept);
+  const known = indexById(stored);
   const added = [...answers].filter(([id]) => !known.has(id));
-  const filters = [shown, kept].map((widgets) => widgets.filter(isFilterWidget));
+  const filters = [currentModes, stored].map((widgets) => widgets.filter(isFilterWidget));
   return [
     ...[...known].map(([id, widget]) => {
       const answer = answers.get(id);
       return answer ? updateWidget(widget, answer, parameters) : widget;
     }),
-    ...added.map(([, answer]) => describeWidget(createWidget(answer, parameters))),
+    ...added.map(([, answer]) => toStoredWidget(createWidget(answer, parameters))),
     ...(filters.find(({ length }) => length > 0) ?? []),
   ];
 }
 
 /** Leaves out the filters, which some servers send among the widgets (strict: `putFiltersAmongWidgets`). */
-function byId(widgets: readonly WidgetAnswer[]): ReadonlyMap<number, WidgetAnswer> {
+function indexById(widgets: readonly WidgetAnswer[]): ReadonlyMap<number, WidgetAnswer> {
   const others = widgets.filter((widget) => !isFilterWidget(widget));
   return new Map(others.map((widget) => [widget.id, widget]));
 }
@@ -66,5 +66,5 @@ function updateWidget(
   parameters: WidgetParameters,
 ): WidgetAnswer {
   const before = createWidget(withoutFigures(widget), parameters);
-  return describeWidget(applyAnswer(before, answer, parameters));
+  return toStoredWidget(applyAnswer(before, answer, parameters));
 }

@@ -5,7 +5,7 @@ import { FloatingLayer } from "../../../shared/ui/floating/FloatingLayer.tsx";
 import { Icon } from "../../../shared/ui/Icon.tsx";
 import { ListRow } from "../../../shared/ui/lists/ListRow.tsx";
 import type { App } from "../../app/App.ts";
-import { mainMenu } from "./mainMenu.ts";
+import { listMenuEntries } from "./mainMenu.ts";
 import "./main-menu.css";
 
 export const MainMenu = observer(function MainMenu({ app }: { app: App }) {
@@ -27,7 +27,7 @@ export const MainMenu = observer(function MainMenu({ app }: { app: App }) {
         <p className="main-menu-place">{user.dataSetName}</p>
       </div>
       <nav>
-        {mainMenu(app).map((entry) => {
+        {listMenuEntries(app).map((entry) => {
           const isActive = entry.id === pages.tab;
           return (
             <ListRow

@@ -12,7 +12,7 @@ export const MenuButton = observer(function MenuButton({ app }: { app: App }) {
       svgClassName="orvane-menu-icon"
       src="orvane-menub.svg"
       label={texts.MENU}
-      badge={alerts.badge}
+      badge={alerts.badgeText}
       aria-haspopup="dialog"
       aria-expanded={pages.isMenuOpen}
       onPress={() => {

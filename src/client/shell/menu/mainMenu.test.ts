@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { openClient, startClient } from "../../../../tests/startClient.ts";
 import type { App } from "../../app/App.ts";
-import { mainMenu } from "./mainMenu.ts";
+import { listMenuEntries } from "./mainMenu.ts";
 
-const idsOf = (app: App) => mainMenu(app).map(({ id }) => id);
+const idsOf = (app: App) => listMenuEntries(app).map(({ id }) => id);
 
 test("the menu contains only what the user can open", async () => {
   const { app, server } = await startClient();
@@ -21,7 +21,7 @@ test("the menu contains only what the user can open", async () => {
   expect(idsOf(app)).not.toContain("exploreMode");
   expect(idsOf(app)).not.toContain("notificationTab");
 
-  server.goDark();
+  server.disconnect();
   await app.session.logout({ isFromUser: false });
   expect(idsOf(app)).toEqual(["login", "offlineTab", "helpPage"]);
   app.mainPage.goOffline();
@@ -31,7 +31,7 @@ test("the menu contains only what the user can open", async () => {
 
 test("without an earlier sign-in, the menu doesn't offer to reconnect", async () => {
   const { client } = await openClient();
-  client.login.offlineButtonTapped();
+  client.login.openOfflineMode();
   await expect.poll(() => client.app?.pages.tab).toBe("offlineTab");
   if (client.app) expect(idsOf(client.app)).toEqual(["login", "offlineTab"]);
 });
@@ -39,7 +39,7 @@ test("without an earlier sign-in, the menu doesn't offer to reconnect", async ()
 test("after a logout, the menu doesn't offer to reconnect, because that would sign in the previous user", async () => {
   const { client } = await startClient();
   client.entrance.session.logout({ isFromUser: true });
-  client.login.offlineButtonTapped();
+  client.login.openOfflineMode();
   await expect.poll(() => client.app?.pages.tab).toBe("offlineTab");
   if (client.app) expect(idsOf(client.app)).toEqual(["login", "offlineTab"]);
 });
@@ -50,11 +50,11 @@ test("signing in from the offline page ends offline mode", async () => {
   app.session.logout({ isFromUser: false });
   app.mainPage.goOffline();
   await client.appOpened;
-  mainMenu(app)
+  listMenuEntries(app)
     .find(({ id }) => id === "login")
     ?.open();
   client.login.password = "demo";
-  await client.login.loginButtonTapped();
+  await client.login.signIn();
   await client.appOpened;
   expect(app.pages.tab).toBe("homeTab");
   expect(app.mainPage.isOfflineMode).toBe(false);
@@ -62,11 +62,11 @@ test("signing in from the offline page ends offline mode", async () => {
 
 test("after a start without a connection, the user can reconnect, and all pages load", async () => {
   const { device, server } = await startClient();
-  server.goDark();
+  server.disconnect();
   const { client } = await openClient({ device, server });
-  client.login.offlineButtonTapped();
+  client.login.openOfflineMode();
   await expect.poll(() => client.app?.pages.tab).toBe("offlineTab");
-  server.goLight();
+  server.reconnect();
   await client.entrance.guard.reconnect();
   await client.appOpened;
   expect(client.entrance.server.status).toBe("ready");
@@ -75,7 +75,7 @@ test("after a start without a connection, the user can reconnect, and all pages 
   await expect.poll(() => client.app?.catalogue.userDashboards.status).toBe("ready");
 
   client.entrance.session.logout({ isFromUser: true });
-  client.login.offlineButtonTapped();
+  client.login.openOfflineMode();
   await expect.poll(() => client.app?.pages.tab).toBe("offlineTab");
   // The browser's back button must not leave the client.
   device.page.back();
@@ -97,5 +97,5 @@ test.each([
 ])("with %i unread alerts, the badge shows %s", async (count, badge) => {
   const { app } = await startClient();
   app.alerts.unreadCount = count;
-  expect(mainMenu(app).find(({ id }) => id === "notificationTab")?.badge).toBe(badge);
+  expect(listMenuEntries(app).find(({ id }) => id === "notificationTab")?.badge).toBe(badge);
 });

@@ -15,11 +15,11 @@ interface MenuEntry {
 /** The server creates a new dashboard for this id, in which the user can explore. */
 const EMPTY_GUID = "00000000-0000-0000-0000-000000000000";
 
-export function mainMenu(app: App): readonly MenuEntry[] {
-  return allEntries(app).filter(({ isShown }) => isShown);
+export function listMenuEntries(app: App): readonly MenuEntry[] {
+  return createAllEntries(app).filter(({ isShown }) => isShown);
 }
 
-function allEntries(app: App): readonly MenuEntry[] {
+function createAllEntries(app: App): readonly MenuEntry[] {
   const { alerts, entrance, features, pages, routes, session, texts, user, mainPage } = app;
   const { isLoggedIn } = session;
   const canExplore = features.hasFeature("exploreMode") && session.response?.isExplorer === true;
@@ -64,7 +64,7 @@ function allEntries(app: App): readonly MenuEntry[] {
       text: texts.NOTIFICATIONS,
       icon: "bellg.svg",
       className: "push-alerts-img",
-      badge: alerts.badge,
+      badge: alerts.badgeText,
       isShown: features.hasFeature("notify"),
       open: () => routes.go("alerts"),
     },
@@ -104,7 +104,7 @@ function allEntries(app: App): readonly MenuEntry[] {
       className: "offline-img",
       isShown: true,
       open: () => {
-        app.offline.saved.wantedId = undefined;
+        app.offline.copies.openedFolderId = undefined;
         routes.go("offline");
       },
     },

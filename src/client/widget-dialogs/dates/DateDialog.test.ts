@@ -6,7 +6,7 @@ import { waitForAnswers, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { FilterPanel } from "../../filters/FilterPanel.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { WidgetCard } from "../../interaction/widget/WidgetCard.ts";
-import { openWidget, parameterOf } from "../dialogFixture.ts";
+import { openWidget, requestedParametersOf } from "../dialogFixture.ts";
 import { DateDialog } from "./DateDialog.ts";
 import { DayPicker } from "./DayPicker.ts";
 import { PeriodPicker } from "./PeriodPicker.ts";
@@ -32,20 +32,20 @@ async function openDashboard(features = {}, dataSet: number = DATA_SET.standard)
     await waitForAnswers();
     return dialog;
   };
-  const lastParameterOf = (id: number) => parameterOf(updates().at(-1), id);
+  const lastParameterOf = (id: number) => requestedParametersOf(updates().at(-1), id);
   return { ...started, find, asked, open, lastParameterOf };
 }
 
-function menuOf({ opened }: DateDialog) {
-  if (!opened) throw new Error("No setup is open.");
-  return opened.menu;
+function menuOf({ currentSetup }: DateDialog) {
+  if (!currentSetup) throw new Error("No setup is open.");
+  return currentSetup.menu;
 }
 
 /** Removes a date setup, and confirms this. */
 async function remove({ app }: { app: App }, dialog: DateDialog, place: number) {
   const setup = dialog.listedSetups[place];
   if (!setup) throw new Error(`There is no setup ${place}.`);
-  const removed = dialog.remove(setup);
+  const removed = dialog.removeSetup(setup);
   app.messages.closeBox("yes");
   await removed;
 }
@@ -54,7 +54,7 @@ async function choose(dialog: DateDialog, field: SetupField | undefined, text: s
   field?.open();
   const { page } = dialog.panel;
   const option =
-    page instanceof ListPicker ? page.data.find((each) => each.text === text) : undefined;
+    page instanceof ListPicker ? page.options.find((each) => each.text === text) : undefined;
   if (!option || !(page instanceof ListPicker)) throw new Error(`There is no ${text}.`);
   page.choose(option);
   await waitForAnswers();
@@ -67,7 +67,7 @@ function pick(dialog: DateDialog, field: SetupField | undefined, parts: Record<s
   if (!(page instanceof DayPicker || page instanceof PeriodPicker)) throw new Error("No picker.");
   for (const part of page.parts) {
     const value = parts[part.name];
-    if (value !== undefined) page.pick(part.name, String(value));
+    if (value !== undefined) page.pickPart(part.name, String(value));
   }
   return page;
 }
@@ -80,7 +80,7 @@ test.each(["America/Los_Angeles", "Pacific/Auckland", "Asia/Kathmandu"])(
     const dialog = await open(TREND);
     expect(asked()).toEqual([{ isInitial: true, dateSetupIndex: 0 }]);
     const picker = pick(dialog, menuOf(dialog).thisRange?.start, { year: 2026, month: 3, day: 29 });
-    picker.done();
+    picker.confirm();
     await waitForAnswers();
     expect(asked().at(-1)).toMatchObject({
       updateAction: "thisRange",
@@ -159,11 +159,11 @@ test("if a month doesn't have the picked day, the user must pick another day", a
   const { thisRange } = menuOf(dialog);
   const picker = pick(dialog, thisRange?.end, { year: 2024, month: 1, day: 31 });
   expect(picker.isComplete).toBe(true);
-  picker.pick("month", "2");
+  picker.pickPart("month", "2");
   const days = picker.parts.find(({ name }) => name === "day");
   expect([days?.value, days?.options.length]).toEqual(["", 29]);
   expect(days?.options[0]?.text).toBe("1 (Thurs)");
-  picker.done();
+  picker.confirm();
   expect(asked()).toHaveLength(1);
 });
 
@@ -183,8 +183,8 @@ test.each([
       [1, 2, 3, 4].map((q) => `Q${q}${year}`),
     );
     expect(picker.isComplete).toBe(false);
-    picker.pick("period", periods?.options[1]?.value ?? "");
-    picker.done();
+    picker.pickPart("period", periods?.options[1]?.value ?? "");
+    picker.confirm();
     await waitForAnswers();
     const { range } = asked().at(-1).dateSetup.thisSetup;
     expect(range.startDate).toBe("2025-04-01T00:00:00");
@@ -200,11 +200,11 @@ test("quarters before the first figures have names, too", async () => {
   const picker = pick(dialog, menuOf(dialog).thisRange?.start, {});
   const years = picker.parts.find(({ name }) => name === "year")?.options ?? [];
   const first = Number(years[0]?.value);
-  picker.pick("year", String(first));
-  picker.pick("period", picker.parts[0]?.options[0]?.value ?? "");
-  picker.done();
+  picker.pickPart("year", String(first));
+  picker.pickPart("period", picker.parts[0]?.options[0]?.value ?? "");
+  picker.confirm();
   await waitForAnswers();
-  menuOf(dialog).addRange();
+  menuOf(dialog).addLastRange();
   await waitForAnswers();
   expect(menuOf(dialog).thisRange?.start.value).toBe(`Q1 ${first}`);
   expect(menuOf(dialog).lastRange?.start.value).toBe(`Q1 ${first - 1}`);
@@ -214,7 +214,7 @@ test("a refused edit shows the server's message, and isn't repeated with the nex
   const { app, asked, open } = await openDashboard();
   const dialog = await open(TREND);
   const { thisRange } = menuOf(dialog);
-  pick(dialog, thisRange?.start, { year: 2028 }).done();
+  pick(dialog, thisRange?.start, { year: 2028 }).confirm();
   await waitForAnswers();
   expect(app.messages.box?.message).toMatch(/^There are only figures for/);
   expect([dialog.isChanged, menuOf(dialog).thisRange?.start.value]).toEqual([
@@ -231,7 +231,7 @@ test("the user can add dates for a comparison, and for complete periods the type
   const { open } = await openDashboard();
   const dialog = await open(TREND);
   expect([menuOf(dialog).lastRange, menuOf(dialog).comparison]).toEqual([undefined, undefined]);
-  menuOf(dialog).addRange();
+  menuOf(dialog).addLastRange();
   await waitForAnswers();
   expect(menuOf(dialog).lastRange?.preset.value).toBe("Same time last year");
   await choose(dialog, menuOf(dialog).comparison, "Complete last period");
@@ -239,7 +239,7 @@ test("the user can add dates for a comparison, and for complete periods the type
   menuOf(dialog).setMostRecentComplete(true);
   await waitForAnswers();
   expect(menuOf(dialog).comparison).toBeUndefined();
-  menuOf(dialog).deleteRange();
+  menuOf(dialog).deleteLastRange();
   await waitForAnswers();
   expect(menuOf(dialog).lastRange).toBeUndefined();
 });
@@ -257,7 +257,7 @@ test("several date setups are listed without a request, and can be changed and r
   // The removal is already applied.
   expect(dialog.isChanged).toBe(false);
 
-  await dialog.open(1);
+  await dialog.openSetup(1);
   void menuOf(dialog).rename("Mine");
   await waitForAnswers();
   dialog.returnToList();
@@ -300,7 +300,7 @@ test.each([true, false])(
     const dateSetups = [{ resolution: -1 }, { resolution: -2 }];
     const body = { sid: dashboard.sid, widgets: [{ id: TREND, dateSetups, context }] };
     server.fail("dashboard/update", { status: 200, body });
-    const removed = dialog.remove({ index: 0, label: "Old" });
+    const removed = dialog.removeSetup({ index: 0, label: "Old" });
     started.app.messages.closeBox("yes");
     await removed;
     await dashboard.update(find(TREND));
@@ -315,7 +315,7 @@ test("if the answer to a removal contains no widget, no date setup is lost", asy
   const started = await openDashboard();
   const { asked, dashboard, open, server } = started;
   const dialog = await open(GRID);
-  await dialog.open(0);
+  await dialog.openSetup(0);
   void menuOf(dialog).rename("First");
   await waitForAnswers();
   dialog.returnToList();
@@ -330,15 +330,15 @@ test("dates without figures are applied, even if the answer leaves out the widge
   const { app, dashboard, find, lastParameterOf, open } = started;
   // This store has no figures for June 2023, because it opened later.
   const porto = { keyId: 1, dimId: -1, memberHostCodes: ["S-23"] };
-  dashboard.parameters.applyDownlevel(DEPARTMENTS, {
+  dashboard.parameters.addStep(DEPARTMENTS, {
     action: "applyselections",
     filterItem: porto,
   });
   const dialog = await open(DEPARTMENTS);
   const then = { year: 2023, month: 6, day: 15 };
-  pick(dialog, menuOf(dialog).thisRange?.start, then).done();
+  pick(dialog, menuOf(dialog).thisRange?.start, then).confirm();
   await waitForAnswers();
-  pick(dialog, menuOf(dialog).thisRange?.end, then).done();
+  pick(dialog, menuOf(dialog).thisRange?.end, then).confirm();
   await waitForAnswers();
   await dialog.panel.apply();
   await waitForAnswers();
@@ -404,19 +404,19 @@ test("changes to one setup stay in the list while the user edits another one", a
   const { find, open } = await openDashboard();
   const dialog = await open(GRID);
   const rename = async (index: number, name: string) => {
-    await dialog.open(index);
+    await dialog.openSetup(index);
     void menuOf(dialog).rename(name);
     await waitForAnswers();
   };
   await rename(0, "First");
   await dialog.panel.handleBackGesture();
-  expect([dialog.panel.isOpen, dialog.opened]).toEqual([true, undefined]);
+  expect([dialog.panel.isOpen, dialog.currentSetup]).toEqual([true, undefined]);
   await rename(2, "Third");
   dialog.returnToList();
   await rename(2, "Given up");
   dialog.panel.cancel();
   for (const name of ["Fourth", "Fifth"]) {
-    dialog.add();
+    dialog.addSetup();
     await waitForAnswers();
     void menuOf(dialog).rename(name);
     await waitForAnswers();
@@ -424,7 +424,7 @@ test("changes to one setup stay in the list while the user edits another one", a
   }
   const names = dialog.listedSetups.map(({ label }) => label);
   expect(names).toEqual(["First", "21 Nov 2026 - 20 Dec 2026", "Third", "Fourth", "Fifth"]);
-  await dialog.open(3);
+  await dialog.openSetup(3);
   expect([menuOf(dialog).customName, dialog.isChanged]).toEqual(["Fourth", true]);
   await dialog.panel.apply();
   const applied = find(GRID).dateSetups?.map(({ name }) => name);
@@ -443,8 +443,8 @@ test("a change is applied even if the user closes the dialog before the server h
 test("a name that the user is still typing is applied with the other changes, unless the server refuses it", async () => {
   const { find, open, server } = await openDashboard();
   const dialog = await open(GRID);
-  await dialog.open(0);
-  dialog.editName("Mine");
+  await dialog.openSetup(0);
+  dialog.setNewName("Mine");
   server.fail("dashboard/update", { status: 500 });
   await dialog.panel.apply();
   expect([dialog.panel.isOpen, dialog.newName]).toEqual([true, "Mine"]);
@@ -459,10 +459,10 @@ test("a setup whose index at the server is higher than its position in the list 
   const labels = Array.isArray(context?.dateSetupLabels) ? context.dateSetupLabels : [];
   find(GRID).merge({ context: { ...context, dateSetupLabels: labels.toSpliced(1, 1) } });
   const dialog = await open(GRID);
-  await dialog.open(2);
+  await dialog.openSetup(2);
   expect(dialog.isChanged).toBe(false);
   dialog.panel.cancel();
-  dialog.add();
+  dialog.addSetup();
   await waitForAnswers();
   expect(asked().at(-1)).toMatchObject({ dateSetupIndex: 3 });
 });
@@ -470,7 +470,7 @@ test("a setup whose index at the server is higher than its position in the list 
 test("a new setup can be applied without further changes", async () => {
   const { find, open } = await openDashboard();
   const dialog = await open(GRID);
-  dialog.add();
+  dialog.addSetup();
   await waitForAnswers();
   expect(dialog.isChanged).toBe(true);
   await dialog.panel.apply();
@@ -480,21 +480,21 @@ test("a new setup can be applied without further changes", async () => {
 test("if the user goes back before a new setup has loaded, none is added", async () => {
   const { open, updates } = await openDashboard();
   const dialog = await open(GRID);
-  dialog.add();
+  dialog.addSetup();
   dialog.returnToList();
   await expect.poll(() => updates().length).toBe(1);
   await waitForAnswers();
-  expect([dialog.opened, dialog.isChanged]).toEqual([undefined, false]);
+  expect([dialog.currentSetup, dialog.isChanged]).toEqual([undefined, false]);
 });
 
 test("after a failure, the user can load the setup again", async () => {
   const { open, server } = await openDashboard();
   server.fail("dashboard/update", { status: 500, body: { errorMessage: "No dates today." } });
   const dialog = await open(TREND);
-  expect([dialog.failure, dialog.opened]).toEqual(["No dates today.", undefined]);
+  expect([dialog.failureMessage, dialog.currentSetup]).toEqual(["No dates today.", undefined]);
   dialog.retry();
   await waitForAnswers();
-  expect([dialog.failure, menuOf(dialog).resolution.value]).toEqual([undefined, "Day"]);
+  expect([dialog.failureMessage, menuOf(dialog).resolution.value]).toEqual([undefined, "Day"]);
 });
 
 test("the widget's card opens each date setup separately", async () => {
@@ -502,7 +502,7 @@ test("the widget's card opens each date setup separately", async () => {
   dashboard.interaction.openWidgetCard(find(GRID), { x: 0, y: 0 });
   const card = dashboard.interaction.findOpenCard(WidgetCard);
   if (!card) throw new Error("The card did not open.");
-  card.editorOfSetup({ index: 1, label: "" })?.();
+  card.createDateEditorOpener({ index: 1, label: "" })?.();
   await waitForAnswers();
   expect(asked()).toEqual([{ isInitial: true, dateSetupIndex: 1 }]);
   expect(updates()[0]?.widgetId).toBe(String(GRID));
@@ -526,12 +526,12 @@ test("a filter for one date setup stays with it while others are removed and add
   const { dashboard, find, open } = started;
   dashboard.interaction.openFilters({ widget: find(GRID), dateSetupId: "2" });
   const panel = dashboard.interaction.findOpenCard(FilterPanel);
-  const stores = panel?.choices.find(({ plainTitle }) => plainTitle === "Store");
+  const stores = panel?.editors.find(({ plainTitle }) => plainTitle === "Store");
   if (!panel || !stores) throw new Error("There is no such filter.");
-  panel.open(stores);
+  panel.openFilter(stores);
   await waitForAnswers();
   const paris = stores.picker.list.members.find(({ name }) => name === "Paris");
-  if (paris) stores.picker.tap(paris);
+  if (paris) stores.picker.handleTap(paris);
   await panel.panel.apply();
 
   const listDates = () => {
@@ -544,7 +544,7 @@ test("a filter for one date setup stays with it while others are removed and add
   expect(listDates()).toContain("1 Jan 2025 - 31 Dec 2025");
 
   await remove(started, dialog, 0);
-  dialog.add();
+  dialog.addSetup();
   await waitForAnswers();
   await dialog.panel.apply();
   expect([...listDates()]).toContain("1 Dec 2026 - 20 Dec 2026");

@@ -13,10 +13,10 @@ import {
   type DateSetup,
   type ListedSetup,
   listDateSetups,
-  readDateSetupLists,
+  readDateSetupOptions,
 } from "./DateSetup.ts";
 import { SetupMenu } from "./SetupMenu.ts";
-import { namedDateSetups, saveDateSetups } from "./saveDateSetups.ts";
+import { listNamedDateSetups, saveDateSetups } from "./saveDateSetups.ts";
 
 interface Options extends DialogOptions {
   /** Shows only this date setup, without the list. */
@@ -46,42 +46,42 @@ export class DateDialog implements WidgetDialog {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly #hasList: boolean;
-  readonly #opening = new LatestRequest();
+  readonly #openRequest = new LatestRequest();
   readonly name = "dateDialog";
   readonly onBack = "apply";
   readonly widget: Widget;
   readonly panel: Panel;
   /** The index of the setup that is open or loading. Undefined while the list is visible. */
   dateSetupIndex: number | undefined = undefined;
-  opened: OpenSetup | undefined = undefined;
+  currentSetup: OpenSetup | undefined = undefined;
   /** The name that the user is typing for the open setup. Undefined if the user isn't renaming it. */
   newName: string | undefined = undefined;
   /** The message if the setup could not be loaded. It can be empty. */
-  failure: string | undefined = undefined;
-  pending: PendingSetups = { menus: new Map(), dateSetups: undefined };
+  failureMessage: string | undefined = undefined;
+  pendingSetups: PendingSetups = { menus: new Map(), dateSetups: undefined };
   /** The value of `pendingSetups` when the current setup was opened. "Cancel" restores it. */
-  #pendingBefore = this.pending;
+  #pendingSetupsBefore = this.pendingSetups;
 
   constructor(app: App, dashboard: Dashboard, widget: Widget, options: Options = {}) {
-    const { panel, index, previous } = options;
+    const { panel, index, previousDialog } = options;
     this.#app = app;
     this.#dashboard = dashboard;
     this.#hasList = index === undefined && widget.kind === "multicomparative";
     this.widget = widget;
     observeFields(this, { panel: false });
     this.panel = panel ?? new Panel(this);
-    const first = this.#hasList ? this.#findPreviousIndex(previous) : (index ?? 0);
-    if (first !== undefined) void this.open(first);
+    const initialIndex = this.#hasList ? this.#findLastOpenIndex(previousDialog) : (index ?? 0);
+    if (initialIndex !== undefined) void this.openSetup(initialIndex);
   }
 
   /** All setups of the widget, including changes that are not applied yet. */
   get listedSetups(): readonly ListedSetup[] {
-    const { menus } = this.pending;
-    const present = listDateSetups(this.widget);
+    const { menus } = this.pendingSetups;
+    const existing = listDateSetups(this.widget);
     const added = [...menus.keys()].filter((number) =>
-      present.every(({ index }) => index !== number),
+      existing.every(({ index }) => index !== number),
     );
-    return [...present, ...added.map((index) => ({ index, label: "" }))].map(
+    return [...existing, ...added.map((index) => ({ index, label: "" }))].map(
       ({ index, label }) => ({
         index,
         label: menus.get(index)?.title ?? label,
@@ -90,7 +90,7 @@ export class DateDialog implements WidgetDialog {
   }
 
   get isChanged(): boolean {
-    return this.pending.menus.size > 0 || Boolean(this.newName);
+    return this.pendingSetups.menus.size > 0 || Boolean(this.newName);
   }
 
   /** The user can only name setups of widgets that can have several. */
@@ -99,74 +99,80 @@ export class DateDialog implements WidgetDialog {
   }
 
   get backAction(): (() => void) | undefined {
-    return this.#isFromList && this.newName === undefined ? this.returnToList : undefined;
+    return this.#canReturnToList && this.newName === undefined ? this.returnToList : undefined;
   }
 
-  get #isFromList(): boolean {
+  get #canReturnToList(): boolean {
     return this.#hasList && this.dateSetupIndex !== undefined;
   }
 
-  async open(index: number): Promise<void> {
-    const signal = this.#opening.next();
+  async openSetup(index: number): Promise<void> {
+    const signal = this.#openRequest.nextSignal();
     this.dateSetupIndex = index;
-    this.opened = undefined;
+    this.currentSetup = undefined;
     this.newName = undefined;
-    this.failure = undefined;
-    this.#pendingBefore = this.pending;
-    const { dateSetups } = this.pending;
-    const menu = this.pending.menus.get(index);
+    this.failureMessage = undefined;
+    this.#pendingSetupsBefore = this.pendingSetups;
+    const { dateSetups } = this.pendingSetups;
+    const menu = this.pendingSetups.menus.get(index);
     if (menu) {
-      this.opened = { menu, dateSetups };
+      this.currentSetup = { menu, dateSetups };
       return;
     }
     const isNew = this.#hasList && !this.listedSetups.some((setup) => setup.index === index);
-    const answer = await this.#ask({ isInitial: true, dateSetupIndex: index }, { mask: false });
+    const answer = await this.#requestSetup(
+      { isInitial: true, dateSetupIndex: index },
+      { mask: false },
+    );
     if (signal.aborted) return;
     const opened = answer.ok ? this.#readSetup(answer.data) : undefined;
     if (!opened) {
-      this.failure = answer.ok ? "" : answer.message;
+      this.failureMessage = answer.ok ? "" : answer.message;
       return;
     }
-    this.opened = { ...opened, dateSetups: this.#insertInto(dateSetups, opened.dateSetups, index) };
+    this.currentSetup = {
+      ...opened,
+      dateSetups: this.#mergePendingSetups(dateSetups, opened.dateSetups, index),
+    };
     // A new setup can be applied without further changes.
-    if (isNew) this.#addPending(this.opened);
+    if (isNew) this.#addPendingSetup(this.currentSetup);
   }
 
   /** The new setup starts with dates that the server chooses. */
-  add(): void {
-    void this.open(Math.max(-1, ...this.listedSetups.map(({ index }) => index)) + 1);
+  addSetup(): void {
+    void this.openSetup(Math.max(-1, ...this.listedSetups.map(({ index }) => index)) + 1);
   }
 
   retry(): void {
-    void this.open(this.dateSetupIndex ?? 0);
+    void this.openSetup(this.dateSetupIndex ?? 0);
   }
 
   /** Asks the user, and removes the setup at once. This also applies all other changes. */
-  async remove({ index, label }: ListedSetup): Promise<void> {
+  async removeSetup({ index, label }: ListedSetup): Promise<void> {
     const { messages, texts } = this.#app;
     const question = format(texts.CONFIRM_DELETE_NODE, escapeMarkup(label));
     if (!(await messages.confirm("", question))) return;
-    const appliedDateSetups = this.pending.dateSetups;
+    const appliedDateSetups = this.pendingSetups.dateSetups;
     const request = { dateSetupIndex: index, isRemove: true, appliedDateSetups };
     const { dateSetups } = this.widget;
     const isDone = await saveDateSetups(this.#dashboard, this.widget, request);
     // Without setups in the answer, the server has not removed any.
     if (!isDone || this.widget.dateSetups === dateSetups) return;
     // The other setups may have the names of their measures. Keep these names.
-    this.pending = { menus: new Map(), dateSetups: namedDateSetups(this.widget) };
+    this.pendingSetups = { menus: new Map(), dateSetups: listNamedDateSetups(this.widget) };
   }
 
   /** Call with undefined to cancel the renaming. */
-  editName(newName: string | undefined): void {
+  setNewName(newName: string | undefined): void {
     this.newName = newName;
   }
 
   /** Returns false if the server refuses the name. */
-  async submitName(): Promise<boolean> {
-    const { newName = "", opened } = this;
+  async submitNewName(): Promise<boolean> {
+    const { newName = "", currentSetup } = this;
     this.newName = undefined;
-    await opened?.menu.rename(newName);
-    if (this.opened !== opened) return true;
+    await currentSetup?.menu.rename(newName);
+    if (this.currentSetup !== currentSetup) return true;
     this.newName = newName;
     return false;
   }
@@ -174,47 +180,47 @@ export class DateDialog implements WidgetDialog {
   /**
    * Sends an edit to the server, which calculates the new ranges. If the server refuses, the edit is dropped.
    */
-  change(updateAction: string, dateSetup: DateSetup): Promise<void> {
-    return this.panel.waitForCalculation(this.#requestChange(updateAction, dateSetup));
+  editSetup(updateAction: string, dateSetup: DateSetup): Promise<void> {
+    return this.panel.delayDismissUntil(this.#requestEdit(updateAction, dateSetup));
   }
 
-  async #requestChange(updateAction: string, dateSetup: DateSetup): Promise<void> {
-    const { dateSetupIndex, opened } = this;
-    const appliedDateSetups = opened?.dateSetups;
+  async #requestEdit(updateAction: string, dateSetup: DateSetup): Promise<void> {
+    const { dateSetupIndex, currentSetup } = this;
+    const appliedDateSetups = currentSetup?.dateSetups;
     const request = { updateAction, dateSetup, appliedDateSetups, dateSetupIndex };
-    const answer = await this.#ask(request);
+    const answer = await this.#requestSetup(request);
     if (!answer.ok) {
       this.#app.connection.showFailure(answer);
       return;
     }
     const changed = this.#readSetup(answer.data);
-    if (!changed || this.opened !== opened) return;
-    this.opened = changed;
-    this.#addPending(changed);
+    if (!changed || this.currentSetup !== currentSetup) return;
+    this.currentSetup = changed;
+    this.#addPendingSetup(changed);
   }
 
   /** "Cancel" reverts the changes since the setup was opened, and returns to the list. */
   closeInnerPart(cause: "apply" | "cancel"): boolean {
-    if (cause === "apply" || !this.#isFromList) return false;
-    this.pending = this.#pendingBefore;
+    if (cause === "apply" || !this.#canReturnToList) return false;
+    this.pendingSetups = this.#pendingSetupsBefore;
     this.returnToList();
     return true;
   }
 
   /** Changes stay in the list until they are applied. */
   returnToList(): void {
-    this.#opening.abort();
+    this.#openRequest.abort();
     this.dateSetupIndex = undefined;
-    this.opened = undefined;
+    this.currentSetup = undefined;
     this.newName = undefined;
-    this.failure = undefined;
+    this.failureMessage = undefined;
   }
 
   async apply(): Promise<boolean> {
-    if (this.newName && !(await this.submitName())) return false;
-    const { dateSetupIndex, opened, pending, widget } = this;
+    if (this.newName && !(await this.submitNewName())) return false;
+    const { dateSetupIndex, currentSetup, pendingSetups, widget } = this;
     const { useDateSelector } = widget.properties ?? {};
-    const appliedDateSetups = opened?.dateSetups ?? pending.dateSetups;
+    const appliedDateSetups = currentSetup?.dateSetups ?? pendingSetups.dateSetups;
     const request = { isSave: true, appliedDateSetups, useDateSelector, dateSetupIndex };
     const isDone = !appliedDateSetups || (await saveDateSetups(this.#dashboard, widget, request));
     if (isDone && this.#hasList) this.dateSetupIndex = undefined;
@@ -225,30 +231,36 @@ export class DateDialog implements WidgetDialog {
    * Returns the index of the setup that was open when the user left the previous dialog. After changes were
    * applied, this is undefined, and the dialog starts with the list.
    */
-  #findPreviousIndex(previous: WidgetDialog | undefined): number | undefined {
-    if (!(previous instanceof DateDialog) || previous.widget !== this.widget) return undefined;
-    return this.listedSetups.find(({ index }) => index === previous.dateSetupIndex)?.index;
+  #findLastOpenIndex(previousDialog: WidgetDialog | undefined): number | undefined {
+    if (!(previousDialog instanceof DateDialog) || previousDialog.widget !== this.widget)
+      return undefined;
+    return this.listedSetups.find(({ index }) => index === previousDialog.dateSetupIndex)?.index;
   }
 
-  #addPending({ menu, dateSetups }: OpenSetup): void {
-    const { dateSetupIndex = 0, pending } = this;
-    this.pending = { menus: new Map(pending.menus).set(dateSetupIndex, menu), dateSetups };
+  #addPendingSetup({ menu, dateSetups }: OpenSetup): void {
+    const { dateSetupIndex = 0, pendingSetups } = this;
+    this.pendingSetups = {
+      menus: new Map(pendingSetups.menus).set(dateSetupIndex, menu),
+      dateSetups,
+    };
   }
 
   /**
    * The answer doesn't contain the pending changes to other setups, so only this setup is taken from it. A
    * new setup is the last one in the answer.
    */
-  #insertInto(
-    waiting: OpenSetup["dateSetups"],
-    answered: OpenSetup["dateSetups"],
+  #mergePendingSetups(
+    pendingSetups: OpenSetup["dateSetups"],
+    answeredSetups: OpenSetup["dateSetups"],
     index: number,
   ): OpenSetup["dateSetups"] {
-    const opened = answered?.[index] ?? answered?.at(-1);
-    return waiting && opened ? waiting.toSpliced(index, 1, opened) : (waiting ?? answered);
+    const changedSetup = answeredSetups?.[index] ?? answeredSetups?.at(-1);
+    return pendingSetups && changedSetup
+      ? pendingSetups.toSpliced(index, 1, changedSetup)
+      : (pendingSetups ?? answeredSetups);
   }
 
-  #ask(dateSetup: JsonObject, options?: { readonly mask: false }) {
+  #requestSetup(dateSetup: JsonObject, options?: { readonly mask: false }) {
     const fields = { widgetId: this.widget.id, dateSetup: JSON.stringify(dateSetup) };
     return this.#dashboard.requestData(fields, options);
   }
@@ -256,13 +268,16 @@ export class DateDialog implements WidgetDialog {
   #readSetup(answer: unknown): OpenSetup | undefined {
     const { setupData, setupDataList, dateSetups } = toObject(toObject(answer).dateSetup);
     if (!isObject(setupData)) return undefined;
-    const menu = new SetupMenu(setupData, readDateSetupLists(setupDataList) ?? {}, {
+    const menu = new SetupMenu(setupData, readDateSetupOptions(setupDataList) ?? {}, {
       panel: this.panel,
       texts: this.#app.texts,
       formats: dateFormatsOf(this.#app.entrance.language),
-      change: this.change,
+      sendEdit: this.editSetup,
     });
-    const isTold = Array.isArray(dateSetups);
-    return { menu, dateSetups: isTold ? dateSetups.filter(isObject) : this.opened?.dateSetups };
+    const hasSetups = Array.isArray(dateSetups);
+    return {
+      menu,
+      dateSetups: hasSetups ? dateSetups.filter(isObject) : this.currentSetup?.dateSetups,
+    };
   }
 }

@@ -24,7 +24,7 @@ export const DateDialogView = observer(function DateDialogView({ dialog }: Props
 
 /** Lists all date setups of a widget. The last one can't be removed. */
 const SetupList = observer(function SetupList({ dialog }: Props) {
-  const { listedSetups, add, open, remove } = dialog;
+  const { listedSetups, addSetup, openSetup, removeSetup } = dialog;
   const texts = useTexts();
   return (
     <>
@@ -34,22 +34,22 @@ const SetupList = observer(function SetupList({ dialog }: Props) {
           <ChoiceFolder
             key={setup.index}
             text={setup.label}
-            onOpen={() => void open(setup.index)}
+            onOpen={() => void openSetup(setup.index)}
             end={
               listedSetups.length > 1 && (
                 <IconButton
                   className="date-list-trash-icon-button"
                   src="trashcang.svg"
                   label={`${texts.IDS_BTN_REMOVE_R}: ${setup.label}`}
-                  onPress={() => void remove(setup)}
+                  onPress={() => void removeSetup(setup)}
                 />
               )
             }
           />
         ))}
       </PanelContent>
-      <ApplyCancelBar isSteady>
-        <Button className="add-date-range-button" onPress={add}>
+      <ApplyCancelBar isAlwaysVisible>
+        <Button className="add-date-range-button" onPress={addSetup}>
           + {texts.ADD_DATE_RANGE}
         </Button>
       </ApplyCancelBar>
@@ -58,16 +58,16 @@ const SetupList = observer(function SetupList({ dialog }: Props) {
 });
 
 const Setup = observer(function Setup({ dialog }: Props) {
-  const { failure, opened, retry, backAction } = dialog;
+  const { failureMessage, currentSetup, retry, backAction } = dialog;
   const { panel } = usePanelPage();
   const texts = useTexts();
   return (
     <>
       <SetupHeader dialog={dialog} onBack={backAction} />
-      <PanelContent isLoading={!opened && failure === undefined}>
-        {opened && <SetupMenuView menu={opened.menu} />}
-        {failure !== undefined && (
-          <EmptyState icon="info.svg" text={failure || texts.UNEXPECTED_UNKNOWN_ERROR}>
+      <PanelContent isLoading={!currentSetup && failureMessage === undefined}>
+        {currentSetup && <SetupMenuView menu={currentSetup.menu} />}
+        {failureMessage !== undefined && (
+          <EmptyState icon="info.svg" text={failureMessage || texts.UNEXPECTED_UNKNOWN_ERROR}>
             <Button onPress={retry}>{texts.IDS_BTN_REFRESH_R}</Button>
           </EmptyState>
         )}

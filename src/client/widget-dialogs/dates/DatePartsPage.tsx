@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { Select } from "../../../shared/ui/fields/Select.tsx";
 import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
-import { PanelBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
+import { PanelButtons, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { DatePart, DatePartsPicker } from "./DatePartsPicker.ts";
 import "./date-dialog.css";
@@ -12,11 +12,11 @@ import "./date-dialog.css";
  * phones show as wheels.
  */
 export const DatePartsPage = observer(function DatePartsPage(props: { picker: DatePartsPicker }) {
-  const { isComplete, label, parts, done, pick } = props.picker;
+  const { isComplete, label, parts, confirm, pickPart } = props.picker;
   const texts = useTexts();
   const labels = {
     day: texts.IDS_PER_DAY,
-    month: monthLabel(),
+    month: monthFieldLabel(),
     year: texts.IDS_PER_YEAR,
     period: texts.IDS_PER_PERIOD,
   };
@@ -32,15 +32,15 @@ export const DatePartsPage = observer(function DatePartsPage(props: { picker: Da
             options={name === "month" ? withMonthNames(options) : options}
             placeholder=""
             value={value}
-            onChange={(picked) => pick(name, picked)}
+            onChange={(picked) => pickPart(name, picked)}
           />
         ))}
       </PanelContent>
-      <PanelBar>
-        <Button kind="primary" data-item-id="done" disabled={!isComplete} onPress={done}>
+      <PanelButtons>
+        <Button kind="primary" data-item-id="done" disabled={!isComplete} onPress={confirm}>
           {texts.DONE}
         </Button>
-      </PanelBar>
+      </PanelButtons>
     </>
   );
 });
@@ -59,7 +59,7 @@ function withMonthNames(options: DatePart["options"]): DatePart["options"] {
   }));
 }
 
-function monthLabel(): string {
+function monthFieldLabel(): string {
   const lang = document.documentElement.lang || "en";
   const name = new Intl.DisplayNames(lang, { type: "dateTimeField" }).of("month") ?? "";
   return name.charAt(0).toLocaleUpperCase(lang) + name.slice(1);

@@ -15,8 +15,8 @@ export interface DatePartsPicker extends PanelPage {
   readonly label: string;
   readonly parts: readonly DatePart[];
   readonly isComplete: boolean;
-  pick(name: DatePartName, value: string): void;
-  done(): void;
+  pickPart(name: DatePartName, value: string): void;
+  confirm(): void;
 }
 
 /** Returns an empty text if there is no option with this value. */

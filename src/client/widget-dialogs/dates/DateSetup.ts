@@ -32,7 +32,7 @@ export interface PeriodDate {
 }
 
 /** All options for one date setup. */
-export interface DateSetupLists {
+export interface DateSetupOptions {
   readonly resolutions?: readonly DateOption[];
   readonly thisDateRangePreConfiguredSetups?: readonly DateOption[];
   readonly lastDateRangePreConfiguredSetups?: readonly DateOption[];
@@ -50,7 +50,7 @@ interface SetupRange {
 }
 
 /** The fields of a date setup that the dialog uses. */
-interface KnownSetup {
+interface DateSetupFields {
   readonly resolution?: string;
   readonly weekEnding?: string;
   readonly customName?: string;
@@ -60,7 +60,7 @@ interface KnownSetup {
 
 const readOption = readObject<DateOption>({ key: readId, value: readTextOrNumber }, "key", "value");
 
-export const readDateSetupLists = readObject<DateSetupLists>({
+export const readDateSetupOptions = readObject<DateSetupOptions>({
   resolutions: readList(readOption),
   thisDateRangePreConfiguredSetups: readList(readOption),
   lastDateRangePreConfiguredSetups: readList(readOption),
@@ -96,7 +96,7 @@ const readRange = readObject<{ readonly range: SetupRange }>(
   "range",
 );
 
-export const readDateSetup = readObject<KnownSetup>({
+export const readDateSetup = readObject<DateSetupFields>({
   resolution: readTextOrNumber,
   weekEnding: readText,
   customName: readTextOrNumber,
@@ -104,9 +104,9 @@ export const readDateSetup = readObject<KnownSetup>({
   lastSetup: readRange,
 });
 
-export function editRange(setup: DateSetup, name: RangeName, change: JsonObject): DateSetup {
-  const { range, ...others } = (setup[name] ?? {}) as { readonly range?: JsonObject };
-  return { ...setup, [name]: { ...others, range: { ...range, ...change } } };
+export function editRange(setup: DateSetup, rangeName: RangeName, change: JsonObject): DateSetup {
+  const { range, ...others } = (setup[rangeName] ?? {}) as { readonly range?: JsonObject };
+  return { ...setup, [rangeName]: { ...others, range: { ...range, ...change } } };
 }
 
 /**
@@ -128,7 +128,7 @@ interface SetupLabel {
   readonly origDateSetupIndex?: number;
 }
 
-const readLabelObject = readObject<SetupLabel>({
+const readSetupLabel = readObject<SetupLabel>({
   label: readTextOrNumber,
   origDateSetupIndex: readNumber,
 });
@@ -141,9 +141,9 @@ export interface ListedSetup {
 
 export function listDateSetups({ context }: Widget): readonly ListedSetup[] {
   const labels = Array.isArray(context?.dateSetupLabels) ? context.dateSetupLabels : [];
-  return labels.map((given, position) => {
-    const { label = "", origDateSetupIndex = position }: SetupLabel = readLabelObject(given) ?? {
-      label: readTextOrNumber(given) ?? "",
+  return labels.map((labelData, position) => {
+    const { label = "", origDateSetupIndex = position }: SetupLabel = readSetupLabel(labelData) ?? {
+      label: readTextOrNumber(labelData) ?? "",
     };
     return { label, index: origDateSetupIndex };
   });

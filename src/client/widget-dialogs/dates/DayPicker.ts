@@ -34,7 +34,7 @@ interface Settings {
 const YEARS_BACK = 20;
 const YEARS_AHEAD = 2;
 
-const PARTS: Readonly<Record<string, Exclude<DatePartName, "period">>> = {
+const PART_NAMES: Readonly<Record<string, Exclude<DatePartName, "period">>> = {
   Y: "year",
   m: "month",
   d: "day",
@@ -57,7 +57,7 @@ export class DayPicker implements DatePartsPicker {
    * The list stays the same while the user picks a year. Otherwise, the previous year could disappear from
    * it.
    */
-  readonly #years: readonly PickerOption[];
+  readonly #yearOptions: readonly PickerOption[];
   year: number;
   month: number;
   /** The last picked day. If the current month doesn't have this day, the user must pick another one. */
@@ -70,7 +70,7 @@ export class DayPicker implements DatePartsPicker {
       ? splitDay(settings.value)
       : [today.getFullYear(), today.getMonth() + 1, today.getDate()];
     const thisYear = today.getFullYear();
-    this.#years = listYears(
+    this.#yearOptions = listYears(
       Math.min(thisYear - YEARS_BACK, year),
       Math.max(thisYear + YEARS_AHEAD, year),
     );
@@ -85,7 +85,7 @@ export class DayPicker implements DatePartsPicker {
   }
 
   get parts(): readonly DatePart[] {
-    const names = [...this.#settings.format].flatMap((letter) => PARTS[letter] ?? []);
+    const names = [...this.#settings.format].flatMap((letter) => PART_NAMES[letter] ?? []);
     return names.map((name) => {
       const options = this.#optionsOf(name);
       return { name, options, value: valueIfOffered(options, String(this[name])) };
@@ -96,11 +96,11 @@ export class DayPicker implements DatePartsPicker {
     return this.parts.every(({ value }) => value !== "");
   }
 
-  pick(name: DatePartName, value: string): void {
+  pickPart(name: DatePartName, value: string): void {
     if (name !== "period") this[name] = Number(value);
   }
 
-  done(): void {
+  confirm(): void {
     if (!this.isComplete) return;
     const { onDone, unit } = this.#settings;
     onDone(toDay(this.year, this.month, unit === "month" ? 1 : this.day));
@@ -108,10 +108,10 @@ export class DayPicker implements DatePartsPicker {
 
   #optionsOf(name: DatePartName): readonly PickerOption[] {
     if (name === "month") return MONTHS;
-    return name === "day" ? this.#days : this.#years;
+    return name === "day" ? this.#dayOptions : this.#yearOptions;
   }
 
-  get #days(): readonly PickerOption[] {
+  get #dayOptions(): readonly PickerOption[] {
     const { isEnd, unit, weekEnding } = this.#settings;
     const isWeek = unit === "week";
     const days = isWeek
@@ -119,11 +119,11 @@ export class DayPicker implements DatePartsPicker {
       : daysOfMonth(this.year, this.month);
     return days.map((day) => {
       const value = String(splitDay(day)[2]);
-      return { value, text: isWeek ? value : `${value} (${this.#shortNameOf(day)})` };
+      return { value, text: isWeek ? value : `${value} (${this.#shortWeekdayNameOf(day)})` };
     });
   }
 
-  #shortNameOf(day: Day): string {
+  #shortWeekdayNameOf(day: Day): string {
     const { texts } = this.#settings;
     const names = [
       texts.SUNDAY_SHORT,

@@ -13,7 +13,7 @@ interface Settings {
   readonly label: string;
   readonly dates: readonly PeriodDate[];
   /** The index of the current period in `dates`. */
-  readonly period: number | undefined;
+  readonly periodIndex: number | undefined;
   readonly onDone: (date: string) => void;
 }
 
@@ -28,9 +28,9 @@ export class PeriodPicker implements DatePartsPicker {
 
   constructor(settings: Settings) {
     this.#settings = settings;
-    const { dates, period } = settings;
-    this.period = period;
-    this.year = (dates[period ?? -1] ?? dates.at(-1))?.periodYear;
+    const { dates, periodIndex } = settings;
+    this.period = periodIndex;
+    this.year = (dates[periodIndex ?? -1] ?? dates.at(-1))?.periodYear;
     observeFields(this);
   }
 
@@ -39,7 +39,7 @@ export class PeriodPicker implements DatePartsPicker {
   }
 
   get parts(): readonly DatePart[] {
-    const periods = this.#periods;
+    const periods = this.#periodOptions;
     const years = this.#settings.dates.map(({ periodYear }) => periodYear);
     return [
       { name: "period", options: periods, value: valueIfOffered(periods, String(this.period)) },
@@ -55,17 +55,17 @@ export class PeriodPicker implements DatePartsPicker {
     return this.parts.every(({ value }) => value !== "");
   }
 
-  pick(name: DatePartName, value: string): void {
+  pickPart(name: DatePartName, value: string): void {
     if (name === "period" || name === "year") this[name] = Number(value);
   }
 
-  done(): void {
+  confirm(): void {
     const { dates, onDone } = this.#settings;
     const picked = dates[this.period ?? -1];
     if (this.isComplete && picked) onDone(picked.date);
   }
 
-  get #periods(): readonly PickerOption[] {
+  get #periodOptions(): readonly PickerOption[] {
     return this.#settings.dates.flatMap(({ dateString, periodYear }, index) =>
       periodYear === this.year ? [{ text: dateString, value: String(index) }] : [],
     );

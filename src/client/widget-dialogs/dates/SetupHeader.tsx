@@ -9,18 +9,18 @@ type Props = { dialog: DateDialog; onBack: (() => void) | undefined };
 
 /** Shows the name of a date setup. The user can change the name if the widget can have several setups. */
 export const SetupHeader = observer(function SetupHeader({ dialog, onBack }: Props) {
-  const { canRename, editName, newName, opened } = dialog;
+  const { canRename, setNewName, newName, currentSetup } = dialog;
   const texts = useTexts();
-  const name = opened?.menu.customName ?? "";
-  if (opened && newName !== undefined) return <NameField dialog={dialog} name={name} />;
+  const name = currentSetup?.menu.customName ?? "";
+  if (currentSetup && newName !== undefined) return <NameField dialog={dialog} name={name} />;
   return (
     <SimpleHeader title={name || texts.IDS_ST_DATE_RANGE} onBack={onBack}>
-      {opened && canRename && (
+      {currentSetup && canRename && (
         <IconButton
           data-item-id="customNameEditButton"
           src="editg.svg"
           label={texts.IDS_BTN_RENAME_R}
-          onPress={() => editName("")}
+          onPress={() => setNewName("")}
         />
       )}
     </SimpleHeader>
@@ -31,15 +31,15 @@ type NameProps = { dialog: DateDialog; name: string };
 
 /** If the field is empty, the server chooses a name. */
 const NameField = observer(function NameField({ dialog, name }: NameProps) {
-  const { editName, newName, submitName } = dialog;
+  const { setNewName, newName, submitNewName } = dialog;
   const texts = useTexts();
-  const stop = () => editName(undefined);
+  const cancelRenaming = () => setNewName(undefined);
   return (
     <form
       className="standard-header"
       onSubmit={(event) => {
         event.preventDefault();
-        void submitName();
+        void submitNewName();
       }}
     >
       <input
@@ -52,12 +52,12 @@ const NameField = observer(function NameField({ dialog, name }: NameProps) {
         // biome-ignore lint/a11y/noAutofocus: the field replaces the button that the user has just tapped.
         autoFocus
         value={newName ?? ""}
-        onInput={(event) => editName(event.currentTarget.value)}
+        onInput={(event) => setNewName(event.currentTarget.value)}
         onKeyDown={(event) => {
           if (event.key !== "Escape") return;
           // Escape cancels the renaming. It must not also close the panel.
           event.preventDefault();
-          stop();
+          cancelRenaming();
         }}
       />
       <IconButton
@@ -70,7 +70,7 @@ const NameField = observer(function NameField({ dialog, name }: NameProps) {
         data-item-id="customNameCancelChangeButton"
         src="x.svg"
         label={texts.IDS_BTN_CANCEL_C}
-        onPress={stop}
+        onPress={cancelRenaming}
       />
     </form>
   );

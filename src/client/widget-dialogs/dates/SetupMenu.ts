@@ -7,7 +7,7 @@ import type { Panel } from "../../../shared/ui/panel/Panel.ts";
 import {
   type DateOption,
   type DateSetup,
-  type DateSetupLists,
+  type DateSetupOptions,
   editRange,
   findOption,
   type PeriodDate,
@@ -18,11 +18,11 @@ import {
 import { DayPicker } from "./DayPicker.ts";
 import { PeriodPicker } from "./PeriodPicker.ts";
 
-interface Surroundings {
+interface SetupMenuContext {
   readonly panel: Panel;
   readonly texts: Texts;
   readonly formats: DateFormats;
-  readonly change: (updateAction: string, edited: DateSetup) => Promise<void>;
+  readonly sendEdit: (updateAction: string, edited: DateSetup) => Promise<void>;
 }
 
 /** A field of a date setup, whose value the user chooses on another page. */
@@ -48,20 +48,20 @@ const DAY_UNITS = new Map<unknown, "day" | "week" | "month">([
 
 /** The fields in which the user edits one date setup. */
 export class SetupMenu {
-  readonly #surroundings: Surroundings;
+  readonly #context: SetupMenuContext;
   readonly #setup: DateSetup;
-  readonly #known: NonNullable<ReturnType<typeof readDateSetup>>;
-  readonly #lists: DateSetupLists;
+  readonly #fields: NonNullable<ReturnType<typeof readDateSetup>>;
+  readonly #options: DateSetupOptions;
 
-  constructor(setup: DateSetup, lists: DateSetupLists, surroundings: Surroundings) {
-    this.#surroundings = surroundings;
+  constructor(setup: DateSetup, options: DateSetupOptions, context: SetupMenuContext) {
+    this.#context = context;
     this.#setup = setup;
-    this.#known = readDateSetup(setup) ?? {};
-    this.#lists = lists;
+    this.#fields = readDateSetup(setup) ?? {};
+    this.#options = options;
   }
 
   get customName(): string {
-    return this.#known.customName ?? "";
+    return this.#fields.customName ?? "";
   }
 
   /** The custom name or the dates, such as "12/01/2026 - 12/20/2026". */
@@ -71,21 +71,21 @@ export class SetupMenu {
   }
 
   get resolution(): SetupField {
-    const { resolutions = [] } = this.#lists;
+    const { resolutions = [] } = this.#options;
     const offered = resolutions.filter(({ key }) => String(key) !== RESOLUTIONS.notOffered);
-    return this.#listField({
+    return this.#createListField({
       name: "resolutionField",
-      label: this.#surroundings.texts.IDS_ST_RESOLUTION_R,
+      label: this.#context.texts.IDS_ST_RESOLUTION_R,
       options: offered,
-      chosen: findOption(resolutions, this.#known.resolution),
-      choose: ({ key }) => this.#change("resolution", { resolution: key }),
+      chosen: findOption(resolutions, this.#fields.resolution),
+      choose: ({ key }) => this.#sendSetupEdit("resolution", { resolution: key }),
     });
   }
 
   /** Undefined for months and other periods that don't consist of weeks. */
   get weekEnding(): SetupField | undefined {
-    const { texts } = this.#surroundings;
-    const { resolution, weekEnding = "" } = this.#known;
+    const { texts } = this.#context;
+    const { resolution, weekEnding = "" } = this.#fields;
     if (resolution !== RESOLUTIONS.day && resolution !== RESOLUTIONS.week) return undefined;
     const options = [
       { key: "sunday", value: texts.SUNDAY },
@@ -96,100 +96,101 @@ export class SetupMenu {
       { key: "friday", value: texts.FRIDAY },
       { key: "saturday", value: texts.SATURDAY },
     ];
-    return this.#listField({
+    return this.#createListField({
       name: "weekEndingField",
       label: texts.IDS_WEEK_ENDING,
       options,
       chosen: findOption(options, weekEnding.toLowerCase()),
-      choose: ({ key }) => this.#change("weekEnding", { weekEnding: key }),
+      choose: ({ key }) => this.#sendSetupEdit("weekEnding", { weekEnding: key }),
     });
   }
 
   get thisRange(): SetupRangeFields | undefined {
-    const { thisDateRangePreConfiguredSetups: presets = [] } = this.#lists;
-    return this.#rangeFields("thisSetup", this.#surroundings.texts.THIS, "thisPill", presets);
+    const { thisDateRangePreConfiguredSetups: presets = [] } = this.#options;
+    return this.#createRangeFields("thisSetup", this.#context.texts.THIS, "thisPill", presets);
   }
 
   get lastRange(): SetupRangeFields | undefined {
-    const { lastDateRangePreConfiguredSetups: presets = [] } = this.#lists;
-    return this.#rangeFields("lastSetup", this.#surroundings.texts.LAST, "lastPill", presets);
+    const { lastDateRangePreConfiguredSetups: presets = [] } = this.#options;
+    return this.#createRangeFields("lastSetup", this.#context.texts.LAST, "lastPill", presets);
   }
 
-  get mostRecentComplete(): boolean {
-    return this.#known.thisSetup?.range.mostRecentComplete === true;
+  get isMostRecentComplete(): boolean {
+    return this.#fields.thisSetup?.range.mostRecentComplete === true;
   }
 
   /** Undefined if the dates are complete periods, which can only be compared with complete periods. */
   get comparison(): SetupField | undefined {
-    const { texts } = this.#surroundings;
-    const { lastSetup } = this.#known;
-    if (!lastSetup || this.mostRecentComplete) return undefined;
+    const { texts } = this.#context;
+    const { lastSetup } = this.#fields;
+    if (!lastSetup || this.isMostRecentComplete) return undefined;
     const options = [
       { key: "matchingTimeFrames", value: texts.DATE_DIALOG_MATCHING_TIME_FRAMES },
       { key: "completeLastPeriod", value: texts.DATE_DIALOG_COMPLETE_LAST_PERIOD },
     ];
-    return this.#listField({
+    return this.#createListField({
       name: "comparisonField",
       label: texts.COMPARISON,
       options,
       chosen: findOption(options, lastSetup.range.comparison),
       choose: ({ key }) =>
-        this.#changeRange("lastTimeComparison", "lastSetup", { comparison: key }),
+        this.#sendRangeEdit("lastTimeComparison", "lastSetup", { comparison: key }),
     });
   }
 
   readonly setMostRecentComplete = (mostRecentComplete: boolean): void => {
-    this.#changeRange("mostRecentComplete", "thisSetup", { mostRecentComplete });
+    this.#sendRangeEdit("mostRecentComplete", "thisSetup", { mostRecentComplete });
   };
 
   readonly rename = (customName: string): Promise<void> =>
-    this.#change("customName", { customName });
+    this.#sendSetupEdit("customName", { customName });
 
-  readonly addRange = (): void => void this.#change("addRange");
+  readonly addLastRange = (): void => void this.#sendSetupEdit("addRange");
 
-  readonly deleteRange = (): void => void this.#change("deleteRange");
+  readonly deleteLastRange = (): void => void this.#sendSetupEdit("deleteRange");
 
-  #rangeFields(
+  #createRangeFields(
     name: RangeName,
     label: string,
     updateAction: string,
     presets: readonly DateOption[],
   ): SetupRangeFields | undefined {
-    const preset = this.#known[name]?.range.selectedPreset;
+    const preset = this.#fields[name]?.range.selectedPreset;
     if (!preset) return undefined;
     const { key = "", value = "" } = preset;
     const selectedPreset = findOption(presets, key) ?? { key, value };
     return {
-      preset: this.#listField({
+      preset: this.#createListField({
         name: "date-pill-picker",
         label,
         options: presets,
         chosen: selectedPreset,
-        choose: (chosen) => this.#changeRange(updateAction, name, { selectedPreset: chosen }),
+        choose: (chosen) => this.#sendRangeEdit(updateAction, name, { selectedPreset: chosen }),
       }),
-      start: this.#dateField(name, false),
-      end: this.#dateField(name, true),
+      start: this.#createDateField(name, false),
+      end: this.#createDateField(name, true),
     };
   }
 
-  #dateField(name: RangeName, isEnd: boolean): SetupField {
-    const { formats, panel, texts } = this.#surroundings;
-    const { resolution, weekEnding = "", [name]: setup } = this.#known;
+  #createDateField(name: RangeName, isEnd: boolean): SetupField {
+    const { formats, panel, texts } = this.#context;
+    const { resolution, weekEnding = "", [name]: setup } = this.#fields;
     const { startDate, endDate, startPeriodIndex, endPeriodIndex } = setup?.range ?? {};
     const field = isEnd ? "endDate" : "startDate";
     const label = isEnd ? texts.DATE_DIALOG_END : texts.DATE_DIALOG_START;
     const choose = (date: string) => {
       panel.showPreviousPage();
       const updateAction = name === "lastSetup" ? "lastRange" : "thisRange";
-      this.#changeRange(updateAction, name, { [field]: date });
+      this.#sendRangeEdit(updateAction, name, { [field]: date });
     };
 
     const unit = DAY_UNITS.get(resolution);
     if (!unit) {
-      const { dates = [] } = this.#lists;
-      const period = isEnd ? endPeriodIndex : startPeriodIndex;
-      const open = () => panel.show(new PeriodPicker({ label, dates, period, onDone: choose }));
-      return { name: field, label, value: periodLabel(dates, period), open };
+      const { dates = [] } = this.#options;
+      const periodIndex = isEnd ? endPeriodIndex : startPeriodIndex;
+      const open = () =>
+        panel.show(new PeriodPicker({ label, dates, periodIndex, onDone: choose }));
+      return { name: field, label, value: periodLabel(dates, periodIndex), open };
     }
     const format = unit === "month" ? formats.yearMonth : formats.yearMonthDay;
     const value = readDay(isEnd ? endDate : startDate);
@@ -199,7 +200,7 @@ export class SetupMenu {
     return { name: field, label, value: formatDay(value, format), open };
   }
 
-  #listField(field: {
+  #createListField(field: {
     readonly name: string;
     readonly label: string;
     readonly options: readonly DateOption[];
@@ -213,10 +214,10 @@ export class SetupMenu {
     }));
     const open = () => {
       const initialSelection = chosen && String(chosen.key);
-      const picker = new ListPicker(this.#surroundings.panel, {
+      const picker = new ListPicker(this.#context.panel, {
         name,
         label,
-        data,
+        options: data,
         initialSelection,
       });
       picker.events.on("pickeritemselected", (option) => {
@@ -228,18 +229,18 @@ export class SetupMenu {
     return { name, label, value: chosen?.value ?? "", open };
   }
 
-  #changeRange(updateAction: string, name: RangeName, change: JsonObject): void {
-    void this.#surroundings.change(updateAction, editRange(this.#setup, name, change));
+  #sendRangeEdit(updateAction: string, name: RangeName, change: JsonObject): void {
+    void this.#context.sendEdit(updateAction, editRange(this.#setup, name, change));
   }
 
-  #change(updateAction: string, change: JsonObject = {}): Promise<void> {
-    return this.#surroundings.change(updateAction, { ...this.#setup, ...change });
+  #sendSetupEdit(updateAction: string, change: JsonObject = {}): Promise<void> {
+    return this.#context.sendEdit(updateAction, { ...this.#setup, ...change });
   }
 }
 
 /**
  * Adds the year if a period of another year has the same name. Some servers send names without the year
- * (strict: `namePeriod`).
+ * (strict: `leaveOutYear`).
  */
 function periodLabel(dates: readonly PeriodDate[], index = -1): string {
   const period = dates[index];

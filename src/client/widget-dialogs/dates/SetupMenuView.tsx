@@ -1,53 +1,53 @@
 import { type ReactNode, type Ref, useLayoutEffect, useRef } from "react";
 import { Button, type PressHandler } from "../../../shared/ui/Button.tsx";
 import { ToggleSwitch } from "../../../shared/ui/fields/ToggleSwitch.tsx";
-import { giveFocus, isFocusLost, TAB_STOPS } from "../../../shared/ui/focus.ts";
+import { focusElement, isFocusLost, TAB_STOP_SELECTOR } from "../../../shared/ui/focus.ts";
 import { IconButton } from "../../../shared/ui/Icon.tsx";
-import { Fact, Facts } from "../../../shared/ui/panel/Facts.tsx";
+import { SettingRow, SettingRows } from "../../../shared/ui/panel/SettingRow.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { SetupField, SetupMenu, SetupRangeFields } from "./SetupMenu.ts";
 
 export function SetupMenuView({ menu }: { menu: SetupMenu }) {
-  const { comparison, lastRange, mostRecentComplete, resolution, thisRange, weekEnding } = menu;
+  const { comparison, lastRange, isMostRecentComplete, resolution, thisRange, weekEnding } = menu;
   const texts = useTexts();
   const { place, leave } = useFocusTransfer(lastRange !== undefined);
   return (
-    <Facts>
-      <Field field={resolution} />
-      {weekEnding && <Field field={weekEnding} />}
+    <SettingRows>
+      <FieldRow field={resolution} />
+      {weekEnding && <FieldRow field={weekEnding} />}
       {thisRange && (
-        <Range range={thisRange} className="this-range-container">
+        <RangeFields range={thisRange} className="this-range-container">
           <ToggleSwitch
             className="most-recent-complete-checkbox"
             label={texts.MOST_RECENT_COMPLETE}
-            checked={mostRecentComplete}
+            checked={isMostRecentComplete}
             onChange={menu.setMostRecentComplete}
           />
-        </Range>
+        </RangeFields>
       )}
       {lastRange && (
-        <Range ref={place} range={lastRange} className="last-range-container">
+        <RangeFields ref={place} range={lastRange} className="last-range-container">
           <IconButton
             className="delete-date-range-icon"
             data-item-id="delete"
             src="trashcang.svg"
             label={`${texts.IDS_BTN_REMOVE_R}: ${texts.LAST}`}
-            onPress={leave(menu.deleteRange)}
+            onPress={leave(menu.deleteLastRange)}
           />
-        </Range>
+        </RangeFields>
       )}
-      {comparison && <Field field={comparison} />}
+      {comparison && <FieldRow field={comparison} />}
       {!lastRange && (
         <Button
           ref={place}
           kind="text"
           className="add-date-range-button"
-          onPress={leave(menu.addRange)}
+          onPress={leave(menu.addLastRange)}
         >
           + {texts.ADD_DATE_RANGE}
         </Button>
       )}
-    </Facts>
+    </SettingRows>
   );
 }
 
@@ -55,19 +55,21 @@ export function SetupMenuView({ menu }: { menu: SetupMenu }) {
  * The second range and the button that adds it replace each other. When the user has pressed a button in one
  * of them, the focus moves to the other one.
  */
-function useFocusTransfer(isThere: boolean) {
+function useFocusTransfer(isRangeVisible: boolean) {
   const shown = useRef<HTMLElement>(null);
   /** Whether the pressed button had a visible focus outline. Undefined if none was pressed. */
   const hasFrame = useRef<boolean>(undefined);
   // biome-ignore lint/correctness/useExhaustiveDependencies: run this when another element is there.
   useLayoutEffect(() => {
     const { current: part } = shown;
-    const stop = part?.matches(TAB_STOPS) ? part : part?.querySelector<HTMLElement>(TAB_STOPS);
+    const stop = part?.matches(TAB_STOP_SELECTOR)
+      ? part
+      : part?.querySelector<HTMLElement>(TAB_STOP_SELECTOR);
     if (stop && hasFrame.current !== undefined && isFocusLost()) {
-      giveFocus(stop, { hasFrame: hasFrame.current });
+      focusElement(stop, { hasOutline: hasFrame.current });
     }
     hasFrame.current = undefined;
-  }, [isThere]);
+  }, [isRangeVisible]);
   const place = (element: HTMLElement | null) => {
     shown.current = element;
   };
@@ -87,19 +89,19 @@ type RangeProps = {
   children: ReactNode;
 };
 
-function Range({ ref, range, className, children }: RangeProps) {
+function RangeFields({ ref, range, className, children }: RangeProps) {
   const { end, preset, start } = range;
   return (
     <section ref={ref} className={`date-range ${className}`}>
-      <Field field={preset} />
-      <Field field={start} />
-      <Field field={end} />
+      <FieldRow field={preset} />
+      <FieldRow field={start} />
+      <FieldRow field={end} />
       {children}
     </section>
   );
 }
 
-function Field({ field }: { field: SetupField }) {
+function FieldRow({ field }: { field: SetupField }) {
   const { name, label, value, open } = field;
-  return <Fact className={name} label={label} value={value} onPress={open} />;
+  return <SettingRow className={name} label={label} value={value} onPress={open} />;
 }

@@ -5,7 +5,7 @@ import {
   generateMeasureParams,
   type MeasureEntry,
   readMeasureEntries,
-} from "../measures/entries.ts";
+} from "../measures/measureEntries.ts";
 import type { DateSetup } from "./DateSetup.ts";
 
 /**
@@ -14,57 +14,57 @@ import type { DateSetup } from "./DateSetup.ts";
  */
 export async function saveDateSetups(
   dashboard: Dashboard,
-  opened: Widget,
+  dialogWidget: Widget,
   request: JsonObject,
 ): Promise<boolean> {
   const { features, layout, markOutdated, findCurrentWidget, saveToHistory, update, widgets } =
     dashboard;
-  const widget = findCurrentWidget(opened);
-  const before = new Set(widgets.map(({ dateSetups }) => dateSetups));
-  const visible = layout.visibleWidgets.map(({ id }) => id);
+  const widget = findCurrentWidget(dialogWidget);
+  const previousSetups = new Set(widgets.map(({ dateSetups }) => dateSetups));
+  const visibleIds = layout.visibleWidgets.map(({ id }) => id);
   const isDone = await update(widget, {
     fields: {
       dateSetup: JSON.stringify(request),
       ...(features.hasFeature("hasLazyLoadingLinkedDatePatch") && {
-        widgetIds: JSON.stringify(visible),
+        widgetIds: JSON.stringify(visibleIds),
       }),
     },
   });
   if (!isDone) return false;
   // Some servers leave out a widget that has no figures for these dates (strict: `leaveOutEmptyWidgets`). Its
   // new setups are then those of the request.
-  if (request.isSave && before.has(widget.dateSetups)) {
+  if (request.isSave && previousSetups.has(widget.dateSetups)) {
     widget.merge({ dateSetups: request.appliedDateSetups });
     markOutdated(widget);
   }
-  for (const answered of dashboard.widgets) {
+  for (const each of dashboard.widgets) {
     // The answer has replaced the date setups of these widgets.
-    if (answered.dateSetups && !before.has(answered.dateSetups)) {
-      recordDateSetups(dashboard, answered, request);
+    if (each.dateSetups && !previousSetups.has(each.dateSetups)) {
+      addDateSetupsToParameters(dashboard, each, request);
     }
   }
   saveToHistory();
   return true;
 }
 
-function recordDateSetups(
+function addDateSetupsToParameters(
   { features, parameters }: Dashboard,
   widget: Widget,
   { dateSetupIndex, isRemove }: JsonObject,
 ): void {
   const { id } = widget;
   // After a removal, the other setups keep their names, even if these are the names of measures.
-  const dateSetups = isRemove ? namedDateSetups(widget) : widget.dateSetups;
+  const dateSetups = isRemove ? listNamedDateSetups(widget) : widget.dateSetups;
   if (!features.hasFeature("exploreMode")) {
     parameters.updateWidgetParameter(id, "dateSetups", dateSetups);
     return;
   }
   const measures = measuresOf(widget).map(generateMeasureParams);
-  parameters.applyDownlevel(id, { dateSetup: dateSetups, dateSetupIndex, measures });
+  parameters.addStep(id, { dateSetup: dateSetups, dateSetupIndex, measures });
 }
 
 /** A setup without a name gets the name of a measure that uses its dates. */
-export function namedDateSetups(widget: Widget): readonly DateSetup[] {
+export function listNamedDateSetups(widget: Widget): readonly DateSetup[] {
   const measures = measuresOf(widget);
   return (widget.dateSetups ?? []).map((setup, index) => {
     const measure = measures.find(

@@ -3,9 +3,15 @@ import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { waitForAnswers } from "../../dashboard/dashboardFixture.ts";
 import { FilterPanel } from "../../filters/FilterPanel.ts";
 import { WidgetCard } from "../../interaction/widget/WidgetCard.ts";
-import { openWidget, parameterOf, search, tapNode, type WidgetToOpen } from "../dialogFixture.ts";
-import { displayTextOf, type MeasureEntry, readMeasureEntries } from "./entries.ts";
+import {
+  openWidget,
+  requestedParametersOf,
+  search,
+  tapNode,
+  type WidgetToOpen,
+} from "../dialogFixture.ts";
 import { MeasuresDialog } from "./MeasuresDialog.ts";
+import { displayTextOf, type MeasureEntry, readMeasureEntries } from "./measureEntries.ts";
 
 /** Opens the measures of a widget from its card. By default, these are Sales, Plan and Plan reached. */
 async function openMeasures(wanted?: WidgetToOpen) {
@@ -14,7 +20,7 @@ async function openMeasures(wanted?: WidgetToOpen) {
   const open = () => {
     dashboard.interaction.openWidgetCard(widget, { x: 0, y: 0 });
     const card = dashboard.interaction.findOpenCard(WidgetCard);
-    card?.openMeasures();
+    card?.openMeasuresEditor();
     if (card?.panel.page instanceof MeasuresDialog) return card.panel.page;
     throw new Error("The measures did not open.");
   };
@@ -36,9 +42,9 @@ test("the user hides and shows measures, and then applies all changes with one r
   expect(names(dialog)).toEqual(["Sales", "Plan", "Plan reached"]);
   expect(updates()).toEqual([]);
 
-  await dialog.toggle(find(dialog, "Plan"));
-  await dialog.toggle(find(dialog, "Sales"));
-  await dialog.toggle(find(dialog, "Plan"));
+  await dialog.toggleHidden(find(dialog, "Plan"));
+  await dialog.toggleHidden(find(dialog, "Sales"));
+  await dialog.toggleHidden(find(dialog, "Plan"));
   expect(names(dialog)).toEqual(["-Sales", "Plan", "Plan reached"]);
   const previews = updates();
   expect(previews.map((fields) => fields.subAction)).toEqual(Array(3).fill("setMeasures"));
@@ -56,7 +62,7 @@ test("the user hides and shows measures, and then applies all changes with one r
   expect(dialog.panel.isOpen).toBe(false);
 
   await dashboard.update(widget);
-  const [step] = toList(parameterOf(updates().at(-1)).downLevels);
+  const [step] = toList(requestedParametersOf(updates().at(-1)).downLevels);
   expect(step?.measures).toMatchObject([
     { type: "measure", measureId: 1, isHidden: true },
     { measureId: 2, isHidden: false },
@@ -67,7 +73,7 @@ test("the user hides and shows measures, and then applies all changes with one r
 test("a change is applied even if the user closes the dialog before the server has answered", async () => {
   const { dialog, find, names, server, widget } = await openMeasures();
   server.delay("dashboard/update", 20);
-  const toggled = dialog.toggle(find(dialog, "Plan"));
+  const toggled = dialog.toggleHidden(find(dialog, "Plan"));
   expect(names(dialog)).toContain("-Plan");
   await dialog.panel.dismiss();
   await toggled;
@@ -86,11 +92,11 @@ test("the available measures are loaded only once, and an added measure is the l
   expect(updates().map(({ subAction }) => subAction)).toEqual(["getMeasures"]);
   // Folders without measures for this dashboard are left out.
   const folders = ["Sales", "Plan", "Cost and Margin", "Returns"];
-  expect(lists.nodes?.map(({ text }) => text)).toEqual(folders);
+  expect(lists.visibleNodes?.map(({ text }) => text)).toEqual(folders);
 
   await tapNode(lists, "Returns");
   await tapNode(lists, "Returns %");
-  expect(lists.nodes?.map(lists.isChosen)).toEqual([false, true]);
+  expect(lists.visibleNodes?.map(lists.isSelected)).toEqual([false, true]);
   const sent = JSON.parse(updates().at(-1)?.measures ?? "");
   expect(sent.map(({ measureId }: JsonObject) => measureId)).toEqual([1, 2, 4, 10]);
   expect(updates().at(-1)).toMatchObject({ subAction: "setMeasures", newVisibleMeasure: "" });
@@ -122,18 +128,18 @@ test("available entries without an id aren't shown as selected", async () => {
   lists.openAdvancedMode();
   await waitForAnswers();
   await tapNode(lists, "All");
-  expect(lists.nodes?.map(lists.isChosen)).toEqual([false, true]);
+  expect(lists.visibleNodes?.map(lists.isSelected)).toEqual([false, true]);
 });
 
 test("Cancel first ends a search from basic mode and reverts all changes, and then closes the dialog", async () => {
   const { dialog, find, names } = await openMeasures();
   const { lists, panel } = dialog;
-  await dialog.toggle(find(dialog, "Plan"));
+  await dialog.toggleHidden(find(dialog, "Plan"));
   search(dialog.lists, "MARGIN");
   await waitForAnswers();
-  expect(lists.nodes?.map(({ text }) => text)).toEqual(["Margin", "Margin %"]);
+  expect(lists.visibleNodes?.map(({ text }) => text)).toEqual(["Margin", "Margin %"]);
   expect(lists.header.title).toBe("Search: MARGIN");
-  for (const node of lists.nodes ?? []) lists.tap(node);
+  for (const node of lists.visibleNodes ?? []) lists.openOrToggle(node);
   await waitForAnswers();
 
   panel.cancel();
@@ -152,7 +158,7 @@ test("clearing a search leads back to the mode and tab where it was started, and
   const { lists } = dialog;
   search(dialog.lists, "visit");
   await waitForAnswers();
-  for (const node of lists.nodes ?? []) lists.tap(node);
+  for (const node of lists.visibleNodes ?? []) lists.openOrToggle(node);
   await waitForAnswers();
   lists.header.clearSearch();
   expect([lists.viewMode, lists.tab]).toEqual(["basic", "selected"]);
@@ -161,7 +167,7 @@ test("clearing a search leads back to the mode and tab where it was started, and
   lists.openAdvancedMode();
   search(dialog.lists, "no such thing");
   await waitForAnswers();
-  expect(lists.nodes).toEqual([]);
+  expect(lists.visibleNodes).toEqual([]);
   lists.header.clearSearch();
   expect([lists.viewMode, lists.tab, lists.hasTabs]).toEqual(["advanced", "available", true]);
 });
@@ -179,7 +185,7 @@ test("search results with the same name show the folders that contain them", asy
   const find = async (text: string) => {
     search(dialog.lists, text);
     await waitForAnswers();
-    return dialog.lists.nodes?.map((node) => [node.text, node.place]);
+    return dialog.lists.visibleNodes?.map((node) => [node.text, node.folderPath]);
   };
   expect(await find("city")).toEqual([
     ["City", "Store"],
@@ -190,7 +196,7 @@ test("search results with the same name show the folders that contain them", asy
 
 test("the user can't apply the changes if all measures are hidden", async () => {
   const { app, dialog, updates } = await openMeasures();
-  for (const { rows } of dialog.groups) for (const row of rows) await dialog.toggle(row);
+  for (const { rows } of dialog.groups) for (const row of rows) await dialog.toggleHidden(row);
   const before = updates().length;
   await dialog.panel.apply();
   expect(app.messages.box?.message).toBe("At least one data field must be selected");
@@ -203,21 +209,21 @@ test("a refused edit is reverted, and the server's message is shown", async () =
   const refuse = (errorMessage?: string) =>
     server.fail("dashboard/update", { status: 500, body: { errorMessage } });
   refuse("The cube is locked.");
-  await dialog.toggle(find(dialog, "Plan"));
+  await dialog.toggleHidden(find(dialog, "Plan"));
   expect(app.messages.box?.message).toBe("The cube is locked.");
   expect(names(dialog)).toContain("Plan");
-  app.messages.box?.settle("ok");
+  app.messages.box?.resolve("ok");
 
-  await dialog.toggle(find(dialog, "Plan"));
+  await dialog.toggleHidden(find(dialog, "Plan"));
   refuse("Not now.");
   await dialog.panel.apply();
   expect(app.messages.box?.message).toBe("Not now.");
   expect([dialog.panel.isOpen, names(dialog)[1]]).toEqual([true, "-Plan"]);
   await dashboard.update(widget);
-  expect(parameterOf(updates().at(-1)).downLevels ?? []).toEqual([]);
+  expect(requestedParametersOf(updates().at(-1)).downLevels ?? []).toEqual([]);
 
   await dialog.panel.apply();
-  expect(toList(parameterOf(updates().at(-1)).downLevels)).toHaveLength(1);
+  expect(toList(requestedParametersOf(updates().at(-1)).downLevels)).toHaveLength(1);
 });
 
 test("after a failure, the user can load the available measures again, and the search continues", async () => {
@@ -225,29 +231,32 @@ test("after a failure, the user can load the available measures again, and the s
   server.fail("dashboard/update", { status: 500, body: {} });
   search(dialog.lists, "stock");
   await waitForAnswers();
-  expect(dialog.lists.failure).toBe("An unexpected error occurred. Please try again later.");
+  expect(dialog.lists.failureMessage).toBe("An unexpected error occurred. Please try again later.");
   await dialog.lists.retry();
-  expect(dialog.lists.nodes?.map(({ text }) => text)).toEqual(["Stock"]);
+  expect(dialog.lists.visibleNodes?.map(({ text }) => text)).toEqual(["Stock"]);
 });
 
 test("servers that can only hide measures get the measure that was shown last at the end of the list", async () => {
   const features = { mobileSupportsSettingMeasures: false };
   const { dialog, find, open, updates } = await openMeasures({ features });
-  expect(dialog.lists.hasModeControl).toBe(false);
-  await dialog.toggle(find(dialog, "Plan"));
+  expect(dialog.lists.hasAdvancedModeButton).toBe(false);
+  await dialog.toggleHidden(find(dialog, "Plan"));
   expect(updates()).toEqual([]);
   await dialog.panel.apply();
   const isVisible = true;
-  expect(parameterOf(updates().at(-1)).viewerMeasures).toEqual([
+  expect(requestedParametersOf(updates().at(-1)).viewerMeasures).toEqual([
     { id: 2, isVisible: false },
     { id: 4, isVisible },
     { id: 1, isVisible },
   ]);
 
   const again = open();
-  await again.toggle(find(again, "Plan"));
+  await again.toggleHidden(find(again, "Plan"));
   await again.panel.apply();
-  expect(toList(parameterOf(updates().at(-1)).viewerMeasures).at(-1)).toEqual({ id: 2, isVisible });
+  expect(toList(requestedParametersOf(updates().at(-1)).viewerMeasures).at(-1)).toEqual({
+    id: 2,
+    isVisible,
+  });
   expect(updates()).toHaveLength(2);
 });
 
@@ -258,31 +267,31 @@ test("servers that can only hide measures get only measures, of which at least o
   const parameterResponses = [address, ...(readMeasureEntries(widget.context?.parameters) ?? [])];
   widget.merge({ context: { ...widget.context, parameters: { parameterResponses } } });
   const dialog = open();
-  for (const name of names(dialog)) await dialog.toggle(find(dialog, name));
+  for (const name of names(dialog)) await dialog.toggleHidden(find(dialog, name));
   expect(names(dialog)).toEqual(["Address", "-Sales", "-Plan", "-Plan reached"]);
   await dialog.panel.apply();
   expect(app.messages.box?.message).toBe("At least one data field must be selected");
   expect([dialog.panel.isOpen, updates()]).toEqual([true, []]);
-  await dialog.toggle(find(dialog, "Plan"));
+  await dialog.toggleHidden(find(dialog, "Plan"));
   await dialog.panel.apply();
-  const told = toList(parameterOf(updates()[0]).viewerMeasures);
+  const told = toList(requestedParametersOf(updates()[0]).viewerMeasures);
   expect(told.map(({ id }) => id)).toEqual([1, 4, 2]);
 
   // The numbers of passed and failed members aren't measures.
   const path = "/Published/Samples/Charts";
   const counts = await openMeasures({ path, id: 15, features });
-  await counts.dialog.toggle(counts.find(counts.dialog, "Passed"));
+  await counts.dialog.toggleHidden(counts.find(counts.dialog, "Passed"));
   expect(counts.dialog.isChanged).toBe(false);
 });
 
 test("a waterfall has exactly one measure, which another one replaces", async () => {
   const path = "/Published/Samples/Charts";
   const { dialog, find, names } = await openMeasures({ path, id: 14 });
-  await dialog.toggle(find(dialog, "Sales"));
+  await dialog.toggleHidden(find(dialog, "Sales"));
   expect(names(dialog)).toEqual(["Sales"]);
   search(dialog.lists, "returns %");
   await waitForAnswers();
-  for (const node of dialog.lists.nodes ?? []) dialog.lists.tap(node);
+  for (const node of dialog.lists.visibleNodes ?? []) dialog.lists.openOrToggle(node);
   await waitForAnswers();
   expect(names(dialog)).toEqual(["Returns %"]);
 });
@@ -296,7 +305,7 @@ test("a widget with several dates lists its measures for each of them, as the se
     "21 Nov 2026 - 20 Dec 2026",
     "1 Jan 2025 - 31 Dec 2025",
   ]);
-  const toggled = dialog.toggle(find(dialog, "Sales"));
+  const toggled = dialog.toggleHidden(find(dialog, "Sales"));
   const others = ["Sales", "Margin %"];
   expect(names(dialog)).toEqual(["-Sales", "Margin %", ...others, ...others]);
   await toggled;
@@ -314,11 +323,12 @@ test("a filter that is opened beside some dates changes only the figures of thes
   const [, second] = dialog.groups;
   if (second) dialog.openFilters(second);
   const filters = dashboard.interaction.findOpenCard(FilterPanel);
-  const departments = filters?.choices.find(({ title }) => title === "Department");
+  const departments = filters?.editors.find(({ title }) => title === "Department");
   if (!filters || !departments) throw new Error("There are no departments.");
-  filters.open(departments);
+  filters.openFilter(departments);
   await waitForAnswers();
-  for (const member of departments.picker.list.members.slice(0, 1)) departments.picker.tap(member);
+  for (const member of departments.picker.list.members.slice(0, 1))
+    departments.picker.handleTap(member);
   await filters.panel.apply();
   expect(read()).toEqual([now, expect.not.stringMatching(`^${before}$`), lastYear]);
 });
@@ -327,7 +337,7 @@ test("an exception widget lists passed and failed members, and its measures only
   const path = "/Published/Samples/Charts";
   const { dialog, find, names, open, updates, widget } = await openMeasures({ path, id: 15 });
   expect(names(dialog)).toEqual(["Passed", "Failed"]);
-  await dialog.toggle(find(dialog, "Failed"));
+  await dialog.toggleHidden(find(dialog, "Failed"));
   await dialog.panel.apply();
   expect(toList(widget.chart?.series).map(({ name }) => name)).toEqual(["Passed"]);
 
@@ -335,7 +345,7 @@ test("an exception widget lists passed and failed members, and its measures only
   again.lists.openAdvancedMode();
   again.lists.showTab("selected");
   expect(names(again)).toEqual(["Plan reached"]);
-  await again.toggle(find(again, "Plan reached"));
+  await again.toggleHidden(find(again, "Plan reached"));
   expect(JSON.parse(updates().at(-1)?.measures ?? "")).toMatchObject([{ type: "measure" }]);
 });
 
@@ -343,7 +353,7 @@ test("a hidden measure stays hidden when the menu of a grid adds another one", a
   const path = "/Published/Samples/Grids";
   const { dashboard, dialog, find, names, open, widget } = await openMeasures({ path });
   expect(names(dialog)).toEqual(["Sales", "Margin", "Margin %", "Returns %"]);
-  await dialog.toggle(find(dialog, "Margin"));
+  await dialog.toggleHidden(find(dialog, "Margin"));
   await dialog.panel.apply();
   const addedOrRemovedMeasures = [{ dataIndex: "this_5" }];
   const gridSetup = JSON.stringify({ addedOrRemovedMeasures, measureExpansion: null });

@@ -3,20 +3,20 @@ import { Panel } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import type { Answer } from "../../connection/Connection.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
-import { canEditFilters } from "../../filters/canEditFilters.ts";
+import { canEditWidgetFilters } from "../../filters/canEditWidgetFilters.ts";
 import type { Widget } from "../../widgets/Widget.ts";
+import { isAdvancedModeAllowed, supportsAdvancedMode } from "../advancedMode.ts";
 import type { DialogOptions, WidgetDialog } from "../DialogCard.ts";
 import { DialogLists } from "../DialogLists.ts";
-import { isAdvancedModeAllowed, supportsAdvancedMode } from "../rights.ts";
-import { type AvailableMeasure, buildAvailableMeasures } from "./availableMeasures.ts";
+import { type AvailableMeasure, readAvailableMeasures } from "./availableMeasures.ts";
 import {
   generateMeasureParams,
   isSameMeasure,
   type MeasureEntry,
   readMeasureEntries,
-} from "./entries.ts";
-import { buildSelectedMeasures, isExceptionWidget, type MeasureGroup } from "./selectedMeasures.ts";
-import { chooseViewerMeasures } from "./viewerMeasures.ts";
+} from "./measureEntries.ts";
+import { groupSelectedMeasures, isExceptionWidget, type MeasureGroup } from "./selectedMeasures.ts";
+import { buildViewerMeasures } from "./viewerMeasures.ts";
 
 /** With this feature, the server can add and remove measures. Without it, the server can only hide them. */
 const SET_MEASURES_FEATURE = "mobileSupportsSettingMeasures";
@@ -44,28 +44,31 @@ export class MeasuresDialog implements WidgetDialog {
     this.#initialEntries = readMeasureEntries(widget.context?.parameters) ?? [];
     this.entries = this.#initialEntries;
     this.lists = new DialogLists<AvailableMeasure>({
-      content: "Measures",
+      contentName: "Measures",
       title: app.texts.MEASURES,
       texts: app.texts,
       canAdd: isAdvancedModeAllowed(dashboard, SET_MEASURES_FEATURE),
-      load: () => this.#loadAvailable(),
-      isChosen: ({ entry }) => this.entries.some((other) => isSameMeasure(other, entry, false)),
-      choose: (node) => void this.toggleAvailableItem(node),
+      loadAvailableNodes: () => this.#loadAvailableMeasures(),
+      isSelected: ({ entry }) => this.entries.some((other) => isSameMeasure(other, entry, false)),
+      toggleNode: (node) => void this.toggleAvailableItem(node),
     });
     observeFields(this, { panel: false });
     this.panel = panel ?? new Panel(this);
   }
 
   get groups(): readonly MeasureGroup[] {
-    return buildSelectedMeasures(this.entries, this.widget, this.#isAdvanced);
+    return groupSelectedMeasures(this.entries, this.widget, this.#isInAdvancedMode);
   }
 
   get isChanged(): boolean {
-    return JSON.stringify(this.#params) !== JSON.stringify(this.#toParams(this.#initialEntries));
+    return (
+      JSON.stringify(this.#requestParams) !==
+      JSON.stringify(this.#toRequestParams(this.#initialEntries))
+    );
   }
 
   /** A waterfall always shows exactly one measure. */
-  get isSingleMeasureSelectionMode(): boolean {
+  get hasSingleMeasure(): boolean {
     return this.widget.kind === "waterfall";
   }
 
@@ -75,11 +78,11 @@ export class MeasuresDialog implements WidgetDialog {
    */
   canHide({ measureId }: MeasureEntry): boolean {
     const isKnown = this.#canSetMeasures || (measureId ?? null) !== null;
-    return isKnown && !this.isSingleMeasureSelectionMode;
+    return isKnown && !this.hasSingleMeasure;
   }
 
   get canEditFilters(): boolean {
-    return canEditFilters(this.#dashboard);
+    return canEditWidgetFilters(this.#dashboard);
   }
 
   /** Adds a measure, or removes it everywhere in the list. */
@@ -87,12 +90,12 @@ export class MeasuresDialog implements WidgetDialog {
     const isFound = (other: MeasureEntry) =>
       (other.parentId ?? null) === null && isSameMeasure(other, entry, false);
     const others = this.entries.filter((other) => !isFound(other));
-    const isThere = others.length < this.entries.length;
-    const kept = this.isSingleMeasureSelectionMode ? [] : this.entries;
-    await this.#changeEntries(isThere ? others : [...kept, entry]);
+    const isSelected = others.length < this.entries.length;
+    const otherEntries = this.hasSingleMeasure ? [] : this.entries;
+    await this.#changeEntries(isSelected ? others : [...otherEntries, entry]);
   }
 
-  async toggle(row: MeasureEntry): Promise<void> {
+  async toggleHidden(row: MeasureEntry): Promise<void> {
     if (!this.canHide(row)) return;
     const isHidden = row.isHidden !== true;
     const entries = this.entries.map((entry) =>
@@ -103,7 +106,7 @@ export class MeasuresDialog implements WidgetDialog {
     else await this.#changeEntries(entries, isHidden ? undefined : { ...row, isHidden });
   }
 
-  async remove(row: MeasureEntry): Promise<void> {
+  async removeMeasure(row: MeasureEntry): Promise<void> {
     await this.#changeEntries(this.entries.filter((entry) => !isSameMeasure(entry, row, true)));
   }
 
@@ -120,8 +123,8 @@ export class MeasuresDialog implements WidgetDialog {
   }
 
   closeInnerPart(cause: "apply" | "cancel"): boolean {
-    if (cause === "apply") return this.lists.returnToSelected();
-    if (!this.lists.cancelSearch()) return false;
+    if (cause === "apply") return this.lists.returnToSelectedTab();
+    if (!this.lists.cancelBasicSearch()) return false;
     this.entries = this.#initialEntries;
     return true;
   }
@@ -137,13 +140,14 @@ export class MeasuresDialog implements WidgetDialog {
       void messages.alert("", texts.IDS_ERR_DATAFIELD_NOT_SELECTED);
       return false;
     }
-    if (this.#canSetMeasures) return update(this.widget, { downLevel: { measures: this.#params } });
+    if (this.#canSetMeasures)
+      return update(this.widget, { downLevel: { measures: this.#requestParams } });
     const before = parameters.getWidgetParameter(this.widget.id, "viewerMeasures");
-    const viewerMeasures = chooseViewerMeasures(rows, before, this.widget.viewerSelectedMeasures);
+    const viewerMeasures = buildViewerMeasures(rows, before, this.widget.viewerSelectedMeasures);
     return !viewerMeasures || update(this.widget, { parameters: { viewerMeasures } });
   }
 
-  get #isAdvanced(): boolean {
+  get #isInAdvancedMode(): boolean {
     return this.lists.viewMode === "advanced";
   }
 
@@ -155,45 +159,45 @@ export class MeasuresDialog implements WidgetDialog {
     return supportsAdvancedMode(this.#dashboard, SET_MEASURES_FEATURE);
   }
 
-  get #params() {
-    return this.#toParams(this.entries);
+  get #requestParams() {
+    return this.#toRequestParams(this.entries);
   }
 
   /**
    * Returns the entries in the format for requests. Advanced mode is only about measures, so it leaves out
    * the numbers of passed and failed members.
    */
-  #toParams(entries: readonly MeasureEntry[]) {
-    const isLeftOut = isExceptionWidget(this.widget) && this.#isAdvanced;
+  #toRequestParams(entries: readonly MeasureEntry[]) {
+    const isLeftOut = isExceptionWidget(this.widget) && this.#isInAdvancedMode;
     return entries
       .filter(({ exceptionType }) => !isLeftOut || !exceptionType)
       .map(generateMeasureParams);
   }
 
-  #changeEntries(entries: readonly MeasureEntry[], visible?: MeasureEntry): Promise<void> {
-    return this.panel.waitForCalculation(this.#requestChange(entries, visible));
+  #changeEntries(entries: readonly MeasureEntry[], shownEntry?: MeasureEntry): Promise<void> {
+    return this.panel.delayDismissUntil(this.#requestChange(entries, shownEntry));
   }
 
   /**
    * Shows a changed list at once, and restores the previous one if the server refuses it. The server may also
    * change the order, or hide other measures.
    */
-  async #requestChange(entries: readonly MeasureEntry[], visible?: MeasureEntry): Promise<void> {
+  async #requestChange(entries: readonly MeasureEntry[], shownEntry?: MeasureEntry): Promise<void> {
     const before = this.entries;
     this.entries = entries;
     const answer = await this.#dashboard.requestData({
       widgetId: this.widget.id,
       subAction: "setMeasures",
-      measures: JSON.stringify(this.#toParams(entries)),
-      newVisibleMeasure: visible ? JSON.stringify(generateMeasureParams(visible)) : null,
+      measures: JSON.stringify(this.#toRequestParams(entries)),
+      newVisibleMeasure: shownEntry ? JSON.stringify(generateMeasureParams(shownEntry)) : null,
     });
     this.entries = answer.ok ? (readMeasureEntries(answer.data?.parameters) ?? entries) : before;
     if (!answer.ok) this.#app.connection.showFailure(answer);
   }
 
-  async #loadAvailable(): Promise<Answer<readonly AvailableMeasure[]>> {
+  async #loadAvailableMeasures(): Promise<Answer<readonly AvailableMeasure[]>> {
     const fields = { widgetId: this.widget.id, subAction: "getMeasures" };
     const answer = await this.#dashboard.requestData(fields, { mask: false });
-    return answer.ok ? { ok: true, data: buildAvailableMeasures(answer.data) } : answer;
+    return answer.ok ? { ok: true, data: readAvailableMeasures(answer.data) } : answer;
   }
 }

@@ -1,13 +1,18 @@
 import { observer } from "mobx-react-lite";
-import { Choice, Choices, ChosenRow, OrderMark } from "../../../shared/ui/choices/Choices.tsx";
+import {
+  Choice,
+  Choices,
+  FixedOrderIcon,
+  SelectedRow,
+} from "../../../shared/ui/choices/Choices.tsx";
 import { Pills } from "../../../shared/ui/choices/Pills.tsx";
 import { Icon, IconButton } from "../../../shared/ui/Icon.tsx";
 import { ApplyCancelBar } from "../../../shared/ui/panel/PanelParts.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { DialogListsView } from "../DialogListsView.tsx";
-import { datePills } from "./datePills.ts";
-import { displayTextOf, type MeasureEntry } from "./entries.ts";
+import { describeDateFilters } from "./describeDateFilters.ts";
 import type { MeasuresDialog } from "./MeasuresDialog.ts";
+import { displayTextOf, type MeasureEntry } from "./measureEntries.ts";
 import type { MeasureGroup } from "./selectedMeasures.ts";
 import "./measures-dialog.css";
 
@@ -25,7 +30,7 @@ export const MeasuresDialogView = observer(function MeasuresDialogView({ dialog 
           ))}
         </Choices>
       </DialogListsView>
-      <ApplyCancelBar isSteady cancelId="cancelChangeMeasures" applyId="applyExplore" />
+      <ApplyCancelBar isAlwaysVisible cancelId="cancelChangeMeasures" applyId="applyExplore" />
     </>
   );
 });
@@ -34,7 +39,7 @@ type GroupProps = Props & { group: MeasureGroup };
 
 const Group = observer(function Group({ dialog, group }: GroupProps) {
   const { groups, lists } = dialog;
-  const Row = lists.viewMode === "basic" ? SimpleRow : FullRow;
+  const Row = lists.viewMode === "basic" ? BasicRow : AdvancedRow;
   return (
     <>
       {groups.some(({ name }) => name !== undefined) && (
@@ -53,7 +58,7 @@ const GroupHeader = observer(function GroupHeader({ dialog, group }: GroupProps)
   const { canEditFilters, openFilters, widget } = dialog;
   const { dateSetupId, name } = group;
   const texts = useTexts();
-  const pills = datePills(widget.filters, dateSetupId, texts);
+  const pills = describeDateFilters(widget.filters, dateSetupId, texts);
   return (
     <div className="measure-group">
       <h3 className="measure-group-name">{name ?? texts.UNGROUPED}</h3>
@@ -73,36 +78,36 @@ const GroupHeader = observer(function GroupHeader({ dialog, group }: GroupProps)
 type RowProps = Props & { row: MeasureEntry };
 
 /** In basic mode, the user can only show or hide a measure. */
-const SimpleRow = observer(function SimpleRow({ dialog, row }: RowProps) {
+const BasicRow = observer(function BasicRow({ dialog, row }: RowProps) {
   const texts = useTexts();
   const text = displayTextOf(row, texts);
   const isHidden = row.isHidden === true;
   if (!dialog.canHide(row)) {
-    return <ChosenRow text={text} isFaint={isHidden} start={isHidden && <HiddenMark />} />;
+    return <SelectedRow text={text} isFaint={isHidden} start={isHidden && <HiddenIcon />} />;
   }
   return (
     <Choice
       text={text}
       checked={!isHidden}
       isFaint={isHidden}
-      onChoose={() => void dialog.toggle(row)}
+      onChoose={() => void dialog.toggleHidden(row)}
     />
   );
 });
 
-const FullRow = observer(function FullRow({ dialog, row }: RowProps) {
+const AdvancedRow = observer(function AdvancedRow({ dialog, row }: RowProps) {
   const texts = useTexts();
   const text = displayTextOf(row, texts);
   const isHidden = row.isHidden === true;
   const canHide = dialog.canHide(row);
   return (
-    <ChosenRow
+    <SelectedRow
       text={text}
       isFaint={isHidden}
       start={
         <>
-          {row.canReorder === true && <OrderMark />}
-          {isHidden && <HiddenMark />}
+          {row.canReorder === true && <FixedOrderIcon />}
+          {isHidden && <HiddenIcon />}
         </>
       }
       end={
@@ -110,14 +115,14 @@ const FullRow = observer(function FullRow({ dialog, row }: RowProps) {
           className="remove"
           src="trashcang.svg"
           label={`${texts.IDS_BTN_REMOVE_R}: ${text}`}
-          onPress={() => void dialog.remove(row)}
+          onPress={() => void dialog.removeMeasure(row)}
         />
       }
-      {...(canHide && { onPress: () => void dialog.toggle(row), isPressed: !isHidden })}
+      {...(canHide && { onPress: () => void dialog.toggleHidden(row), isPressed: !isHidden })}
     />
   );
 });
 
-function HiddenMark() {
+function HiddenIcon() {
   return <Icon src="hidden.svg" className="invisible-icon" />;
 }

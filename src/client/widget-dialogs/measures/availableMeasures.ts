@@ -1,6 +1,6 @@
 import { isObject } from "../../../shared/core/json.ts";
 import type { TreeNode } from "../DialogLists.ts";
-import { type MeasureEntry, measureTypeOf } from "./entries.ts";
+import { type MeasureEntry, measureTypeOf } from "./measureEntries.ts";
 
 /** A measure that the user can add to a widget, or a folder of measures. */
 export interface AvailableMeasure extends TreeNode<AvailableMeasure> {
@@ -9,28 +9,28 @@ export interface AvailableMeasure extends TreeNode<AvailableMeasure> {
 }
 
 /** Reads the tree in the server's answer. Leaves out folders without measures. */
-export function buildAvailableMeasures(root: unknown): readonly AvailableMeasure[] {
-  const children = isObject(root) && Array.isArray(root.children) ? root.children : [];
-  return children.flatMap((node) => readNode(node) ?? []);
+export function readAvailableMeasures(data: unknown): readonly AvailableMeasure[] {
+  const children = isObject(data) && Array.isArray(data.children) ? data.children : [];
+  return children.flatMap((node) => readMeasureNode(node) ?? []);
 }
 
-function readNode(node: unknown): AvailableMeasure | undefined {
+function readMeasureNode(node: unknown): AvailableMeasure | undefined {
   if (!isObject(node) || node.hideOnFiltered === true) return undefined;
   const text = String(node.name ?? "");
-  if (!Array.isArray(node.children)) return { text, entry: makeEntry(node) };
-  const children = buildAvailableMeasures(node);
+  if (!Array.isArray(node.children)) return { text, entry: toMeasureEntry(node) };
+  const children = readAvailableMeasures(node);
   return children.length > 0 ? { text, entry: {}, children } : undefined;
 }
 
-const COPIED = ["measureId", "cubeId", "customFieldId", "engineId"];
-const OF_MEMBERS: { readonly [type: string]: readonly string[] } = {
+const COPIED_FIELDS = ["measureId", "cubeId", "customFieldId", "engineId"];
+const MEMBER_FIELDS: { readonly [type: string]: readonly string[] } = {
   description: ["keyId"],
   dimension: ["keyId", "dimId"],
 };
 
-function makeEntry(node: MeasureEntry): MeasureEntry {
+function toMeasureEntry(node: MeasureEntry): MeasureEntry {
   const type = measureTypeOf(node);
-  const names = [...COPIED, ...(OF_MEMBERS[type] ?? [])].filter((name) => name in node);
+  const names = [...COPIED_FIELDS, ...(MEMBER_FIELDS[type] ?? [])].filter((name) => name in node);
   return {
     type,
     ...Object.fromEntries(names.map((name) => [name, node[name]])),

@@ -1,6 +1,6 @@
 import { readTextOrNumber } from "../../../shared/core/readers.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import type { MeasureEntry } from "./entries.ts";
+import type { MeasureEntry } from "./measureEntries.ts";
 
 /** Measures that share their dates. The name is undefined for measures without a group. */
 export interface MeasureGroup {
@@ -10,8 +10,8 @@ export interface MeasureGroup {
 }
 
 const EXCEPTION_ORDER = ["totals", "passed", "percentPassed", "failed", "percentFailed"];
-const MEASURES = ["measure", "lineItemInvoiceNumber"];
-const OTHERS = ["description", "dimension", "customField"];
+const MEASURE_TYPES = ["measure", "lineItemInvoiceNumber"];
+const OTHER_TYPES = ["description", "dimension", "customField"];
 
 export function isExceptionWidget({ kind }: Widget): boolean {
   return kind === "dimensionexception";
@@ -21,32 +21,34 @@ export function isExceptionWidget({ kind }: Widget): boolean {
  * Returns the rows that the dialog shows. For an exception widget, these are the numbers of passed and failed
  * members. Its measures are only visible in advanced mode.
  */
-export function buildSelectedMeasures(
+export function groupSelectedMeasures(
   entries: readonly MeasureEntry[],
   widget: Widget,
   isAdvanced: boolean,
 ): readonly MeasureGroup[] {
-  const showsExceptions = isExceptionWidget(widget) && !widget.isKeyListOn && !isAdvanced;
+  const showsExceptions = isExceptionWidget(widget) && !widget.showsKeyMembers && !isAdvanced;
   const rows = showsExceptions
-    ? withoutRepeats(entries.filter(({ type }) => type === "exception")).toSorted(byExceptionType)
-    : listMeasures(entries);
+    ? removeDuplicates(entries.filter(({ type }) => type === "exception")).toSorted(
+        compareExceptionTypes,
+      )
+    : listMeasureRows(entries);
   return groupRows(rows, entries);
 }
 
 /**
  * Removes entries that need no row: the server repeats a measure for each period, and adds children to it.
  */
-function listMeasures(entries: readonly MeasureEntry[]): readonly MeasureEntry[] {
-  const isMeasure = ({ type }: MeasureEntry) => MEASURES.includes(String(type));
+function listMeasureRows(entries: readonly MeasureEntry[]): readonly MeasureEntry[] {
+  const isMeasure = ({ type }: MeasureEntry) => MEASURE_TYPES.includes(String(type));
   const measures = new Set(
-    withoutRepeats(
+    removeDuplicates(
       entries.filter((entry) => isMeasure(entry) && (entry.parentId ?? null) === null),
     ),
   );
-  return entries.filter((entry) => measures.has(entry) || OTHERS.includes(String(entry.type)));
+  return entries.filter((entry) => measures.has(entry) || OTHER_TYPES.includes(String(entry.type)));
 }
 
-function withoutRepeats(entries: readonly MeasureEntry[]): readonly MeasureEntry[] {
+function removeDuplicates(entries: readonly MeasureEntry[]): readonly MeasureEntry[] {
   const firsts = new Map<string, MeasureEntry>();
   for (const entry of entries) {
     const key = `${entry.exceptionType || entry.measureId}|${entry.groupId}`;
@@ -55,7 +57,7 @@ function withoutRepeats(entries: readonly MeasureEntry[]): readonly MeasureEntry
   return [...firsts.values()];
 }
 
-function byExceptionType(one: MeasureEntry, other: MeasureEntry): number {
+function compareExceptionTypes(one: MeasureEntry, other: MeasureEntry): number {
   const place = ({ exceptionType }: MeasureEntry) => EXCEPTION_ORDER.indexOf(String(exceptionType));
   return place(one) - place(other);
 }
@@ -67,17 +69,17 @@ function groupRows(
 ): readonly MeasureGroup[] {
   const named = entries.filter(({ type, description }) => type === "group" && description);
   const groups = new Map<MeasureEntry | undefined, MeasureEntry[]>();
-  for (const row of rows.toSorted(byGroup)) {
+  for (const row of rows.toSorted(compareGroups)) {
     const group = named.find(({ seriesId }) => String(seriesId) === String(row.groupId));
     groups.set(group, [...(groups.get(group) ?? []), row]);
   }
-  return [...groups].map(([group, ofGroup]) => ({
+  return [...groups].map(([group, groupedRows]) => ({
     name: group && String(group.description),
     dateSetupId: readTextOrNumber(group?.dateSetupId) || undefined,
-    rows: ofGroup,
+    rows: groupedRows,
   }));
 }
 
-function byGroup(one: MeasureEntry, other: MeasureEntry): number {
+function compareGroups(one: MeasureEntry, other: MeasureEntry): number {
   return Number(one.groupId ?? 0) - Number(other.groupId ?? 0);
 }

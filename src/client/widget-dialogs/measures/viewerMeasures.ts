@@ -1,5 +1,5 @@
 import { readList, readNumber, readObject } from "../../../shared/core/readers.ts";
-import type { MeasureEntry } from "./entries.ts";
+import type { MeasureEntry } from "./measureEntries.ts";
 
 /**
  * A measure in the format for servers without `mobileSupportsSettingMeasures`, which can only hide measures.
@@ -21,19 +21,19 @@ const readMeasures = readList(
  * Returns the list for a request, or undefined if the server already shows these measures. The measure that
  * the user has shown last must be at the end, where the server expects it.
  */
-export function chooseViewerMeasures(
+export function buildViewerMeasures(
   rows: readonly MeasureEntry[],
-  before: readonly ViewerMeasure[] = [],
-  applied: unknown,
+  previousMeasures: readonly ViewerMeasure[] = [],
+  appliedMeasures: unknown,
 ): readonly ViewerMeasure[] | undefined {
   const list = rows.map((row) => ({ id: Number(row.measureId), isVisible: row.isHidden !== true }));
   const visible = list.filter(({ isVisible }) => isVisible);
-  const shown = (readMeasures(applied) ?? []).filter(({ isVisible }) => isVisible);
+  const shown = (readMeasures(appliedMeasures) ?? []).filter(({ isVisible }) => isVisible);
   const isSame =
     visible.length === shown.length &&
     shown.every(({ id }) => visible.some((each) => each.id === id));
   const wasHidden = ({ id }: ViewerMeasure) =>
-    before.find((each) => each.id === id)?.isVisible === false;
+    previousMeasures.find((each) => each.id === id)?.isVisible === false;
   const last = visible.find(wasHidden) ?? visible[0];
   if (isSame || !last) return undefined;
   const index = list.findIndex(({ id }) => id === last.id);

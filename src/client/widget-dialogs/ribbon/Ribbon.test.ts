@@ -19,8 +19,8 @@ async function openRibbon({ path = EXPLORED, position = 0, dataSet = 0 } = {}) {
   const { dashboard, server } = started;
   const { ribbon } = dashboard.interaction;
   const turnTo = (wanted: number) => {
-    const { slots, setPosition } = slotsOf(dashboard);
-    if (slots[0]) setPosition(slots[0], wanted);
+    const { slots, showWidgetInSlot } = slotsOf(dashboard);
+    if (slots[0]) showWidgetInSlot(slots[0], wanted);
   };
   turnTo(position);
   await waitForAnswers();
@@ -48,7 +48,7 @@ async function openRibbon({ path = EXPLORED, position = 0, dataSet = 0 } = {}) {
 }
 
 function pick(picker: ListPicker, text: string): void {
-  const option = picker.data.find((each) => each.text === text);
+  const option = picker.options.find((each) => each.text === text);
   if (!option) throw new Error(`There is no ${text}.`);
   picker.choose(option);
 }
@@ -56,7 +56,7 @@ function pick(picker: ListPicker, text: string): void {
 async function chooseType(dialog: WidgetTypePicker, name: string): Promise<void> {
   const type = dialog.types.find(({ displayName }) => displayName === name);
   if (!type) throw new Error(`There is no ${name}.`);
-  await dialog.choose(type);
+  await dialog.selectType(type);
 }
 
 test("only dashboards in explore mode have a ribbon, whose buttons depend on the visible widget", async () => {
@@ -88,9 +88,9 @@ test("a widget that has failed to load can be changed, except for its unknown me
 test("each button opens its dialog for the visible widget, and closes the previous dialog", async () => {
   const { dashboard, enabled, ids, openSettings, ribbon, turnTo } = await openRibbon();
   const first = openSettings();
-  expect(ribbon.openId).toBe("settingsRibbonButton");
+  expect(ribbon.openButtonId).toBe("settingsRibbonButton");
   first.panel.cancel();
-  expect(ribbon.openId).toBeUndefined();
+  expect(ribbon.openButtonId).toBeUndefined();
   turnTo(TREND);
   expect(enabled()).toEqual([]);
   await waitForAnswers();
@@ -98,7 +98,7 @@ test("each button opens its dialog for the visible widget, and closes the previo
   const second = openSettings();
   expect([first.panel.isOpen, second.panel.isOpen]).toEqual([false, true]);
   expect(second.widget.id).toBe(dashboard.layout.visibleWidgets[0]?.id);
-  expect(second.fields.map(({ label }) => label)).toEqual(["Equivalent", "Graph View"]);
+  expect(second.visiblePickers.map(({ label }) => label)).toEqual(["Equivalent", "Graph View"]);
 });
 
 test("the date setups of a widget are listed without a request, and an open one opens again the next time", async () => {
@@ -112,16 +112,16 @@ test("the date setups of a widget are listed without a request, and an open one 
     throw new Error("The dates did not open.");
   };
   const dialog = await openDates();
-  expect([dialog.listedSetups.length, dialog.opened]).toEqual([1, undefined]);
+  expect([dialog.listedSetups.length, dialog.currentSetup]).toEqual([1, undefined]);
   expect(updates()).toHaveLength(before);
 
   // If the user closes the dialog without a change, it opens at the same setup again. If a change was
   // applied, it starts with the list.
-  await dialog.open(0);
+  await dialog.openSetup(0);
   await dialog.panel.dismiss();
   const again = await openDates();
   expect(again.dateSetupIndex).toBe(0);
-  again.opened?.menu.rename("Mine");
+  again.currentSetup?.menu.rename("Mine");
   await waitForAnswers();
   await again.panel.apply();
   expect(again.panel.isOpen).toBe(false);
@@ -131,8 +131,8 @@ test("the date setups of a widget are listed without a request, and an open one 
 test("a tap beside the list of a setting applies the settings that were changed before", async () => {
   const { openSettings, updates } = await openRibbon();
   const dialog = openSettings();
-  pick(dialog.chartTypes, "Bars");
-  dialog.gridTypes.openList();
+  pick(dialog.chartTypePicker, "Bars");
+  dialog.gridTypePicker.openList();
   await dialog.panel.dismiss();
   expect([dialog.panel.isOpen, updates().length]).toEqual([false, 1]);
 });
@@ -146,14 +146,14 @@ test.each([
     const { dashboard, openSettings, updates } = await openRibbon({ dataSet });
     const dialog = openSettings();
     const { widget } = dialog;
-    const shown = dialog.fields.map(({ label, selection }) => [label, selection?.text]);
+    const shown = dialog.visiblePickers.map(({ label, selection }) => [label, selection?.text]);
     expect(shown).toEqual([
       ["Equivalent", "None"],
       ["Grid Type", "Standard"],
       ["Graph View", "Columns"],
     ]);
-    pick(dialog.gridTypes, "Swapped");
-    pick(dialog.chartTypes, "Bars");
+    pick(dialog.gridTypePicker, "Swapped");
+    pick(dialog.chartTypePicker, "Bars");
     await dialog.panel.apply();
     expect(dialog.panel.isOpen).toBe(false);
     const [sent, ...more] = updates();
@@ -168,7 +168,7 @@ test.each([
     await dashboard.update(widget);
     expect(widget.properties).toMatchObject({ ...axes, showChartType: "bar" });
     const again = openSettings();
-    expect(again.fields.map(({ selection }) => selection?.text)).toEqual([
+    expect(again.visiblePickers.map(({ selection }) => selection?.text)).toEqual([
       "None",
       "Swapped",
       "Bars",
@@ -180,7 +180,7 @@ test("the settings open even if the server has sent a number as the chart type",
   const { openSettings, ribbon } = await openRibbon();
   const { widget } = ribbon;
   widget?.merge({ properties: { ...widget.properties, showChartType: 1 } });
-  expect(openSettings().fields.map(({ selection }) => selection?.text)).toEqual([
+  expect(openSettings().visiblePickers.map(({ selection }) => selection?.text)).toEqual([
     "None",
     "Standard",
     undefined,
@@ -190,7 +190,7 @@ test("the settings open even if the server has sent a number as the chart type",
 test("a new grid type is shown even if the answer to the change was lost", async () => {
   const { openSettings, server } = await openRibbon();
   const dialog = openSettings();
-  pick(dialog.gridTypes, "Swapped");
+  pick(dialog.gridTypePicker, "Swapped");
   server.fail("dashboard/update", { status: 0, isDone: true });
   await dialog.panel.apply();
   await expect.poll(() => dialog.widget.properties?.rowsGroupedBy).toBe("measure");
@@ -202,22 +202,22 @@ test("selected prices convert the widget's figures, also in later answers", asyn
   const { widget } = dialog;
   const total = () => JSON.stringify(toObject(widget.chart).series);
   const before = total();
-  const [, oldest] = dialog.equivs.data;
-  pick(dialog.equivs, oldest?.text ?? "");
+  const [, oldest] = dialog.pricePicker.options;
+  pick(dialog.pricePicker, oldest?.text ?? "");
   await dialog.panel.apply();
   expect(updates()[0]).not.toHaveProperty("subAction");
   const converted = total();
   expect(converted).not.toBe(before);
   await dashboard.update(widget);
   expect(total()).toBe(converted);
-  expect(openSettings().equivs.selection).toEqual(oldest);
+  expect(openSettings().pricePicker.selection).toEqual(oldest);
 });
 
 test("refused settings stay selected in the dialog, but later requests don't contain them", async () => {
   const { app, dashboard, openSettings, server, updates } = await openRibbon();
   const dialog = openSettings();
-  pick(dialog.equivs, dialog.equivs.data[1]?.text ?? "");
-  pick(dialog.chartTypes, "Bars");
+  pick(dialog.pricePicker, dialog.pricePicker.options[1]?.text ?? "");
+  pick(dialog.chartTypePicker, "Bars");
   server.fail("dashboard/update", { status: 500, body: { errorMessage: "Not now." } });
   await dialog.panel.apply();
   expect(app.messages.box?.message).toBe("Not now.");

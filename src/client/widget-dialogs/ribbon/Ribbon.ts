@@ -5,7 +5,7 @@ import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { Anchor } from "../../widgets/WidgetHost.ts";
 import { DialogCard, type WidgetDialog } from "../DialogCard.ts";
-import { RIBBON_BUTTONS, type RibbonButton } from "./buttons.ts";
+import { RIBBON_BUTTONS, type RibbonButton } from "./ribbonButtons.ts";
 
 /** The bar below a dashboard in explore mode. Its buttons open dialogs that change the visible widget. */
 export class Ribbon {
@@ -47,16 +47,16 @@ export class Ribbon {
     return (widget.isLoaded || hasFailed) && isReady(widget);
   }
 
-  get openId(): string | undefined {
+  get openButtonId(): string | undefined {
     const card = this.#dashboard.interaction.findOpenCard(DialogCard);
     const isOpen = ({ id }: RibbonButton) => this.#dialogs.get(id) === card?.dialog;
     return card && RIBBON_BUTTONS.find(isOpen)?.id;
   }
 
-  openDialog({ id, cardClassName, Dialog }: RibbonButton, anchor: Anchor): void {
+  openDialog({ id, cardClassName, DialogClass }: RibbonButton, anchor: Anchor): void {
     if (!this.widget) return;
-    const previous = this.#dialogs.get(id);
-    const dialog = new Dialog(this.#app, this.#dashboard, this.widget, { previous });
+    const previousDialog = this.#dialogs.get(id);
+    const dialog = new DialogClass(this.#app, this.#dashboard, this.widget, { previousDialog });
     this.#dialogs.set(id, dialog);
     this.#dashboard.interaction.openDialog(dialog, anchor, cardClassName);
   }

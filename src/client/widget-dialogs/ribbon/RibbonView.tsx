@@ -6,19 +6,19 @@ import type { Ribbon } from "./Ribbon.ts";
 import "./ribbon.css";
 
 export const RibbonView = observer(function RibbonView({ ribbon }: { ribbon: Ribbon }) {
-  const { buttons, canOpen, openId, openDialog } = ribbon;
+  const { buttons, canOpen, openButtonId, openDialog } = ribbon;
   const texts = useTexts();
   return (
     <div role="toolbar" aria-label={texts.EXPLORE} className="ribbon-panel" data-item-id="ribbon">
       {buttons.map((button) => (
         <IconButton
           key={button.id}
-          isNamed
+          isLabelVisible
           data-item-id={button.id}
           src={button.icon}
           label={texts[button.text]}
           className={classNames("ribbon-button", button.className)}
-          aria-expanded={openId === button.id}
+          aria-expanded={openButtonId === button.id}
           disabled={!canOpen(button)}
           onPress={({ currentTarget }) => openDialog(button, currentTarget)}
         />

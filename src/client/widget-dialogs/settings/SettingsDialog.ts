@@ -8,9 +8,9 @@ import { getWidgetTypeConfig } from "../../connection/WidgetTypeConfigs.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetDialog } from "../DialogCard.ts";
-import { offersGridTypes } from "../ribbon/toolkit.ts";
-import { batchUpdateFields, propertiesUpdate } from "./batchUpdateFields.ts";
-import { listChartTypes, rememberChartType } from "./chartTypes.ts";
+import { hasGridTypeSetting } from "../ribbon/availableDialogs.ts";
+import { batchUpdateFields, propertiesUpdateAction } from "./batchUpdateFields.ts";
+import { addChartTypeStep, listChartTypes } from "./chartTypes.ts";
 import { type GridType, listGridTypes } from "./gridTypes.ts";
 
 /**
@@ -21,90 +21,90 @@ export class SettingsDialog implements WidgetDialog {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly #gridTypes: readonly GridType[];
-  readonly #opened: readonly (PickerOption | undefined)[];
+  readonly #initialSelections: readonly (PickerOption | undefined)[];
   readonly name = "settingsDialogContainer";
   readonly panel = new Panel(this);
   readonly widget: Widget;
-  readonly equivs: ListPicker;
-  readonly gridTypes: ListPicker;
-  readonly chartTypes: ListPicker;
+  readonly pricePicker: ListPicker;
+  readonly gridTypePicker: ListPicker;
+  readonly chartTypePicker: ListPicker;
 
   constructor(app: App, dashboard: Dashboard, widget: Widget) {
     this.#app = app;
     this.#dashboard = dashboard;
     this.widget = widget;
     this.#gridTypes = this.#listGridTypes();
-    this.equivs = this.#makeEquivPicker();
-    this.gridTypes = this.#makeGridTypePicker();
-    this.chartTypes = new ListPicker(this.panel, {
+    this.pricePicker = this.#createPricePicker();
+    this.gridTypePicker = this.#createGridTypePicker();
+    this.chartTypePicker = new ListPicker(this.panel, {
       name: "showChartTypePicker",
       label: app.texts.GRAPH_VIEW,
-      data: listChartTypes(app, widget),
+      options: listChartTypes(app, widget),
       initialSelection: readTextOrNumber(widget.properties?.showChartType),
     });
-    this.#opened = this.#pickers.map(({ selection }) => selection);
+    this.#initialSelections = this.#allPickers.map(({ selection }) => selection);
     observeFields(this);
   }
 
-  get fields(): readonly ListPicker[] {
-    return this.#pickers.filter(({ data }) => data.length > 0);
+  get visiblePickers(): readonly ListPicker[] {
+    return this.#allPickers.filter(({ options }) => options.length > 0);
   }
 
   get isChanged(): boolean {
-    return this.#pickers.some((picker) => this.#isChanged(picker));
+    return this.#allPickers.some((picker) => this.#isPickerChanged(picker));
   }
 
   /** The server stores the type of the grid. Later requests repeat the other settings. */
   async apply(): Promise<boolean> {
     const { properties: before } = this.widget;
-    const appliedEquiv = this.equivs.selection?.value;
-    const axes = this.#chosenAxes;
-    const isNewChart = this.#isChanged(this.chartTypes);
-    const showChartType = this.chartTypes.selection?.value;
+    const appliedEquiv = this.pricePicker.selection?.value;
+    const axes = this.#newAxes;
+    const isNewChart = this.#isPickerChanged(this.chartTypePicker);
+    const showChartType = this.chartTypePicker.selection?.value;
     const actions = [
       ...(axes ? [{ subAction: "switchGridType", ...axes }] : []),
-      ...(isNewChart ? [propertiesUpdate({ showChartType })] : []),
+      ...(isNewChart ? [propertiesUpdateAction({ showChartType })] : []),
     ];
     const isDone = await this.#dashboard.update(this.widget, {
       // Also send unchanged prices. If the widget has used the dashboard's prices, they now belong to the
       // widget.
       ...(appliedEquiv !== undefined && { parameters: { appliedEquiv } }),
       fields: { ...axes, ...(actions.length > 0 && batchUpdateFields(...actions)) },
-      isKept: axes !== undefined,
+      isStoredByServer: axes !== undefined,
     });
-    if (isDone && isNewChart) rememberChartType(this.#dashboard, this.widget, before);
+    if (isDone && isNewChart) addChartTypeStep(this.#dashboard, this.widget, before);
     return isDone;
   }
 
-  get #pickers(): readonly ListPicker[] {
-    return [this.equivs, this.gridTypes, this.chartTypes];
+  get #allPickers(): readonly ListPicker[] {
+    return [this.pricePicker, this.gridTypePicker, this.chartTypePicker];
   }
 
-  #isChanged(picker: ListPicker): boolean {
-    return picker.selection !== this.#opened[this.#pickers.indexOf(picker)];
+  #isPickerChanged(picker: ListPicker): boolean {
+    return picker.selection !== this.#initialSelections[this.#allPickers.indexOf(picker)];
   }
 
-  get #chosenAxes() {
-    if (!this.#isChanged(this.gridTypes)) return undefined;
-    const chosen = this.#gridTypes[Number(this.gridTypes.selection?.value)];
+  get #newAxes() {
+    if (!this.#isPickerChanged(this.gridTypePicker)) return undefined;
+    const chosen = this.#gridTypes[Number(this.gridTypePicker.selection?.value)];
     return chosen && { columnsGroupedBy: chosen.colAxis, rowsGroupedBy: chosen.rowAxis };
   }
 
-  get #config() {
+  get #typeConfig() {
     return getWidgetTypeConfig(this.#app.session.response?.widgetTypeConfigs, this.widget.kind);
   }
 
   #listGridTypes(): readonly GridType[] {
-    const config = this.#config;
-    if (!offersGridTypes(config)) return [];
+    const config = this.#typeConfig;
+    if (!hasGridTypeSetting(config)) return [];
     return listGridTypes(
       config?.availableGroupViews ?? [],
-      this.widget.isKeyListOn,
+      this.widget.showsKeyMembers,
       this.#app.texts,
     );
   }
 
-  #makeGridTypePicker(): ListPicker {
+  #createGridTypePicker(): ListPicker {
     const { columnsGroupedBy, rowsGroupedBy } = this.widget.properties ?? {};
     const [columns, rows] = [columnsGroupedBy, rowsGroupedBy].map(readTextOrNumber);
     const present = this.#gridTypes.findIndex(
@@ -113,30 +113,33 @@ export class SettingsDialog implements WidgetDialog {
     return new ListPicker(this.panel, {
       name: "gridTypeListPicker",
       label: this.#app.texts.GRID_TYPE,
-      data: this.#gridTypes.map(({ viewTitle }, index) => ({ text: viewTitle, value: `${index}` })),
+      options: this.#gridTypes.map(({ viewTitle }, index) => ({
+        text: viewTitle,
+        value: `${index}`,
+      })),
       initialSelection: `${Math.max(0, present)}`,
     });
   }
 
-  #makeEquivPicker(): ListPicker {
-    const isOffered = Boolean(this.#config?.toolkitSubsectionConfigs?.equiv);
-    const data = isOffered ? this.#listEquivs() : [];
+  #createPricePicker(): ListPicker {
+    const isOffered = Boolean(this.#typeConfig?.toolkitSubsectionConfigs?.equiv);
+    const options = isOffered ? this.#listPrices() : [];
     const label = this.widget.context?.equivLabel;
-    const [none] = data;
+    const [none] = options;
     // Compare the values first, because one option can be described by the name of another.
     const named =
-      data.find(({ value }) => value === label) ?? data.find(({ text }) => text === label);
+      options.find(({ value }) => value === label) ?? options.find(({ text }) => text === label);
     const present = isTranslationOf("IDS_MOD_EQUIV_NONE", label) ? none : named;
     return new ListPicker(this.panel, {
       name: "equivListPicker",
       label: this.#app.texts.EQUIVALENT,
-      data,
+      options,
       initialSelection: present?.value,
     });
   }
 
-  #listEquivs(): readonly PickerOption[] {
-    const equivs = readEquivs(this.#dashboard.description.equivs) ?? [];
+  #listPrices(): readonly PickerOption[] {
+    const equivs = readPrices(this.#dashboard.description.equivs) ?? [];
     return [
       { text: "None", value: this.#app.texts.EQUIV_NONE_VALUE },
       ...equivs.map(({ name, description = name }) => ({ text: description, value: name })),
@@ -144,7 +147,7 @@ export class SettingsDialog implements WidgetDialog {
   }
 }
 
-const readEquivs = readList(
+const readPrices = readList(
   readObject<{ readonly name: string; readonly description?: string }>(
     { name: readText, description: readText },
     "name",

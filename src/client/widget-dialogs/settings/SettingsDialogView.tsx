@@ -1,8 +1,8 @@
 import { observer } from "mobx-react-lite";
 import { ListPickerField } from "../../../shared/ui/choices/ListPickerView.tsx";
 import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
-import { Facts } from "../../../shared/ui/panel/Facts.tsx";
 import { ApplyCancelBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
+import { SettingRows } from "../../../shared/ui/panel/SettingRow.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { SettingsDialog } from "./SettingsDialog.ts";
 
@@ -14,13 +14,13 @@ export const SettingsDialogView = observer(function SettingsDialogView({ dialog 
     <>
       <SimpleHeader title={texts.SETTINGS} />
       <PanelContent>
-        <Facts>
-          {dialog.fields.map((picker) => (
+        <SettingRows>
+          {dialog.visiblePickers.map((picker) => (
             <ListPickerField key={picker.name} picker={picker} />
           ))}
-        </Facts>
+        </SettingRows>
       </PanelContent>
-      <ApplyCancelBar isSteady cancelId="cancelExplore" applyId="applyExplore" />
+      <ApplyCancelBar isAlwaysVisible cancelId="cancelExplore" applyId="applyExplore" />
     </>
   );
 });

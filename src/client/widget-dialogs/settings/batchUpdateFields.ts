@@ -7,6 +7,6 @@ export function batchUpdateFields(...actions: readonly JsonObject[]): RequestFie
 }
 
 /** The server expects the properties as a JSON text inside the JSON text of all changes. */
-export function propertiesUpdate(properties: object): JsonObject {
+export function propertiesUpdateAction(properties: object): JsonObject {
   return { subAction: "updateProperties", properties: JSON.stringify(properties) };
 }

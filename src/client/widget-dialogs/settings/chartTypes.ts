@@ -16,15 +16,15 @@ export function listChartTypes({ session }: App, { kind, properties }: Widget): 
  * Adds the new chart type to the widget's steps, so that later requests repeat it. `previousProperties` are
  * those before the change. If the widget still has the same object, the answer contained no properties.
  */
-export function rememberChartType(
+export function addChartTypeStep(
   { parameters, findCurrentWidget, saveToHistory }: Dashboard,
   widget: Widget,
-  before: WidgetProperties | undefined,
+  previousProperties: WidgetProperties | undefined,
 ): void {
   const { id, properties } = findCurrentWidget(widget);
-  if (!properties || properties === before) return;
+  if (!properties || properties === previousProperties) return;
   const { showChartType } = properties;
   // Add this step only after the answer. If the server has restarted, the answer also resets the parameters.
-  parameters.applyDownlevel(id, { widgetProperties: JSON.stringify({ showChartType }) });
+  parameters.addStep(id, { widgetProperties: JSON.stringify({ showChartType }) });
   saveToHistory();
 }

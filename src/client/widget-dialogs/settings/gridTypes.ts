@@ -15,17 +15,19 @@ export interface GridType {
  */
 export function listGridTypes(
   views: readonly JsonObject[],
-  isListOn: boolean,
+  showsKeyMembers: boolean,
   texts: Texts,
 ): readonly GridType[] {
   return views.flatMap((view) =>
-    "item1" in view ? readPair(view, isListOn, texts) : [readView(view, isListOn)],
+    "item1" in view
+      ? readGridTypePair(view, showsKeyMembers, texts)
+      : [readGridType(view, showsKeyMembers)],
   );
 }
 
-function readView(view: JsonObject, isListOn: boolean): GridType {
+function readGridType(view: JsonObject, showsKeyMembers: boolean): GridType {
   const { title, rowsGroupedBy, columnsGroupedBy } = view;
-  const { RowsGroupedByForKeyList, ColumnsGroupedByForKeyList } = isListOn ? view : {};
+  const { RowsGroupedByForKeyList, ColumnsGroupedByForKeyList } = showsKeyMembers ? view : {};
   return {
     viewTitle: readTextOrNumber(title) ?? "",
     rowAxis: readTextOrNumber(RowsGroupedByForKeyList || rowsGroupedBy) ?? "",
@@ -34,8 +36,12 @@ function readView(view: JsonObject, isListOn: boolean): GridType {
 }
 
 /** Servers without `multiBy` send each type once, but also support it with rows and columns swapped. */
-function readPair(view: JsonObject, isListOn: boolean, texts: Texts): readonly GridType[] {
-  if (Boolean(view.item4) !== isListOn) return [];
+function readGridTypePair(
+  view: JsonObject,
+  showsKeyMembers: boolean,
+  texts: Texts,
+): readonly GridType[] {
+  if (Boolean(view.item4) !== showsKeyMembers) return [];
   const [viewTitle = "", rowAxis = "", colAxis = ""] = [view.item1, view.item2, view.item3].map(
     readTextOrNumber,
   );

@@ -4,7 +4,7 @@ import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetDialog } from "../DialogCard.ts";
-import { type AnalysisType, isOneWay, listAnalysisTypes } from "./analysisTypes.ts";
+import { type AnalysisType, cannotReturnToType, listAnalysisTypes } from "./analysisTypes.ts";
 
 /** The dialog that changes the type of a widget. A tap on a type is applied at once. */
 export class WidgetTypePicker implements WidgetDialog {
@@ -14,7 +14,7 @@ export class WidgetTypePicker implements WidgetDialog {
   readonly panel = new Panel(this);
   readonly widget: Widget;
   readonly types: readonly AnalysisType[];
-  selected: AnalysisType | undefined = undefined;
+  selectedType: AnalysisType | undefined = undefined;
 
   constructor({ session, texts }: App, dashboard: Dashboard, widget: Widget) {
     this.#dashboard = dashboard;
@@ -25,26 +25,29 @@ export class WidgetTypePicker implements WidgetDialog {
   }
 
   get isChanged(): boolean {
-    return this.selected !== undefined;
+    return this.selectedType !== undefined;
   }
 
-  async choose(type: AnalysisType): Promise<void> {
+  async selectType(type: AnalysisType): Promise<void> {
     if (type.kind === this.widget.kind || !(await this.#confirmChange())) return this.panel.close();
-    this.selected = type;
+    this.selectedType = type;
     await this.panel.apply();
   }
 
   /** If the server refuses, the widget keeps its type and the dialog stays open. */
   async apply(): Promise<boolean> {
-    const fields = { subAction: "switchAnalysisType", newWidgetType: this.selected?.widgetType };
-    const isDone = await this.#dashboard.update(this.widget, { fields, isKept: true });
-    this.selected = undefined;
+    const fields = {
+      subAction: "switchAnalysisType",
+      newWidgetType: this.selectedType?.widgetType,
+    };
+    const isDone = await this.#dashboard.update(this.widget, { fields, isStoredByServer: true });
+    this.selectedType = undefined;
     return isDone;
   }
 
   async #confirmChange(): Promise<boolean> {
     const { messages, texts } = this.#dashboard;
-    if (!isOneWay(this.widget.kind)) return true;
+    if (!cannotReturnToType(this.widget.kind)) return true;
     return messages.confirm("", texts.CANT_RETURN_TO_ANALYSIS_TYPE_MESSAGE);
   }
 }

@@ -9,7 +9,7 @@ import type { WidgetTypePicker } from "./WidgetTypePicker.ts";
 type Props = { picker: WidgetTypePicker };
 
 export const WidgetTypePickerView = observer(function WidgetTypePickerView({ picker }: Props) {
-  const { choose, types, widget } = picker;
+  const { selectType, types, widget } = picker;
   const texts = useTexts();
   return (
     <>
@@ -23,7 +23,7 @@ export const WidgetTypePickerView = observer(function WidgetTypePickerView({ pic
               start={<WidgetIcon widget={type} />}
               text={type.displayName}
               checked={type.kind === widget.kind}
-              onChoose={() => void choose(type)}
+              onChoose={() => void selectType(type)}
             />
           ))}
         </Choices>

@@ -12,14 +12,14 @@ export interface AnalysisType {
 }
 
 /** In explore mode, a widget of these types can be changed to another type, but not back. */
-const ONE_WAY = {
+const TYPES_WITHOUT_RETURN = {
   dimensionexception: "EXCEPTION",
   exceptiontimeseries: "IDS_ADM_FEATURE_EXCEPTION_TIME_SERIES",
   geowidget: "IDS_GROUPBOX_GEO_M",
 } as const;
 
-export function isOneWay(kind: string): kind is keyof typeof ONE_WAY {
-  return Object.hasOwn(ONE_WAY, kind);
+export function cannotReturnToType(kind: string): kind is keyof typeof TYPES_WITHOUT_RETURN {
+  return Object.hasOwn(TYPES_WITHOUT_RETURN, kind);
 }
 
 /** Returns the types to which a widget can be changed, and its current type. */
@@ -28,20 +28,22 @@ export function listAnalysisTypes(
   kind: string,
   texts: Texts,
 ): readonly AnalysisType[] {
-  const own = configs.find(({ widgetType }) => widgetType.toLowerCase() === kind);
+  const currentConfig = configs.find(({ widgetType }) => widgetType.toLowerCase() === kind);
   const types = configs
     .filter(({ category }) =>
-      own ? category === own.category : isTranslationOf("WIDGET_TYPE_DATA", category),
+      currentConfig
+        ? category === currentConfig.category
+        : isTranslationOf("WIDGET_TYPE_DATA", category),
     )
-    .filter(({ subcategory }) => (subcategory || "") === (own?.subcategory || ""))
+    .filter(({ subcategory }) => (subcategory || "") === (currentConfig?.subcategory || ""))
     .filter(({ analysisToolkit }) => analysisToolkit)
-    .map(describeType);
+    .map(toAnalysisType);
   if (types.some((type) => type.kind === kind)) return types;
-  const oneWayName = isOneWay(kind) ? texts[ONE_WAY[kind]] : undefined;
-  const displayName = oneWayName ?? own?.displayName ?? kind;
-  return [...types, { widgetType: own?.widgetType ?? kind, kind, displayName }];
+  const oneWayName = cannotReturnToType(kind) ? texts[TYPES_WITHOUT_RETURN[kind]] : undefined;
+  const displayName = oneWayName ?? currentConfig?.displayName ?? kind;
+  return [...types, { widgetType: currentConfig?.widgetType ?? kind, kind, displayName }];
 }
 
-function describeType({ widgetType, displayName = widgetType }: AddWidgetConfig): AnalysisType {
+function toAnalysisType({ widgetType, displayName = widgetType }: AddWidgetConfig): AnalysisType {
   return { widgetType, kind: widgetType.toLowerCase(), displayName };
 }

@@ -112,8 +112,8 @@ test.each([
     const choose = async (title: string, hostCode: string, name: string) => {
       current.interaction.openFilters();
       const panel = current.interaction.findOpenCard(FilterPanel);
-      const choice = panel?.choices.find((each) => each.title === title);
-      choice?.picker.tap({ hostCode, name });
+      const choice = panel?.editors.find((each) => each.title === title);
+      choice?.picker.handleTap({ hostCode, name });
       return panel?.panel.apply();
     };
     server.fail("dashboard/update", { status: 500 });

@@ -1,6 +1,6 @@
 import { toUrl } from "../../../shared/core/links.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import { viewerAddress } from "../../connection/addresses.ts";
+import { buildViewerAddress } from "../../connection/addresses.ts";
 import type { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
 import { toggleStepOf } from "./buttonSteps.ts";
@@ -29,24 +29,24 @@ export class ButtonWidget {
   }
 
   async performButtonAction(): Promise<void> {
-    const { baseUrl, features, openDashboard, openPage, update } = this.#host;
+    const { baseUrl, features, openDashboard, openExternalPage, update } = this.#host;
     const { navigationUrl, properties = {} } = this.#widget;
-    const press = toggleStepOf(this.#widget);
-    if (press) {
+    const tapStep = toggleStepOf(this.#widget);
+    if (tapStep) {
       // The button changes all widgets, so the request must not name a single one.
-      await update(this.#widget, { downLevel: press, fields: { widgetId: undefined } });
+      await update(this.#widget, { downLevel: tapStep, fields: { widgetId: undefined } });
     } else if (properties.actionType !== "dashboard") {
       // Relative addresses refer to the dashboard server, as on the server's own pages.
-      const written = navigationUrl.trim().replace(/^(?=www\.)/i, "http://");
-      const address = written && toUrl(written, `${baseUrl}/`)?.href;
-      if (address) openPage(address);
+      const urlText = navigationUrl.trim().replace(/^(?=www\.)/i, "http://");
+      const address = urlText && toUrl(urlText, `${baseUrl}/`)?.href;
+      if (address) openExternalPage(address);
     } else if (properties.dashboardPath) {
-      openDashboard(viewerAddress(baseUrl, navigationUrl, features));
-    } else openPage(viewerAddress(baseUrl, this.#withDataSet(navigationUrl), features));
+      openDashboard(buildViewerAddress(baseUrl, navigationUrl, features));
+    } else openExternalPage(buildViewerAddress(baseUrl, this.#addDataSet(navigationUrl), features));
   }
 
   /** Adds the name of the current data set, because the server's web page doesn't know it. */
-  #withDataSet(link: string): string {
+  #addDataSet(link: string): string {
     const query = new URLSearchParams(link);
     if (!query.get("ds")) query.set("ds", this.#host.user.dataSetName);
     return String(query);

@@ -2,12 +2,12 @@ import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { loadTexts } from "../../../shared/text/texts.ts";
-import { sampleHost } from "../sampleHost.ts";
+import { createSampleHost } from "../createSampleHost.ts";
 import { Widget } from "../Widget.ts";
 import { ButtonWidgetView } from "./ButtonWidgetView.tsx";
 
 async function show(properties: object) {
-  const host = sampleHost(await loadTexts("english"), {}, { baseUrl: "/server" });
+  const host = createSampleHost(await loadTexts("english"), {}, { baseUrl: "/server" });
   const widget = new Widget({ id: 7, type: "button", title: "Leave", properties });
   return render(<ButtonWidgetView widget={widget} host={host} />);
 }

@@ -3,7 +3,7 @@ import type { CSSProperties } from "react";
 import { readNumber, readText, readTextOrNumber } from "../../../shared/core/readers.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { RemoteImage } from "../../../shared/ui/RemoteImage.tsx";
-import { readTextScale } from "../../../shared/ui/textScale.ts";
+import { getTextScale } from "../../../shared/ui/textScale.ts";
 import { imageAddress } from "../panes/addresses.ts";
 import type { WidgetProperties } from "../WidgetProperties.ts";
 import type { WidgetContentProps } from "../widgetViews.ts";
@@ -29,7 +29,7 @@ export const ButtonWidgetView = observer(function ButtonWidgetView(props: Widget
           properties.borderShape === "ellipse" && "widget-button-ellipse",
         )}
         data-item-id="button-widget"
-        style={styleOf(properties)}
+        style={buttonStyleOf(properties)}
         aria-label={label.trim() || widget.title}
         aria-pressed={isPressed}
         disabled={isDisabled}
@@ -41,10 +41,10 @@ export const ButtonWidgetView = observer(function ButtonWidgetView(props: Widget
               <RemoteImage
                 className="widget-button-icon"
                 src={imageAddress(host.baseUrl, iconFile)}
-                style={sizeOfIcon(properties)}
+                style={iconSizeOf(properties)}
                 alt=""
                 draggable={false}
-                standIn={
+                fallback={
                   !label.trim() && (
                     <span ref={fitLabel} className="widget-button-label">
                       {widget.title}
@@ -68,29 +68,29 @@ export const ButtonWidgetView = observer(function ButtonWidgetView(props: Widget
 const RADII: { readonly [shape: string]: string } = { rounded: "1em", ellipse: "50%" };
 
 /** Leaves out what the designer has not set, because the style sheet has default values. */
-function styleOf(properties: WidgetProperties): CSSProperties {
+function buttonStyleOf(properties: WidgetProperties): CSSProperties {
   const { borderShape, fontFamily } = properties;
   const family = readText(fontFamily);
   const style: { readonly [name in keyof CSSProperties]: string | undefined } = {
-    fontSize: scaleWithUserText(inPixels(properties.labelSize)),
+    fontSize: scaleWithUserText(toPixels(properties.labelSize)),
     color: readText(properties.labelColor),
     fontFamily: family && `${JSON.stringify(family)}, var(--font)`,
     fontWeight: readTextOrNumber(properties.fontWeight),
     fontStyle: readText(properties.fontStyle),
     backgroundColor: readText(properties.backgroundColor),
-    borderWidth: inPixels(properties.borderSize),
+    borderWidth: toPixels(properties.borderSize),
     borderColor: readText(properties.borderColor),
     borderRadius: readText(borderShape) && (RADII[String(borderShape)] ?? "0"),
   };
   return style as CSSProperties;
 }
 
-function sizeOfIcon({ iconWidth, iconHeight }: WidgetProperties): CSSProperties {
+function iconSizeOf({ iconWidth, iconHeight }: WidgetProperties): CSSProperties {
   const width = readNumber(iconWidth);
   return width === undefined ? {} : { width, height: readNumber(iconHeight) ?? width };
 }
 
-function inPixels(size: unknown): string | undefined {
+function toPixels(size: unknown): string | undefined {
   const pixels = readNumber(size);
   return pixels === undefined ? undefined : `${pixels}px`;
 }
@@ -100,5 +100,5 @@ function inPixels(size: unknown): string | undefined {
  * a narrow button.
  */
 function scaleWithUserText(size: string | undefined): string | undefined {
-  return size && `min(${size} * ${readTextScale()}, max(${size}, 16cqi))`;
+  return size && `min(${size} * ${getTextScale()}, max(${size}, 16cqi))`;
 }

@@ -15,9 +15,9 @@ import type { DownLevel, WidgetParameters } from "../WidgetParameters.ts";
  * applied. Undefined for a button that opens something.
  */
 export function toggleStepOf({ properties = {} }: Widget): DownLevel | undefined {
-  const isPressed = properties.filtersAreApplied !== true;
-  if (properties.actionType === "dateRange") return { applyButtonDate: isPressed };
-  if (properties.actionType === "filter") return { applyButtonFilters: isPressed };
+  const isPressedAfterTap = properties.filtersAreApplied !== true;
+  if (properties.actionType === "dateRange") return { applyButtonDate: isPressedAfterTap };
+  if (properties.actionType === "filter") return { applyButtonFilters: isPressedAfterTap };
   return undefined;
 }
 
@@ -27,30 +27,30 @@ export function toggleStepOf({ properties = {} }: Widget): DownLevel | undefined
  */
 export function syncButtonSteps(
   widget: Widget,
-  told: readonly DownLevel[],
+  sentSteps: readonly DownLevel[],
   parameters: WidgetParameters,
 ): void {
   const { kind, id, properties = {} } = widget;
   if (kind !== "button" || properties.actionType !== "filter") return;
-  const last = told.at(-1);
+  const lastStep = sentSteps.at(-1);
   if (properties.filtersAreApplied === true) {
-    const isNew = last?.applyButtonFilters === true && last.appliedFiltersMap === undefined;
+    const isNew = lastStep?.applyButtonFilters === true && lastStep.appliedFiltersMap === undefined;
     const appliedFiltersMap = toFilterKeyMap(properties.appliedFilters);
     if (!isNew || !appliedFiltersMap) return;
-    const named = { ...last, appliedFiltersMap };
-    parameters.rewriteSteps(id, (step) => [step === last ? named : step]).commit();
+    const stepWithKeys = { ...lastStep, appliedFiltersMap };
+    parameters.rewriteSteps(id, (step) => [step === lastStep ? stepWithKeys : step]).commit();
     return;
   }
-  if (!last) {
+  if (!lastStep) {
     const isUntouched = !parameters.getWidgetParameter(id, "downLevels")?.length;
-    if (isUntouched) parameters.applyDownlevel(id, { applyButtonFilters: false });
+    if (isUntouched) parameters.addStep(id, { applyButtonFilters: false });
     return;
   }
-  const released = { ...last, applyButtonFilters: false, appliedFiltersMap: undefined };
+  const releasingStep = { ...lastStep, applyButtonFilters: false, appliedFiltersMap: undefined };
   parameters
     .rewriteSteps(id, (step) => {
-      if (step === last) return [released];
-      return told.includes(step) ? [] : [step];
+      if (step === lastStep) return [releasingStep];
+      return sentSteps.includes(step) ? [] : [step];
     })
     .commit();
 }
@@ -67,7 +67,7 @@ function toFilterKeyMap(filters: unknown): DownLevel | undefined {
  * Whether this button may have set the filter. Also true for a button that has not loaded, because it may be
  * pressed.
  */
-export function canButtonSet({ id, kind, properties = {} }: Widget, filter: Filter): boolean {
+export function couldHaveSetFilter({ id, kind, properties = {} }: Widget, filter: Filter): boolean {
   if (kind !== "button" || properties.filtersAreApplied === false) return false;
   if (filter.isDateFilter) return properties.actionType === "dateRange";
   const keys = toFilterKeyMap(properties.appliedFilters);
@@ -78,7 +78,7 @@ export function canButtonSet({ id, kind, properties = {} }: Widget, filter: Filt
  * Whether this drill step of a widget is a tap on a button that has set the filter. `filter.widgetId` only
  * names the last button that has set it, so use the keys in the step if there are any.
  */
-export function isSetByButton(filter: Filter, widgetId: number, step: DownLevel): boolean {
+export function isButtonStepForFilter(filter: Filter, widgetId: number, step: DownLevel): boolean {
   if (filter.isDateFilter) return step.applyButtonDate === true;
   const { applyButtonFilters, appliedFiltersMap: keys } = step;
   if (applyButtonFilters !== true) return false;

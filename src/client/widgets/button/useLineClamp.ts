@@ -11,10 +11,10 @@ export function useLineClamp(): RefCallback<HTMLElement> {
     if (!text || !row || !box) return;
     const fit = () => {
       const { flexDirection, rowGap } = getComputedStyle(row);
-      const picture = flexDirection.startsWith("column") && text.previousElementSibling;
-      const taken = picture ? picture.clientHeight + Number.parseFloat(rowGap) : 0;
+      const iconAbove = flexDirection.startsWith("column") && text.previousElementSibling;
+      const iconHeight = iconAbove ? iconAbove.clientHeight + Number.parseFloat(rowGap) : 0;
       const lineHeight = Number.parseFloat(getComputedStyle(text).lineHeight);
-      const lines = Math.floor((box.clientHeight - taken) / lineHeight);
+      const lines = Math.floor((box.clientHeight - iconHeight) / lineHeight);
       text.style.setProperty("--lines", String(Math.max(1, lines)));
     };
     const observer = new ResizeObserver(fit);

@@ -6,7 +6,7 @@ import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import { withServerAddresses } from "../panes/addresses.ts";
 import type { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
-import { inlineScripts } from "./inlineScripts.ts";
+import { loadScriptElements } from "./loadScriptElements.ts";
 
 /** With more errors from the same page, the log would contain nothing else. */
 const MAX_ERRORS = 20;
@@ -22,7 +22,7 @@ const ERROR_REPORTER_SCRIPT = `<script>addEventListener("error", ({ message, err
 /** A text in place of the page, which explains why there is none. */
 interface Notice {
   readonly text: string;
-  readonly isPlain: boolean;
+  readonly isFromServer: boolean;
 }
 
 /** The content of a widget that the designer draws with a web page. */
@@ -30,9 +30,9 @@ export class CustomView {
   readonly #widget: Widget;
   readonly #host: WidgetHost;
   /** The page whose errors are counted, and their number so far. */
-  #reported = { markup: "", count: 0 };
+  #reportedErrors = { markup: "", count: 0 };
   /** The script elements that the designer's page needs. Undefined until they have loaded. */
-  scripts: string | undefined;
+  scriptElements: string | undefined;
 
   constructor(widget: Widget, host: WidgetHost) {
     this.#widget = widget;
@@ -43,23 +43,23 @@ export class CustomView {
 
   get notice(): Notice | undefined {
     const { customVisualizationHTML: markup, customVisualizationMessage: message } = this.#widget;
-    if (message) return { text: message, isPlain: true };
+    if (message) return { text: message, isFromServer: true };
     return markup
       ? undefined
-      : { text: this.#host.texts.NO_CUSTOM_TEMPLATE_DEFINED, isPlain: false };
+      : { text: this.#host.texts.NO_CUSTOM_TEMPLATE_DEFINED, isFromServer: false };
   }
 
   /** The whole page with its scripts. Undefined until the scripts have loaded. */
   get markup(): string | undefined {
     const { baseUrl } = this.#host;
     const page = withServerAddresses(this.#widget.customVisualizationHTML ?? "", baseUrl);
-    return this.scripts === undefined
+    return this.scriptElements === undefined
       ? undefined
-      : [ERROR_REPORTER_SCRIPT, this.scripts, page].join("\n");
+      : [ERROR_REPORTER_SCRIPT, this.scriptElements, page].join("\n");
   }
 
   async #loadScripts(): Promise<void> {
-    this.scripts = await inlineScripts(this.#host.customViewScripts);
+    this.scriptElements = await loadScriptElements(this.#host.customViewScripts);
   }
 
   /**
@@ -71,11 +71,11 @@ export class CustomView {
     const message = isObject(error) && readText(error.message);
     if (!isObject(error) || !message) return;
     const { markup = "" } = this;
-    if (this.#reported.markup !== markup) this.#reported = { markup, count: 0 };
-    this.#reported.count += 1;
-    if (this.#reported.count > MAX_ERRORS) return;
+    if (this.#reportedErrors.markup !== markup) this.#reportedErrors = { markup, count: 0 };
+    this.#reportedErrors.count += 1;
+    if (this.#reportedErrors.count > MAX_ERRORS) return;
     log.error(`${message}\n${readText(error.stack) ?? ""}\n`.slice(0, MAX_REPORT_LENGTH));
-    if (this.#reported.count > 1) return;
+    if (this.#reportedErrors.count > 1) return;
     const { messages, texts } = this.#host;
     // `messages.alert` doesn't show its title, but the user needs it to understand the message.
     const ok = { id: "ok", text: texts.IDS_BTN_OK_O, className: "applyBtn" };

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { log } from "../../../shared/core/log.ts";
 import { loadTexts } from "../../../shared/text/texts.ts";
-import { sampleHost } from "../sampleHost.ts";
+import { createSampleHost } from "../createSampleHost.ts";
 import { Widget } from "../Widget.ts";
 import { CustomViewPane } from "./CustomViewPane.tsx";
 
@@ -10,7 +10,7 @@ const texts = await loadTexts("english");
 
 async function show(answer: object) {
   const logged = vi.spyOn(log, "error").mockImplementation(() => undefined);
-  const host = sampleHost(texts, {}, { customViewScripts: ["charts.js"] });
+  const host = createSampleHost(texts, {}, { customViewScripts: ["charts.js"] });
   const widget = new Widget({ id: 1, type: "comparative", title: "Calendar", ...answer });
   const screen = await render(
     <div style={{ height: 200 }}>

@@ -6,7 +6,7 @@ import { CustomView } from "./CustomView.ts";
 export const CustomViewPane = observer(function CustomViewPane(props: WidgetContentProps) {
   const { widget, host } = props;
   const { handleMessage, markup, notice } = host.contentOf(widget, CustomView);
-  if (notice?.isPlain)
+  if (notice?.isFromServer)
     return <div className="widget-message plain-iframe-error-message">{notice.text}</div>;
   if (notice) {
     return (
@@ -22,8 +22,8 @@ export const CustomViewPane = observer(function CustomViewPane(props: WidgetCont
       markup={markup}
       className="custom-visualization-render-panel"
       itemId="customVisualizationRender"
-      isPanned={host.isPanned}
-      isHeld={host.isHeld}
+      isPanModeOn={host.isPanModeOn}
+      blocksScrolling={host.blocksInnerScrolling}
       onMessage={handleMessage}
     />
   );

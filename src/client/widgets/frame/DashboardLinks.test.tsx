@@ -2,12 +2,12 @@ import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { loadTexts } from "../../../shared/text/texts.ts";
-import { sampleHost } from "../sampleHost.ts";
+import { createSampleHost } from "../createSampleHost.ts";
 import { Widget } from "../Widget.ts";
 import { DashboardLinks } from "./DashboardLinks.tsx";
 
 const host = {
-  ...sampleHost(await loadTexts("english")),
+  ...createSampleHost(await loadTexts("english")),
   canOpenLinks: true,
   load: async () => undefined,
   loadStateOf: () => undefined,

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { render } from "vitest-browser-react";
 import { loadTexts } from "../../../shared/text/texts.ts";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
-import { sampleHost } from "../sampleHost.ts";
+import { createSampleHost } from "../createSampleHost.ts";
 import { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
 import { ContentPane } from "./ContentPane.tsx";
@@ -19,7 +19,7 @@ async function show(content: string, setting?: Partial<WidgetHost>) {
   const widget = new Widget({ id: 1, type: "html", properties: { content } });
   const draw = (given?: Partial<WidgetHost>) => (
     <TextsProvider texts={texts}>
-      <ContentPane widget={widget} host={sampleHost(texts, {}, given)} />
+      <ContentPane widget={widget} host={createSampleHost(texts, {}, given)} />
     </TextsProvider>
   );
   const { rerender } = await render(draw(setting));
@@ -31,9 +31,9 @@ test("a page doesn't scroll while a drag moves the dashboard", async () => {
     const read = () => getComputedStyle(document.documentElement).overflowY;
     setInterval(() => parent.postMessage(read(), "*"), 20);
   </script>`;
-  const { heard, change } = await show(content, { isPanned: true, isHeld: true });
+  const { heard, change } = await show(content, { isPanModeOn: true, blocksInnerScrolling: true });
   await expect.poll(() => heard.at(-1)).toBe("hidden");
-  await change({ isPanned: true, isHeld: false });
+  await change({ isPanModeOn: true, blocksInnerScrolling: false });
   await expect.poll(() => heard.at(-1)).toBe("visible");
 });
 
@@ -45,7 +45,7 @@ test("a page has its font and doesn't scroll, even if one of its images is still
     const read = () => [document.fonts.size, getComputedStyle(document.documentElement).overflowY];
     setInterval(() => parent.postMessage([document.readyState, ...read()], "*"), 20);
   </script>`;
-  const { heard } = await show(content, { isPanned: true, isHeld: true });
+  const { heard } = await show(content, { isPanModeOn: true, blocksInnerScrolling: true });
   await expect.poll(() => heard).toContainEqual(["interactive", 1, "hidden"]);
 });
 

@@ -29,8 +29,8 @@ export const ContentPane = observer(function ContentPane({ widget, host }: Widge
     <SandboxedPage
       title={widget.title || host.texts.WIDGET}
       markup={FIT_TEXT_SCRIPT + withServerAddresses(widget.properties?.content ?? "", host.baseUrl)}
-      isPanned={host.isPanned}
-      isHeld={host.isHeld}
+      isPanModeOn={host.isPanModeOn}
+      blocksScrolling={host.blocksInnerScrolling}
       {...(widget.kind === "content" && { className: "text-pane" })}
     />
   );

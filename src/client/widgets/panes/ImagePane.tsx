@@ -14,7 +14,7 @@ export const ImagePane = observer(function ImagePane({ widget, host }: WidgetCon
       className="image-pane"
       src={imageAddress(host.baseUrl, content)}
       alt={widget.title}
-      standIn={
+      fallback={
         <p className="widget-message image-pane-message">
           <Icon src="image.svg" className="image-pane-icon" />
           {widget.title}

@@ -14,10 +14,10 @@ const PREAMBLE = `<base target="_blank"><style>${styles}</style><script>${script
  * False while the user types a password. Otherwise, a script in one of these pages could move the focus
  * there, even from behind a dialog, and read the password.
  */
-const PagesContext = createContext(true);
-export const SandboxedPagesProvider = PagesContext.Provider;
+const PagesAllowedContext = createContext(true);
+export const SandboxedPagesProvider = PagesAllowedContext.Provider;
 
-const readStored = readMap(readMap(readText));
+const readStoredValues = readMap(readMap(readText));
 
 /** The page has no origin, so it can't load the client's font itself. */
 async function sendFont(frame: HTMLIFrameElement): Promise<void> {
@@ -40,9 +40,9 @@ type Props = {
   className?: string;
   itemId?: string;
   /** A drag scrolls the whole dashboard, even if it starts on the page. */
-  isPanned?: boolean | undefined;
+  isPanModeOn?: boolean | undefined;
   /** Whether the page can't scroll at all. */
-  isHeld?: boolean | undefined;
+  blocksScrolling?: boolean | undefined;
   /** Called with each message that a script in the page sends. It may contain anything. */
   onMessage?: (data: unknown) => void;
 };
@@ -52,37 +52,48 @@ type Props = {
  * scripts have no access to the client's page, storage, cookies and session.
  */
 export function SandboxedPage(props: Props) {
-  const { title, markup, className, itemId, isPanned = false, isHeld = false, onMessage } = props;
-  const isThere = useContext(PagesContext);
+  const {
+    title,
+    markup,
+    className,
+    itemId,
+    isPanModeOn = false,
+    blocksScrolling = false,
+    onMessage,
+  } = props;
+  const areAllowed = useContext(PagesAllowedContext);
   const frame = useRef<HTMLIFrameElement>(null);
-  useEffect(() => sendScrollMode(frame.current, isPanned, isHeld), [isPanned, isHeld]);
+  useEffect(
+    () => sendScrollMode(frame.current, isPanModeOn, blocksScrolling),
+    [isPanModeOn, blocksScrolling],
+  );
   /**
    * What the page has written to its `localStorage` and `sessionStorage`. It gets these values back when it
    * is reloaded with other figures.
    */
-  const memory = useRef("");
+  const storedValues = useRef("");
   useLayoutEffect(() => {
-    const hear = ({ source, data }: MessageEvent) => {
+    const handleMessage = ({ source, data }: MessageEvent) => {
       if (source === null || source !== frame.current?.contentWindow) return;
-      const { isListening, stored: given } = toObject(data);
-      const stored = readStored(given);
-      if (stored) memory.current = JSON.stringify(stored);
+      const { isListening, stored: newValues } = toObject(data);
+      const stored = readStoredValues(newValues);
+      if (stored) storedValues.current = JSON.stringify(stored);
       else if (isListening === true) {
         // The page is ready for messages. Its `load` event would be too late, because that waits for all
         // images.
-        sendScrollMode(frame.current, isPanned, isHeld);
+        sendScrollMode(frame.current, isPanModeOn, blocksScrolling);
         void sendFont(frame.current);
       } else onMessage?.(data);
     };
-    addEventListener("message", hear);
-    return () => removeEventListener("message", hear);
-  }, [isPanned, isHeld, onMessage]);
-  if (!isThere) return null;
+    addEventListener("message", handleMessage);
+    return () => removeEventListener("message", handleMessage);
+  }, [isPanModeOn, blocksScrolling, onMessage]);
+  if (!areAllowed) return null;
   return (
     <iframe
       key={markup}
       ref={frame}
-      name={memory.current}
+      name={storedValues.current}
       className={`content-pane ${className ?? ""}`}
       data-item-id={itemId}
       title={title}

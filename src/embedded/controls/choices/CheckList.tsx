@@ -38,13 +38,13 @@ const INDENT_PX = 20;
 export function CheckList<Item extends CheckItem>(props: Props<Item>) {
   const { items, label, className, onChange, ref } = props;
   const list = useRef<HTMLUListElement>(null);
-  const oneStop = useRovingTabIndex(list, ".check-list-row");
+  const rovingTabIndex = useRovingTabIndex(list, ".check-list-row");
   const [state, setState] = useState(() => makeInitialState(items));
   const { checked } = hasSameIds(state.items, items) ? state : makeInitialState(items);
 
   const check = (isChecked: (item: Item) => boolean) => {
     const next = items.filter(isChecked);
-    setState({ items, checked: idsOf(next) });
+    setState({ items, checked: collectIds(next) });
     onChange(next);
   };
   useImperativeHandle(ref, () => ({
@@ -58,7 +58,7 @@ export function CheckList<Item extends CheckItem>(props: Props<Item>) {
       ref={list}
       className={classNames("orvane-checklist", hasTree && "has-tree", className)}
       aria-label={label}
-      {...oneStop}
+      {...rovingTabIndex}
     >
       {flattenTree(items).map(({ item, level }) => (
         <li
@@ -82,16 +82,16 @@ function hasSameIds(one: readonly CheckItem[], other: readonly CheckItem[]): boo
 }
 
 function makeInitialState(items: readonly CheckItem[]) {
-  return { items, checked: idsOf(items.filter(({ checked }) => checked)) };
+  return { items, checked: collectIds(items.filter(({ checked }) => checked)) };
 }
 
-function idsOf(items: readonly CheckItem[]): ReadonlySet<CheckItem["id"]> {
+function collectIds(items: readonly CheckItem[]): ReadonlySet<CheckItem["id"]> {
   return new Set(items.map(({ id }) => id));
 }
 
 /** Lists each item before its children, with its level in the tree. */
 function flattenTree<Item extends CheckItem>(items: readonly Item[]) {
-  const ids = idsOf(items);
+  const ids = collectIds(items);
   const isTop = ({ parentId }: Item) => parentId === undefined || !ids.has(parentId);
   const withChildren = (item: Item, level: number): readonly { item: Item; level: number }[] => [
     { item, level },

@@ -16,10 +16,10 @@ export function OptionList<Given, IsMulti extends boolean>(
   const options = listRows(children);
   const { rows, gapBelowPx, measured } = useRowsInView({
     count: options.length,
-    heightPx: ROW_PX,
-    current: options.findIndex((option) => option.props.isFocused),
+    estimatedRowPx: ROW_PX,
+    focusedIndex: options.findIndex((option) => option.props.isFocused),
     getScroller: () => scroller.current,
-    roomPx: maxHeight,
+    estimatedListPx: maxHeight,
   });
   return (
     <components.MenuList

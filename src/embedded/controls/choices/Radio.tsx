@@ -15,11 +15,11 @@ type Props = Omit<ComponentProps<"input">, "onChange" | "type"> & {
 export function Radio({ label, className, field, onChange, ...others }: Props) {
   // Focuses the field after the browser has handled the click. Before that, the field is disabled, and some
   // browsers then move the focus back to the radio button.
-  const leadOn = ({ detail }: MouseEvent) =>
+  const focusField = ({ detail }: MouseEvent) =>
     detail > 0 && setTimeout(() => field?.current?.focus());
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: with the keyboard, Tab leads to the field.
-    <label className={classNames("embedded-radio", className)} onClick={leadOn}>
+    <label className={classNames("embedded-radio", className)} onClick={focusField}>
       <input type="radio" {...others} onChange={onChange} />
       {label}
     </label>

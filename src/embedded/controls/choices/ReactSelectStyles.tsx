@@ -1,7 +1,7 @@
 import createCache from "@emotion/cache";
 import { CacheProvider } from "@emotion/react";
 import type { ReactNode } from "react";
-import { VIEW_SPECIFICITY } from "../../styles/weight.ts";
+import { VIEW_SPECIFICITY } from "../../styles/specificity.ts";
 
 type StylisPlugin = NonNullable<Parameters<typeof createCache>[0]["stylisPlugins"]>[number];
 

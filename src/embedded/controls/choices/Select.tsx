@@ -24,7 +24,7 @@ import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { findOptions, flattenOptions } from "./findOptions.ts";
 import { ReactSelectStyles } from "./ReactSelectStyles.tsx";
-import { RemoveValueButton, SELECT_COMPONENTS } from "./selectParts.tsx";
+import { RemoveValueButton, SELECT_COMPONENTS } from "./selectComponents.tsx";
 import "./select.css";
 
 export interface Option<Value = string> {
@@ -74,7 +74,7 @@ type SingleProps<Given extends Option<unknown>> = SharedProps<Given> & {
   /** The selected option, or null. If this is undefined, the control stores the selection itself. */
   value?: Given | null | undefined;
   /** The value of the option that is selected at first. */
-  iValue?: Given["value"];
+  initialValue?: Given["value"];
   onSelectionChange?: (option: Given) => void;
   /** Called when the user removes the selection. Without this function, the user can't do so. */
   onClear?: () => void;
@@ -82,8 +82,8 @@ type SingleProps<Given extends Option<unknown>> = SharedProps<Given> & {
 
 /** A list from which the user selects one option. Typing filters the options. */
 export function Select<Given extends Option<unknown>>(props: SingleProps<Given>) {
-  const { value, iValue, onSelectionChange, onClear, ...others } = props;
-  const [ownValue, setOwnValue] = useState(() => findOption(others.options, iValue));
+  const { value, initialValue, onSelectionChange, onClear, ...others } = props;
+  const [ownValue, setOwnValue] = useState(() => findOption(others.options, initialValue));
   const settings = useReactSelectProps(others);
   const chosen = value === undefined ? ownValue : value;
   return (
@@ -130,9 +130,9 @@ export function MultiSelect<Given extends Option<unknown>>(props: MultiProps<Giv
  * highlighted option when the caller passes a copy of the options.
  */
 function useStableValue<Given>(given: Given): Given {
-  const [held, hold] = useState(given);
-  if (held === given || compareStructural(held, given)) return held;
-  hold(given);
+  const [stableValue, setStableValue] = useState(given);
+  if (stableValue === given || compareStructural(stableValue, given)) return stableValue;
+  setStableValue(given);
   return given;
 }
 
@@ -152,8 +152,8 @@ function selectFocusedOption(
   { props, state, selectOption }: ReactSelectInstance,
   typed: string,
 ): void {
-  const isMeant = props.menuIsOpen && (!props.isMulti || typed !== "");
-  if (isMeant && state.focusedOption) selectOption(state.focusedOption);
+  const isIntended = props.menuIsOpen && (!props.isMulti || typed !== "");
+  if (isIntended && state.focusedOption) selectOption(state.focusedOption);
 }
 
 /**
@@ -162,7 +162,7 @@ function selectFocusedOption(
  */
 function useReactSelectProps<Given extends Option<unknown>>(
   props: SharedProps<Given>,
-  taken: readonly Given[] = [],
+  selected: readonly Given[] = [],
 ) {
   const { width, className, classNamePrefix, label, id, isInvalid, failure, ...rest } = props;
   const { tabSelectsValue = true, ...others } = rest;
@@ -178,9 +178,9 @@ function useReactSelectProps<Given extends Option<unknown>>(
     if (typed !== "") list.current?.focusOption("first");
   }, [typed]);
   const texts = useEmbeddedTexts();
-  const whyEmpty = explainEmptyList(props, typed, texts);
-  const takenValues = new Set(taken.map(({ value }) => value));
-  const offered = flattenOptions(found).filter(({ value }) => !takenValues.has(value));
+  const emptyReason = explainEmptyList(props, typed, texts);
+  const selectedValues = new Set(selected.map(({ value }) => value));
+  const availableOptions = flattenOptions(found).filter(({ value }) => !selectedValues.has(value));
   // If the list is open from the start, `react-select` doesn't announce the options of the first render to
   // screen readers. Therefore, they are added in the second one.
   const [isDrawn, setDrawn] = useState(!others.defaultMenuIsOpen);
@@ -198,9 +198,13 @@ function useReactSelectProps<Given extends Option<unknown>>(
     maxMenuHeight: 200,
     placeholder: others.isDisabled ? "" : texts.CHOOSE_OPTION,
     noOptionsMessage: () =>
-      failure === undefined ? whyEmpty : <span className="embedded-select-failure">{failure}</span>,
-    loadingMessage: () => whyEmpty,
-    ariaLiveMessages: makeAriaMessages(texts, typed, offered.length || whyEmpty),
+      failure === undefined ? (
+        emptyReason
+      ) : (
+        <span className="embedded-select-failure">{failure}</span>
+      ),
+    loadingMessage: () => emptyReason,
+    ariaLiveMessages: makeAriaMessages(texts, typed, availableOptions.length || emptyReason),
     filterOption: null,
     components: SELECT_COMPONENTS,
     // By default, the control loses the focus on devices with a touch screen. But laptops with one also have
@@ -211,11 +215,11 @@ function useReactSelectProps<Given extends Option<unknown>>(
     onKeyDown(event: KeyboardEvent<HTMLDivElement>) {
       // If the user holds Backspace to delete the typed text, this must not delete the selected options as
       // well.
-      const isOver = event.key === "Backspace" && event.repeat && typed === "";
-      if (isOver) event.preventDefault();
+      const isHeldTooLong = event.key === "Backspace" && event.repeat && typed === "";
+      if (isHeldTooLong) event.preventDefault();
       else others.onKeyDown?.(event);
-      const isTaking = event.key === "Tab" && !event.shiftKey && tabSelectsValue;
-      if (isTaking && list.current) selectFocusedOption(list.current, typed);
+      const isSelectingWithTab = event.key === "Tab" && !event.shiftKey && tabSelectsValue;
+      if (isSelectingWithTab && list.current) selectFocusedOption(list.current, typed);
     },
     // Tab is handled above, because `react-select` would keep the focus in the control.
     tabSelectsValue: false,

@@ -23,10 +23,10 @@ export function findOptions<Given extends Option<unknown>>(
   const wanted = normalizeForSearch(written);
   if (wanted === "") return options;
   const all = flattenOptions(options);
-  const having = (words: readonly string[]) =>
+  const findByWords = (words: readonly string[]) =>
     new Set(all.filter((option) => words.every((word) => normalizeLabel(option).includes(word))));
-  const together = having([wanted]);
-  const isFound = together.size > 0 ? together : having(wanted.split(" "));
+  const matches = findByWords([wanted]);
+  const isFound = matches.size > 0 ? matches : findByWords(wanted.split(" "));
   /** 0 if the label is exactly the same. Normalised labels are not enough, because "≠" becomes "=". */
   const distanceOf = (option: Given | undefined) => {
     if (option?.label === written) return 0;

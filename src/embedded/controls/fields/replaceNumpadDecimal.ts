@@ -1,4 +1,4 @@
-import { getDecimalSign } from "../../text/pageTexts.ts";
+import { getDecimalSeparator } from "../../text/pageTexts.ts";
 
 type Press = Pick<KeyboardEvent, "code" | "key" | "preventDefault">;
 
@@ -6,13 +6,13 @@ type Press = Pick<KeyboardEvent, "code" | "key" | "preventDefault">;
  * Returns the character to insert for a key. The decimal key of a numeric keypad depends on the keyboard's
  * country, but must always insert the decimal separator of this page.
  */
-export function typedCharacterOf({ code, key }: Press): string {
-  return code === "NumpadDecimal" && /^[.,]$/.test(key) ? getDecimalSign() : key;
+export function getTypedCharacter({ code, key }: Press): string {
+  return code === "NumpadDecimal" && /^[.,]$/.test(key) ? getDecimalSeparator() : key;
 }
 
 export function replaceNumpadDecimal(event: Press): void {
-  const sign = typedCharacterOf(event);
-  if (sign === event.key) return;
+  const character = getTypedCharacter(event);
+  if (character === event.key) return;
   event.preventDefault();
-  document.execCommand("insertText", false, sign);
+  document.execCommand("insertText", false, character);
 }

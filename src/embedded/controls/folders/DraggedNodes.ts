@@ -1,5 +1,5 @@
-import type { DraggedThing } from "../../../shared/ui/input/trackPointer.ts";
-import { getPointerPosition, scaleOf } from "../../../shared/ui/scaleOf.ts";
+import { getElementScale, getPointerPosition } from "../../../shared/ui/elementScale.ts";
+import type { DraggedElement } from "../../../shared/ui/input/trackPointer.ts";
 import { canMove, type FolderPath, type ItemPath } from "./tree.ts";
 
 const SCROLL_EVERY_MS = 30;
@@ -10,7 +10,7 @@ const SCROLL_STEP_PX = 12;
  */
 const MARGIN_PX = 30;
 
-interface Parts {
+interface DragOptions {
   readonly paths: readonly ItemPath[];
   /** The scrolling element with the folders. Each folder has its path in `data-folder`. */
   readonly list: HTMLElement;
@@ -18,17 +18,17 @@ interface Parts {
 }
 
 /** The items and folders that the user is dragging to another folder. */
-export class DraggedNodes implements DraggedThing {
-  readonly #parts: Parts;
+export class DraggedNodes implements DraggedElement {
+  readonly #options: DragOptions;
   readonly #label = document.createElement("div");
   readonly #end = new AbortController();
   readonly #timer: ReturnType<typeof setInterval>;
   #target: HTMLElement | undefined;
   #y: number | undefined;
 
-  constructor(parts: Parts) {
+  constructor(parts: DragOptions) {
     const { paths } = parts;
-    this.#parts = parts;
+    this.#options = parts;
     this.#label.className = "held-nodes";
     this.#label.textContent = [paths[0]?.at(-1), paths.length > 1 && `+${paths.length - 1}`]
       .filter(Boolean)
@@ -41,10 +41,10 @@ export class DraggedNodes implements DraggedThing {
   }
 
   follow(event: MouseEvent): void {
-    const { list } = this.#parts;
+    const { list } = this.#options;
     list.after(this.#label);
     const { left = 0, top = 0 } = this.#label.offsetParent?.getBoundingClientRect() ?? {};
-    const scale = scaleOf(list);
+    const scale = getElementScale(list);
     const [x, y] = getPointerPosition(event, list);
     this.#label.style.translate = `${(x - left) / scale}px ${(y - top) / scale}px`;
     this.#y = y;
@@ -56,8 +56,8 @@ export class DraggedNodes implements DraggedThing {
     this.putBack();
     if (path === undefined) return;
     // Focus the list, because the focused item may disappear from it.
-    this.#parts.list.focus();
-    this.#parts.onDrop(path.split("/"));
+    this.#options.list.focus();
+    this.#options.onDrop(path.split("/"));
   }
 
   putBack(): void {
@@ -68,7 +68,7 @@ export class DraggedNodes implements DraggedThing {
   }
 
   #findTarget(x: number, y: number): HTMLElement | undefined {
-    const { list, paths } = this.#parts;
+    const { list, paths } = this.#options;
     const under = document.elementFromPoint(x, y)?.closest<HTMLElement>("[data-folder]");
     const folder = under?.dataset.folder?.split("/");
     if (!under || !folder || !list.contains(under)) return undefined;
@@ -87,7 +87,7 @@ export class DraggedNodes implements DraggedThing {
    */
   #scroll(): void {
     if (this.#y === undefined) return;
-    const { list } = this.#parts;
+    const { list } = this.#options;
     const { top, bottom } = list.getBoundingClientRect();
     if (this.#y < top + MARGIN_PX) list.scrollTop -= SCROLL_STEP_PX;
     if (this.#y > bottom - MARGIN_PX) list.scrollTop += SCROLL_STEP_PX;

@@ -2,10 +2,10 @@ import { observeFields } from "../../../shared/core/observeFields.ts";
 import {
   type FolderPath,
   findNode,
+  getNodePath,
   type ItemPath,
+  isInFolder,
   isSamePath,
-  isWithin,
-  pathTo,
   searchNodes,
   type TreeNode,
 } from "./tree.ts";
@@ -29,24 +29,24 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
   selected: ItemPath | undefined;
   /** The user can select several items, for example to delete all of them. */
   isMultiSelecting = false;
-  marked: readonly ItemPath[] = [];
+  multiSelection: readonly ItemPath[] = [];
   searchText = "";
   /** While the user looks for a new folder for the selected items: the path that the list shows. */
   destination: FolderPath | undefined = undefined;
   isNamingFolder = false;
   /** The node whose settings are shown below the list. */
-  contextPath: ItemPath | undefined = undefined;
+  settingsPath: ItemPath | undefined = undefined;
   /** The list scrolls to this item. */
-  revealed: ItemPath | undefined = undefined;
+  scrollTarget: ItemPath | undefined = undefined;
   view: ViewId;
   readonly #getTree: () => Node;
   readonly #onPathChanged: ((path: FolderPath) => void) | undefined;
 
   constructor(
-    readTree: () => Node,
+    getTree: () => Node,
     { path = [], selected, view = "card", onPathChanged }: Options = {},
   ) {
-    this.#getTree = readTree;
+    this.#getTree = getTree;
     this.#onPathChanged = onPathChanged;
     this.path = path;
     this.selected = selected;
@@ -71,7 +71,7 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
     return this.isSearching ? [] : this.shownPath;
   }
 
-  get nodes(): readonly Node[] {
+  get shownNodes(): readonly Node[] {
     const tree = this.#getTree();
     if (this.isSearching) return searchNodes(tree, this.searchText);
     const children = findNode(tree, this.shownPath)?.children ?? [];
@@ -79,24 +79,24 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
   }
 
   get selection(): readonly ItemPath[] {
-    if (this.isMultiSelecting) return this.marked;
+    if (this.isMultiSelecting) return this.multiSelection;
     return this.selected ? [this.selected] : [];
   }
 
-  get contextNode(): Node | undefined {
-    return this.contextPath && findNode(this.#getTree(), this.contextPath);
+  get settingsNode(): Node | undefined {
+    return this.settingsPath && findNode(this.#getTree(), this.settingsPath);
   }
 
   /** Selects a new item in the open folder, and scrolls to it. */
-  reveal(path: ItemPath): void {
+  selectAndScrollTo(path: ItemPath): void {
     // The search results may not contain the new item.
     this.search("");
     if (!this.isMultiSelecting) this.selected = path;
-    this.revealed = path;
+    this.scrollTarget = path;
   }
 
   isSelected(node: Node): boolean {
-    return this.selection.some((path) => isSamePath(path, pathTo(node)));
+    return this.selection.some((path) => isSamePath(path, getNodePath(node)));
   }
 
   /** Opens a folder, and ends the search. */
@@ -109,15 +109,15 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
   }
 
   select(node: Node): void {
-    const path = pathTo(node);
+    const path = getNodePath(node);
     if (!this.isMultiSelecting) this.selected = path;
-    else if (!this.isSelected(node)) this.marked = [...this.marked, path];
-    else this.marked = this.marked.filter((other) => !isSamePath(other, path));
+    else if (!this.isSelected(node)) this.multiSelection = [...this.multiSelection, path];
+    else this.multiSelection = this.multiSelection.filter((other) => !isSamePath(other, path));
   }
 
   toggleMultiSelecting(): void {
     this.isMultiSelecting = !this.isMultiSelecting;
-    this.marked = [];
+    this.multiSelection = [];
   }
 
   search(text: string): void {
@@ -130,39 +130,41 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
   /**
    * Call when items have been deleted or moved. Closes folders that no longer exist, and deselects the items.
    */
-  forget(paths: readonly ItemPath[]): void {
-    const open = paths.find((path) => isWithin(this.path, path));
+  deselectRemoved(paths: readonly ItemPath[]): void {
+    const open = paths.find((path) => isInFolder(this.path, path));
     if (open) this.openFolder(open.slice(0, -1));
-    const isGone = (selected: ItemPath) => paths.some((path) => isWithin(selected, path));
+    const isGone = (selected: ItemPath) => paths.some((path) => isInFolder(selected, path));
     if (this.selected && isGone(this.selected)) this.selected = undefined;
-    const marked = this.marked.filter((path) => !isGone(path));
-    if (this.marked.length > 0 && marked.length === 0) this.isMultiSelecting = false;
-    this.marked = marked;
+    const marked = this.multiSelection.filter((path) => !isGone(path));
+    if (this.multiSelection.length > 0 && marked.length === 0) this.isMultiSelecting = false;
+    this.multiSelection = marked;
   }
 
   /** Returns the items that are dragged together with this one: all selected ones, if it is one of them. */
   listDraggedPaths(node: Node): readonly ItemPath[] {
-    return this.isMultiSelecting && this.isSelected(node) ? this.marked : [pathTo(node)];
+    return this.isMultiSelecting && this.isSelected(node)
+      ? this.multiSelection
+      : [getNodePath(node)];
   }
 
   setNamingFolder(isNaming: boolean): void {
     this.isNamingFolder = isNaming;
   }
 
-  startMoving(): void {
+  startSelectingDestination(): void {
     this.searchText = "";
     this.isNamingFolder = false;
-    this.contextPath = undefined;
+    this.settingsPath = undefined;
     this.destination = [];
     this.#onPathChanged?.([]);
   }
 
-  stopMoving(): void {
+  stopSelectingDestination(): void {
     this.destination = undefined;
   }
 
-  showContext(node: Node): void {
-    this.contextPath = pathTo(node);
+  showSettings(node: Node): void {
+    this.settingsPath = getNodePath(node);
   }
 
   setView(view: ViewId): void {
@@ -172,8 +174,8 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
   /** Deselects items that are no longer visible, unless the user is moving them. */
   #resetList(): void {
     this.isNamingFolder = false;
-    this.contextPath = undefined;
-    this.revealed = undefined;
-    if (!this.destination) this.marked = [];
+    this.settingsPath = undefined;
+    this.scrollTarget = undefined;
+    if (!this.destination) this.multiSelection = [];
   }
 }

@@ -16,12 +16,12 @@ import { Breadcrumbs } from "../lists/Breadcrumbs.tsx";
 import { MessagePanel } from "../MessagePanel.tsx";
 import type { FolderBrowser } from "./FolderBrowser.ts";
 import { type MoveNodes, type NodeRenderers, NodeView } from "./NodeView.tsx";
-import { isSamePath, pathTo, type TreeNode } from "./tree.ts";
+import { getNodePath, isSamePath, type TreeNode } from "./tree.ts";
 
 type Props<Node extends TreeNode<Node>> = NodeRenderers<Node> & {
   browser: FolderBrowser<Node>;
   className: string;
-  hasContext: boolean;
+  hasSettingsButton: boolean;
   onMoveNodes: MoveNodes | undefined;
   /** The field for a new folder, which is shown before the existing items. */
   newFolder: ReactNode;
@@ -35,7 +35,7 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
   props: Props<Node>,
 ) {
   const { browser, className, newFolder, ...views } = props;
-  const { nodes, shownPath, isMultiSelecting, isNamingFolder, view, revealed } = browser;
+  const { shownNodes, shownPath, isMultiSelecting, isNamingFolder, view, scrollTarget } = browser;
   const texts = useEmbeddedTexts();
   const content = useRef<HTMLDivElement>(null);
   const [count, setCount] = useState(NODES_PER_BATCH);
@@ -48,7 +48,7 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
   const drawMore = ({ currentTarget }: UIEvent) => {
     const { scrollHeight, scrollTop, clientHeight } = currentTarget;
     const isNearEnd = scrollHeight - scrollTop < 3 * clientHeight;
-    if (isNearEnd && count < nodes.length) setCount(count + NODES_PER_BATCH);
+    if (isNearEnd && count < shownNodes.length) setCount(count + NODES_PER_BATCH);
   };
   const isFirst = useRef(true);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a change of these may remove the focused element.
@@ -56,18 +56,20 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
     if (!isFirst.current && isFocusLost()) content.current?.focus();
     isFirst.current = false;
   }, [shownPath, isMultiSelecting, isNamingFolder]);
-  const place = revealed ? nodes.findIndex((node) => isSamePath(pathTo(node), revealed)) : -1;
+  const scrollIndex = scrollTarget
+    ? shownNodes.findIndex((node) => isSamePath(getNodePath(node), scrollTarget))
+    : -1;
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs once for each item, even if its position changes.
   useEffect(() => {
-    const button = content.current?.querySelectorAll(".node-button")[place];
+    const button = content.current?.querySelectorAll(".node-button")[scrollIndex];
     button?.scrollIntoView({ block: "nearest" });
-  }, [revealed]);
+  }, [scrollTarget]);
   // The item that had the focus last. Tab only leads to this one, and arrow keys lead to the others.
-  const [last, setLast] = useState("");
-  const shown = nodes
-    .slice(0, Math.max(count, place + 1))
-    .map((node) => ({ node, key: pathTo(node).join("/") }));
-  const stop = shown.some(({ key }) => key === last) ? last : shown[0]?.key;
+  const [lastFocused, setLast] = useState("");
+  const shown = shownNodes
+    .slice(0, Math.max(count, scrollIndex + 1))
+    .map((node) => ({ node, key: getNodePath(node).join("/") }));
+  const tabStop = shown.some(({ key }) => key === lastFocused) ? lastFocused : shown[0]?.key;
   return (
     <div className={classNames(className, "nested-list")}>
       <div className="breadcrumbs">
@@ -93,14 +95,14 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
           <NodeView
             key={key}
             id={key}
-            isStop={key === stop}
+            isTabStop={key === tabStop}
             onFocus={setLast}
             browser={browser}
             node={node}
             {...views}
           />
         ))}
-        {browser.isSearching && nodes.length === 0 && (
+        {browser.isSearching && shownNodes.length === 0 && (
           <MessagePanel text={texts.MEMBER_SEARCH_NO_RESULTS} />
         )}
       </section>

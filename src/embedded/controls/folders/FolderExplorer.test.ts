@@ -23,7 +23,7 @@ async function explore(agrees = true) {
     onOpenConfirm,
   });
   await explorer.load();
-  const names = () => explorer.browser.nodes.map(({ name }) => name);
+  const names = () => explorer.browser.shownNodes.map(({ name }) => name);
   return { explorer, browser: explorer.browser, onOpenConfirm, request, names };
 }
 
@@ -41,7 +41,7 @@ test("if the user starts in a subfolder, each folder on the way up is loaded onl
     browser.openFolder(path);
     await load();
   }
-  expect(browser.nodes.map(({ name }) => name)).toEqual(["Catalogue", "Logos"]);
+  expect(browser.shownNodes.map(({ name }) => name)).toEqual(["Catalogue", "Logos"]);
   const asked = onRequestDirectoryChildren.mock.calls.map(([path]) => path.join("/"));
   expect(asked).toEqual(["Logos/2020", "Logos", ""]);
 });
@@ -61,7 +61,7 @@ test("folders that are known from the start are not loaded, but a missing start 
   await load();
   browser.openFolder([]);
   expect(browser.rootName).toBe("Images");
-  expect(browser.nodes).toHaveLength(2);
+  expect(browser.shownNodes).toHaveLength(2);
   expect(onRequestDirectoryChildren).not.toHaveBeenCalled();
   await start(["New"]).load();
   // The folder can't be loaded, so the one above it opens. That one must be loaded again, because the new
@@ -91,17 +91,17 @@ test("selected items stay selected while the user looks for a new folder, and ap
   await explorer.createDirectory([], "New");
   expect(names()).toEqual(["New", "Logos", "a.png", "b.png"]);
   browser.toggleMultiSelecting();
-  for (const node of browser.nodes.slice(2)) browser.select(node);
-  browser.startMoving();
+  for (const node of browser.shownNodes.slice(2)) browser.select(node);
+  browser.startSelectingDestination();
   expect(names()).toEqual(["New", "Logos"]);
   browser.openFolder(["Logos"]);
   await vi.waitFor(() => expect(explorer.tree.children?.[1]?.loaded).toBe(true));
   await explorer.moveItems(browser.selection, browser.destination ?? []);
-  browser.stopMoving();
+  browser.stopSelectingDestination();
   expect(names()).toEqual(["New", "Logos"]);
   browser.openFolder(["Logos"]);
   expect(names()).toEqual(["b.png", "a.png", "c.png"]);
-  expect(browser.nodes[0]?.path).toEqual(["Logos"]);
+  expect(browser.shownNodes[0]?.path).toEqual(["Logos"]);
 });
 
 test("a folder that is created while its parent is loading stays in the list", async () => {
@@ -118,7 +118,7 @@ test("a folder that is created while its parent is loading stays in the list", a
   await explorer.createDirectory([], "New");
   answer([old]);
   await loading;
-  expect(explorer.browser.nodes.map(({ name }) => name)).toEqual(["New", "Old"]);
+  expect(explorer.browser.shownNodes.map(({ name }) => name)).toEqual(["New", "Old"]);
 });
 
 test("a change that fails has no effect, and loading can be repeated after a failure", async () => {
@@ -134,7 +134,7 @@ test("a change that fails has no effect, and loading can be repeated after a fai
   const other = new FolderExplorer({ onRequestDirectoryChildren });
   await other.load();
   await other.load();
-  expect(other.browser.nodes).toHaveLength(1);
+  expect(other.browser.shownNodes).toHaveLength(1);
 });
 
 test("when the open folder is moved, the folder that contained it opens", async () => {
@@ -148,9 +148,9 @@ test("when the open folder is moved, the folder that contained it opens", async 
 test("a search deselects all items, because it may hide them", async () => {
   const { browser } = await explore();
   browser.toggleMultiSelecting();
-  const [, item] = browser.nodes;
+  const [, item] = browser.shownNodes;
   if (item) browser.select(item);
-  expect(browser.marked).toHaveLength(1);
+  expect(browser.multiSelection).toHaveLength(1);
   browser.search("b");
-  expect(browser.marked).toEqual([]);
+  expect(browser.multiSelection).toEqual([]);
 });

@@ -32,7 +32,7 @@ export interface ExplorerNode extends TreeNode<ExplorerNode> {
  * The caller's functions that load and change the folders. If one of them fails, it has already shown a
  * message to the user.
  */
-interface Owner {
+interface FolderStore {
   readonly rootName?: string;
   /** The folders that are known from the start. They are not loaded. */
   readonly originalTree?: ExplorerNode;
@@ -58,12 +58,12 @@ interface Owner {
 export class FolderExplorer {
   tree: ExplorerNode;
   readonly browser: FolderBrowser<ExplorerNode>;
-  readonly #owner: Owner;
+  readonly #store: FolderStore;
   readonly #loadingPaths = new Set<string>();
 
-  constructor(owner: Owner) {
-    const { rootName = "root", originalTree, startPath = [], selected, view = "card" } = owner;
-    this.#owner = owner;
+  constructor(store: FolderStore) {
+    const { rootName = "root", originalTree, startPath = [], selected, view = "card" } = store;
+    this.#store = store;
     const tree = originalTree ?? { path: [], children: [], loaded: false };
     this.tree = addMissingFolders({ ...tree, name: rootName }, startPath);
     this.browser = new FolderBrowser(() => this.tree, {
@@ -79,11 +79,11 @@ export class FolderExplorer {
     const key = path.join("/");
     if (findNode(this.tree, path)?.loaded || this.#loadingPaths.has(key)) return;
     this.#loadingPaths.add(key);
-    const known = this.#listNames(path);
-    const entries = await ignoreRejection(this.#owner.onRequestDirectoryChildren(path));
+    const known = this.#joinChildNames(path);
+    const entries = await ignoreRejection(this.#store.onRequestDirectoryChildren(path));
     this.#loadingPaths.delete(key);
     // The folder has changed since the request was sent, so the answer may be outdated.
-    if (entries && this.#listNames(path) !== known) await this.load(path);
+    if (entries && this.#joinChildNames(path) !== known) await this.load(path);
     else if (entries) this.setFolderContent(path, entries);
     // Loading has failed. From the folder above, the user can open this one again.
     else if (path.length > 0 && this.browser.shownPath === path) {
@@ -94,26 +94,26 @@ export class FolderExplorer {
   async createDirectory(path: FolderPath, name: string): Promise<boolean> {
     // A name with a slash would look like a folder inside another one.
     if (name.includes("/")) return false;
-    const isDone = await ignoreRejection(this.#owner.onCreateDirectoryRequest?.(path, name));
+    const isDone = await ignoreRejection(this.#store.onCreateDirectoryRequest?.(path, name));
     if (isDone) this.tree = addNode(this.tree, makeFolder(path, name));
     return isDone === true;
   }
 
   async deleteItems(paths: readonly ItemPath[]): Promise<void> {
     if (!(await this.#confirm("CONFIRM_DELETING_ITEMS", paths))) return;
-    if (!(await ignoreRejection(this.#owner.onDeleteItemsRequest?.(paths)))) return;
+    if (!(await ignoreRejection(this.#store.onDeleteItemsRequest?.(paths)))) return;
     this.tree = removeNodes(this.tree, paths);
-    this.browser.forget(paths);
+    this.browser.deselectRemoved(paths);
   }
 
   async moveItems(paths: readonly ItemPath[], destination: FolderPath): Promise<void> {
     if (!(await this.#confirm("CONFIRM_MOVING_ITEMS", paths))) return;
-    if (!(await ignoreRejection(this.#owner.onMoveItemsRequest?.(destination, paths)))) return;
+    if (!(await ignoreRejection(this.#store.onMoveItemsRequest?.(destination, paths)))) return;
     this.tree = paths.reduce((tree, path) => moveNode(tree, path, destination), this.tree);
-    this.browser.forget(paths);
+    this.browser.deselectRemoved(paths);
   }
 
-  #listNames(path: FolderPath): string | undefined {
+  #joinChildNames(path: FolderPath): string | undefined {
     return findNode(this.tree, path)
       ?.children?.map(({ name }) => name)
       .join("/");
@@ -122,7 +122,7 @@ export class FolderExplorer {
   async #confirm(question: keyof EmbeddedTexts, paths: readonly ItemPath[]): Promise<boolean> {
     const names = paths.map((path) => `"${path.at(-1)}"`).join(", ");
     const text = format(getResourceText(question), names);
-    return (await ignoreRejection(this.#owner.onOpenConfirm?.(text))) === true;
+    return (await ignoreRejection(this.#store.onOpenConfirm?.(text))) === true;
   }
 
   /** Stores the content of a folder. Folders in it that have already been loaded stay as they are. */

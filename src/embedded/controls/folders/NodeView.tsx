@@ -8,14 +8,14 @@ import { CheckMark } from "../choices/Checkbox.tsx";
 import { IconButton } from "../IconButton.tsx";
 import { DraggedNodes } from "./DraggedNodes.ts";
 import type { FolderBrowser } from "./FolderBrowser.ts";
-import { type FolderPath, type ItemPath, pathTo, type TreeNode } from "./tree.ts";
+import { type FolderPath, getNodePath, type ItemPath, type TreeNode } from "./tree.ts";
 
 export type MoveNodes = (paths: readonly ItemPath[], destination: FolderPath) => void;
 
 export interface NodeRenderers<Node> {
-  readonly picture: (node: Node) => ReactNode;
+  readonly renderImage: (node: Node) => ReactNode;
   /** Returns the small text below the name. */
-  readonly describe?: ((node: Node) => string) | undefined;
+  readonly getDescription?: ((node: Node) => string) | undefined;
   /** Called after a double click on an item, which confirms the choice. */
   readonly onOpen?: (() => void) | undefined;
 }
@@ -26,9 +26,9 @@ type Props<Node extends TreeNode<Node>> = NodeRenderers<Node> & {
   /** The path of the node, such as "Logos/2020/mark.png". */
   id: string;
   /** Whether Tab leads to this node. Arrow keys lead to all others. */
-  isStop: boolean;
+  isTabStop: boolean;
   onFocus: (id: string) => void;
-  hasContext: boolean;
+  hasSettingsButton: boolean;
   /** If this is undefined, the node can't be dragged. */
   onMoveNodes: MoveNodes | undefined;
 };
@@ -37,8 +37,18 @@ type Props<Node extends TreeNode<Node>> = NodeRenderers<Node> & {
 export const NodeView = observer(function NodeView<Node extends TreeNode<Node>>(
   props: Props<Node>,
 ) {
-  const { id, node, isStop, onFocus, browser, picture, describe, onOpen, hasContext, onMoveNodes } =
-    props;
+  const {
+    id,
+    node,
+    isTabStop,
+    onFocus,
+    browser,
+    renderImage,
+    getDescription,
+    onOpen,
+    hasSettingsButton,
+    onMoveNodes,
+  } = props;
   const texts = useEmbeddedTexts();
   const isFolder = node.children !== undefined;
   const isSelected = !isFolder && browser.isSelected(node);
@@ -63,11 +73,11 @@ export const NodeView = observer(function NodeView<Node extends TreeNode<Node>>(
         type="button"
         className="node-parts node-button"
         title={name}
-        tabIndex={isStop ? 0 : -1}
+        tabIndex={isTabStop ? 0 : -1}
         onFocus={() => onFocus(id)}
         aria-pressed={isFolder ? undefined : isSelected}
         aria-description={isFolder ? texts.FOLDER : undefined}
-        onClick={() => (isFolder ? browser.openFolder(pathTo(node)) : browser.select(node))}
+        onClick={() => (isFolder ? browser.openFolder(getNodePath(node)) : browser.select(node))}
         onDoubleClick={() => !isFolder && !browser.isMultiSelecting && onOpen?.()}
       >
         {browser.view === "list" && browser.isMultiSelecting && (
@@ -76,22 +86,26 @@ export const NodeView = observer(function NodeView<Node extends TreeNode<Node>>(
           </span>
         )}
         <span className="node-picture">
-          {isFolder ? <Icon src="foldergrid.svg" className="folder-card-icon" /> : picture(node)}
+          {isFolder ? (
+            <Icon src="foldergrid.svg" className="folder-card-icon" />
+          ) : (
+            renderImage(node)
+          )}
         </span>
         <span className="card-details">
           <span className="card-name">
             <span className="card-path">{name.slice(0, -node.name.length)}</span>
             <span>{node.name}</span>
           </span>
-          {!isFolder && describe && <span className="card-size">{describe(node)}</span>}
+          {!isFolder && getDescription && <span className="card-size">{getDescription(node)}</span>}
         </span>
       </button>
-      {hasContext && (
+      {hasSettingsButton && (
         <IconButton
           src="dots.svg"
           className={isFolder ? "directory-card-context-btn" : "item-card-context-btn"}
           label={`${texts.IDS_BTN_SHOW_DETAILS_D}: ${name}`}
-          onPress={() => browser.showContext(node)}
+          onPress={() => browser.showSettings(node)}
         />
       )}
     </div>

@@ -15,7 +15,7 @@ export interface TreeNode<Node> {
   readonly children?: readonly Node[] | undefined;
 }
 
-export function pathTo({ path, name }: TreeNode<unknown>): ItemPath {
+export function getNodePath({ path, name }: TreeNode<unknown>): ItemPath {
   return [...path, name];
 }
 
@@ -24,7 +24,7 @@ export function isSamePath(one: ItemPath, other: ItemPath): boolean {
 }
 
 /** Whether the path leads to the folder itself, or to anything inside it. */
-export function isWithin(path: ItemPath, folder: FolderPath): boolean {
+export function isInFolder(path: ItemPath, folder: FolderPath): boolean {
   return isSamePath(path.slice(0, folder.length), folder);
 }
 
@@ -33,7 +33,7 @@ export function isWithin(path: ItemPath, folder: FolderPath): boolean {
  * already is.
  */
 export function canMove(path: ItemPath, destination: FolderPath): boolean {
-  return !isWithin(destination, path) && !isSamePath(path.slice(0, -1), destination);
+  return !isInFolder(destination, path) && !isSamePath(path.slice(0, -1), destination);
 }
 
 /** Keeps only the first node of each name, because nodes are found by their names. */

@@ -26,9 +26,9 @@ export function PillBox<Given extends Pill>(props: Props<Given>) {
   const texts = useEmbeddedTexts();
   const action = useRef<HTMLButtonElement>(null);
   /** The pressed button will disappear or be disabled, so move the focus first. */
-  const takeAway = (take: () => void) => {
+  const moveFocusAndRemove = (remove: () => void) => {
     action.current?.focus();
-    take();
+    remove();
   };
   /** The field looks like a select box, so a click anywhere in it opens the selection. */
   const open = ({ target }: MouseEvent) => {
@@ -50,7 +50,7 @@ export function PillBox<Given extends Pill>(props: Props<Given>) {
               type="button"
               className="pillbox-pill-clear-button"
               aria-label={`${texts.CLEAR}: ${pill.text}`}
-              onClick={ignoreSecondClick(() => takeAway(() => removeHandler(pill)))}
+              onClick={ignoreSecondClick(() => moveFocusAndRemove(() => removeHandler(pill)))}
             >
               <PillBoxCloseIcon />
             </button>
@@ -63,7 +63,7 @@ export function PillBox<Given extends Pill>(props: Props<Given>) {
           className={classNames("pillbox-clear-button", pills.length === 0 && "hidden")}
           disabled={pills.length === 0}
           aria-label={texts.CLEAR}
-          onClick={() => takeAway(clearHandler)}
+          onClick={() => moveFocusAndRemove(clearHandler)}
         >
           <PillBoxCloseIcon />
         </button>

@@ -16,13 +16,13 @@ type Props<Item> = {
 /** A list whose rows are drawn by the caller. */
 export function SimpleListView<Item>({ items, label, className, cellRenderer }: Props<Item>) {
   const list = useRef<HTMLUListElement>(null);
-  const oneStop = useRovingTabIndex(list, ".simple-list-row");
+  const rovingTabIndex = useRovingTabIndex(list, ".simple-list-row");
   return (
     <ul
       ref={list}
       className={classNames("simple-list-view", className)}
       aria-label={label}
-      {...oneStop}
+      {...rovingTabIndex}
     >
       {toList<Item>(items).map((item, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: rows are identified by their position.

@@ -1,14 +1,14 @@
 import { defaultRangeExtractor, type Range, useVirtualizer } from "@tanstack/react-virtual";
 import { type RefCallback, useCallback } from "react";
 
-interface Rows {
+interface RowOptions {
   readonly count: number;
   /** The estimated height of a row, which is used until the row has been drawn and measured. */
-  readonly heightPx: number;
+  readonly estimatedRowPx: number;
   /** The row with the focus, or -1. It is always drawn, and the list starts near it. */
-  readonly current: number;
+  readonly focusedIndex: number;
   readonly getScroller: () => Element | null;
-  readonly roomPx: number;
+  readonly estimatedListPx: number;
 }
 
 interface DrawnRow {
@@ -18,28 +18,34 @@ interface DrawnRow {
 }
 
 /** For lists of thousands of rows: draws only those in view and a few around them. */
-export function useRowsInView({ count, heightPx, current, getScroller, roomPx }: Rows) {
+export function useRowsInView({
+  count,
+  estimatedRowPx,
+  focusedIndex,
+  getScroller,
+  estimatedListPx,
+}: RowOptions) {
   const virtualizer = useVirtualizer<Element, Element>({
     count,
-    estimateSize: () => heightPx,
+    estimateSize: () => estimatedRowPx,
     getScrollElement: getScroller,
-    initialRect: { width: 0, height: roomPx },
-    initialOffset: Math.max(0, current * heightPx - roomPx / 2),
-    rangeExtractor: useCallback((range: Range) => withRow(range, current), [current]),
+    initialRect: { width: 0, height: estimatedListPx },
+    initialOffset: Math.max(0, focusedIndex * estimatedRowPx - estimatedListPx / 2),
+    rangeExtractor: useCallback((range: Range) => withRow(range, focusedIndex), [focusedIndex]),
     overscan: 5,
     useFlushSync: false,
   });
-  const drawn = virtualizer.getVirtualItems();
-  const rows = drawn.map(
+  const drawnRows = virtualizer.getVirtualItems();
+  const rows = drawnRows.map(
     ({ index, start }, place): DrawnRow => ({
       index,
-      gapPx: start - (drawn[place - 1]?.end ?? 0),
+      gapPx: start - (drawnRows[place - 1]?.end ?? 0),
     }),
   );
-  const gapBelowPx = virtualizer.getTotalSize() - (drawn.at(-1)?.end ?? 0);
+  const gapBelowPx = virtualizer.getTotalSize() - (drawnRows.at(-1)?.end ?? 0);
   /** The `ref` for each row. The row must also have its index in `data-index`. */
-  const measured: RefCallback<Element> = virtualizer.measureElement;
-  return { rows, gapBelowPx, measured };
+  const measureRow: RefCallback<Element> = virtualizer.measureElement;
+  return { rows, gapBelowPx, measured: measureRow };
 }
 
 function withRow(range: Range, row: number): number[] {

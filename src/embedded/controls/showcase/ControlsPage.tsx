@@ -61,16 +61,21 @@ export function ControlsPage() {
         ))}
         <Button ui="blue" text="disabled" disabled handler={() => say("disabled")} />
         <Button ui="white" text="with icon" icon={<Icon src="add.svg" />} />
-        <IconButton src="trashcang.svg" label="Delete" isDeleting onPress={() => say("Delete")} />
+        <IconButton
+          src="trashcang.svg"
+          label="Delete"
+          isDestructive
+          onPress={() => say("Delete")}
+        />
       </Part>
       <Part title="ContextMenu">
         <MenuSample onChoose={say} />
       </Part>
       <Part title="Select">
-        <Select label="Region" options={options} iValue="France" width="200px" />
+        <Select label="Region" options={options} initialValue="France" width="200px" />
         <Select label="Grouped" options={groups} width="200px" />
-        <Select label="Disabled" options={options} iValue="Iberia" isDisabled width="200px" />
-        <Select label="Wrong" options={options} iValue="Ireland" isInvalid width="200px" />
+        <Select label="Disabled" options={options} initialValue="Iberia" isDisabled width="200px" />
+        <Select label="Wrong" options={options} initialValue="Ireland" isInvalid width="200px" />
         <Several />
       </Part>
       <Part title="Fields">
@@ -213,7 +218,7 @@ function MenuSample({ onChoose }: { onChoose: (text: string) => void }) {
           label="Commands"
           entries={commands}
           beside={button}
-          onChoose={({ text }) => {
+          onSelect={({ text }) => {
             setButton(undefined);
             onChoose(text);
           }}

@@ -1,13 +1,13 @@
 import { useEffect, useState } from "react";
 import { Icon } from "../../../shared/ui/Icon.tsx";
+import { FolderBrowserView } from "../folders/FolderBrowserView.tsx";
 import { type ExplorerNode, FolderExplorer } from "../folders/FolderExplorer.ts";
-import { NestedList } from "../folders/NestedList.tsx";
 import {
   addNode,
   type FolderPath,
   findNode,
+  getNodePath,
   moveNode,
-  pathTo,
   removeNodes,
 } from "../folders/tree.ts";
 
@@ -28,7 +28,7 @@ export function Folders({ say }: Props) {
   useEffect(() => void explorer.load(), [explorer]);
   return (
     <div className="controls-folders">
-      <NestedList {...toolsOf(explorer, say)} canSearch={false} namesInPlace />
+      <FolderBrowserView {...toolsOf(explorer, say)} canSearch={false} namesFolderInList />
     </div>
   );
 }
@@ -40,9 +40,11 @@ export function KnownFolders({ say }: Props) {
   );
   return (
     <div className="controls-folders">
-      <NestedList
+      <FolderBrowserView
         {...toolsOf(explorer, say)}
-        contextPanel={(node) => <p>{`Settings of ${pathTo(node).join("/")} would stand here.`}</p>}
+        renderSettings={(node) => (
+          <p>{`Settings of ${getNodePath(node).join("/")} would stand here.`}</p>
+        )}
       />
     </div>
   );
@@ -87,7 +89,7 @@ function explore(say: Props["say"], start: Start): FolderExplorer {
 
 const toolsOf = (explorer: FolderExplorer, say: Props["say"]) => ({
   browser: explorer.browser,
-  picture: () => <Icon src="file.svg" className="controls-file" />,
+  renderImage: () => <Icon src="file.svg" className="controls-file" />,
   onOpen: () => say(explorer.browser.selected?.join("/") ?? ""),
   onDirectoryCreated: explorer.createDirectory,
   onMoveNodes: explorer.moveItems,

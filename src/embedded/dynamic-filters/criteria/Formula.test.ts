@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from "vitest";
 import { findNumberError, formatTypedAmount } from "./amounts.ts";
-import { Formula, findRuleError, makeRule, withOperator } from "./Formula.ts";
+import { createDefaultRule, Formula, findRuleError, withOperator } from "./Formula.ts";
 
 afterEach(() => {
   globalThis.RESOURCES = undefined;
@@ -37,7 +37,7 @@ test.each([
   ],
 ])("an unchanged formula is stored exactly as before: %s", (_, stored) => {
   const formula = new Formula(stored);
-  expect(formula.write(formula.isAnd, formula.rules)).toEqual(stored);
+  expect(formula.toStoredFormula(formula.isAnd, formula.rules)).toEqual(stored);
 });
 
 test("a changed rule is stored in the present format, and the other rules stay as they were", () => {
@@ -46,7 +46,7 @@ test("a changed rule is stored in the present format, and the other rules stay a
     operands: [over(2500000), { nodeType: "lessThan", left: plan, right: sales }],
   });
   expect([isAnd, rules[0]?.value]).toEqual([false, "2,500,000"]);
-  const [first = makeRule("", ""), second = first] = rules;
+  const [first = createDefaultRule("", ""), second = first] = rules;
   const changed = { ...second, operator: "equal" };
   expect(write(true, [first, changed])).toEqual({
     nodeType: "And",
@@ -56,16 +56,20 @@ test("a changed rule is stored in the present format, and the other rules stay a
 
 function readAll(stored: unknown) {
   const formula = new Formula(stored);
-  return { isAnd: formula.isAnd, rules: formula.rules, write: formula.write.bind(formula) };
+  return {
+    isAnd: formula.isAnd,
+    rules: formula.rules,
+    write: formula.toStoredFormula.bind(formula),
+  };
 }
 
 test("a separator in the name of a measure is removed from the formula", () => {
-  const written = new Formula().write(true, [makeRule("17", "Net:><:Sales")]);
-  expect(new Formula(written).rules).toEqual([makeRule("17", "Net Sales")]);
+  const written = new Formula().toStoredFormula(true, [createDefaultRule("17", "Net:><:Sales")]);
+  expect(new Formula(written).rules).toEqual([createDefaultRule("17", "Net Sales")]);
 });
 
 test("typed numbers stay when a single value becomes a range, and the reverse", () => {
-  const rule = { ...makeRule("17", "Sales"), value: "1,500", max: "" };
+  const rule = { ...createDefaultRule("17", "Sales"), value: "1,500", max: "" };
   const range = withOperator(rule, "between");
   expect([range.min, range.max]).toEqual(["1,500", "1"]);
   expect(withOperator({ ...range, min: "7" }, "lessThan").value).toBe("7");
@@ -98,7 +102,7 @@ test.each([
 });
 
 test.each(["", "-", "."])("%j counts as a missing value", (value) => {
-  const rule = makeRule("17", "Sales");
+  const rule = createDefaultRule("17", "Sales");
   expect(findRuleError({ ...rule, value })).toBe("NUMBER_MISSING");
   expect(findRuleError({ ...rule, operator: "between", max: value })).toBe("NUMBER_MISSING");
 });
@@ -107,9 +111,11 @@ test.each(["", "-", "."])("%j counts as a missing value", (value) => {
 function type(text: string) {
   let shown = "";
   for (const key of text) shown = formatTypedAmount(shown + key, shown, key) ?? shown;
-  const rule = { ...makeRule("17", "Sales"), value: shown };
+  const rule = { ...createDefaultRule("17", "Sales"), value: shown };
   const mistake = findRuleError(rule);
-  const { operands } = new Formula().write(true, [rule]) as { operands: ReturnType<typeof over>[] };
+  const { operands } = new Formula().toStoredFormula(true, [rule]) as {
+    operands: ReturnType<typeof over>[];
+  };
   return mistake ?? operands[0]?.right.value;
 }
 

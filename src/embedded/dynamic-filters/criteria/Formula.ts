@@ -3,18 +3,18 @@ import { findNumberError } from "./amounts.ts";
 import {
   boundCodec,
   type Codec,
-  type Compared,
+  type ComparedFigure,
   comparedCodec,
   figureCodec,
   type MeasureFigure,
-} from "./forms.ts";
+} from "./codecs.ts";
 
 /** A condition for the figures of members, such as "Sales > 1,000". */
 export interface Rule {
   readonly operator: string;
   readonly tested: MeasureFigure;
   /** What the tested figure is compared with: a number or another figure. */
-  readonly value: string | Compared;
+  readonly value: string | ComparedFigure;
   /** The ends of the range. Only used if the operator tests a range. */
   readonly min: string;
   readonly max: string;
@@ -27,17 +27,17 @@ const DEFAULT_RULE: Omit<Rule, "tested"> = {
   max: "1",
 };
 
-export function makeRule(id: string, label: string): Rule {
-  return { ...DEFAULT_RULE, tested: { id, label, parameter: "this" } };
+export function createDefaultRule(measureId: string, measureName: string): Rule {
+  return { ...DEFAULT_RULE, tested: { id: measureId, label: measureName, parameter: "this" } };
 }
 
-export function isRange({ operator }: Pick<Rule, "operator">): boolean {
+export function hasRangeOperator({ operator }: Pick<Rule, "operator">): boolean {
   return operator === "between" || operator === "notBetween";
 }
 
 /** Returns the text key of the error message if the user's input is invalid. */
 export function findRuleError(rule: Rule) {
-  if (isRange(rule)) return findNumberError(rule.min) ?? findNumberError(rule.max);
+  if (hasRangeOperator(rule)) return findNumberError(rule.min) ?? findNumberError(rule.max);
   return typeof rule.value === "string" ? findNumberError(rule.value) : undefined;
 }
 
@@ -48,8 +48,8 @@ export function findRuleError(rule: Rule) {
 export function withOperator(rule: Rule, operator: string): Rule {
   const { value, min, max } = rule;
   const next = { ...rule, operator };
-  if (isRange(next) === isRange(rule)) return next;
-  return isRange(next)
+  if (hasRangeOperator(next) === hasRangeOperator(rule)) return next;
+  return hasRangeOperator(next)
     ? {
         ...next,
         min: typeof value === "string" ? value : DEFAULT_RULE.min,
@@ -59,10 +59,14 @@ export function withOperator(rule: Rule, operator: string): Rule {
 }
 
 /** Reads and writes one part of a rule. `storedField` is its name in the server's format. */
-function makeRulePart<Name extends keyof Rule>(place: string, name: Name, form: Codec<Rule[Name]>) {
+function makeRulePart<Name extends keyof Rule>(
+  storedField: string,
+  name: Name,
+  codec: Codec<Rule[Name]>,
+) {
   return {
-    read: (node: JsonObject) => ({ [name]: form.read(toObject(node[place])) }),
-    write: (rule: Rule) => ({ [place]: form.write(rule[name]) }),
+    read: (node: JsonObject) => ({ [name]: codec.read(toObject(node[storedField])) }),
+    write: (rule: Rule) => ({ [storedField]: codec.write(rule[name]) }),
   };
 }
 
@@ -75,16 +79,16 @@ const RANGE = [
   makeRulePart("min", "min", boundCodec),
   makeRulePart("max", "max", boundCodec),
 ];
-const partsOf = (rule: Pick<Rule, "operator">) => (isRange(rule) ? RANGE : COMPARISON);
+const rulePartsOf = (rule: Pick<Rule, "operator">) => (hasRangeOperator(rule) ? RANGE : COMPARISON);
 
 function readRule(node: JsonObject): Rule {
   const rule = { ...DEFAULT_RULE, tested: figureCodec.read({}), operator: String(node.nodeType) };
-  return Object.assign(rule, ...partsOf(rule).map(({ read }) => read(node)));
+  return Object.assign(rule, ...rulePartsOf(rule).map(({ read }) => read(node)));
 }
 
 function writeRule(rule: Rule): JsonObject {
-  const bounds = isRange(rule) && { includeBounds: true };
-  const parts = partsOf(rule).map(({ write }) => write(rule));
+  const bounds = hasRangeOperator(rule) && { includeBounds: true };
+  const parts = rulePartsOf(rule).map(({ write }) => write(rule));
   return Object.assign({ nodeType: rule.operator }, ...parts, bounds);
 }
 
@@ -107,7 +111,7 @@ export class Formula {
     this.#nodes = new Map(nodes.map((node) => [JSON.stringify(readRule(node)), node]));
   }
 
-  write(isAnd: boolean, rules: readonly Rule[]): JsonObject {
+  toStoredFormula(isAnd: boolean, rules: readonly Rule[]): JsonObject {
     const nodeType = isAnd ? "And" : "Or";
     return {
       nodeType: isAnd === this.isAnd ? (this.#stored.nodeType ?? nodeType) : nodeType,

@@ -5,31 +5,31 @@ import {
   thousandsSeparatorFor,
   toHalfWidth,
 } from "../../../shared/core/numbers.ts";
-import { getDecimalSign } from "../../text/pageTexts.ts";
+import { getDecimalSeparator } from "../../text/pageTexts.ts";
 
 /** Digits and separators, which may become a number while the user types. */
-const DIGITS = /^-?[\d,.]*$/;
+const DIGITS_AND_SEPARATORS = /^-?[\d,.]*$/;
 /** Letters, and a minus after a digit, which can't be part of a number. */
-const FOREIGN = /\p{L}|\d\s*[-−–]/u;
+const INVALID_CHARACTERS = /\p{L}|\d\s*[-−–]/u;
 
 /** Converts a stored number, such as "1,234.5", to the page's format. */
-export function formatAmount(stored: string): string {
-  return groupThousands(stored.replaceAll(",", ""), getDecimalSign());
+export function formatStoredAmount(stored: string): string {
+  return groupThousands(stored.replaceAll(",", ""), getDecimalSeparator());
 }
 
 /** Converts a number from the page's format to the stored one. Returns any other text unchanged. */
 export function toStoredAmount(shown: string): string {
-  const read = parseNumber(shown, getDecimalSign());
+  const read = parseNumber(shown, getDecimalSeparator());
   return read ? groupThousands(read.plain) : shown;
 }
 
 export function getThousandsSeparator(): string {
-  return thousandsSeparatorFor(getDecimalSign());
+  return thousandsSeparatorFor(getDecimalSeparator());
 }
 
 /** Separates the thousands again, after removing the previous separators. */
 function regroupThousands(text: string): string {
-  const decimalSign = getDecimalSign();
+  const decimalSign = getDecimalSeparator();
   const plain = text.replaceAll(getThousandsSeparator(), "").replaceAll(decimalSign, ".");
   return groupThousands(plain, decimalSign);
 }
@@ -38,17 +38,25 @@ function regroupThousands(text: string): string {
  * Returns typed or pasted text with separated thousands, or undefined to reject the input. If the user has
  * `added` a separator in an unusual place, the text stays as it is.
  */
-export function formatTypedAmount(text: string, before = "", added = text): string | undefined {
-  const typed = text.trim().replace(/^[−–]/, "-").replace(ARABIC_DECIMAL_SIGN, getDecimalSign());
+export function formatTypedAmount(
+  text: string,
+  previousText = "",
+  added = text,
+): string | undefined {
+  const typed = text
+    .trim()
+    .replace(/^[−–]/, "-")
+    .replace(ARABIC_DECIMAL_SIGN, getDecimalSeparator());
   // Reject a single key. Keep pasted text such as "1.2K", so that the user can correct it.
-  if (FOREIGN.test(typed)) return added.length === 1 ? undefined : typed;
-  const mistake = findNumberError(typed);
+  if (INVALID_CHARACTERS.test(typed)) return added.length === 1 ? undefined : typed;
+  const error = findNumberError(typed);
   // Don't change wide digits. A Japanese keyboard may still be composing them, and would insert them twice.
   const isWide = typed !== toHalfWidth(typed);
-  if (!DIGITS.test(typed)) return mistake || isWide ? typed : formatAmount(toStoredAmount(typed));
-  const hasOwnSigns =
-    added.includes(getThousandsSeparator()) || findNumberError(before) !== undefined;
-  return hasOwnSigns && mistake ? typed : regroupThousands(typed);
+  if (!DIGITS_AND_SEPARATORS.test(typed))
+    return error || isWide ? typed : formatStoredAmount(toStoredAmount(typed));
+  const hasTypedSeparators =
+    added.includes(getThousandsSeparator()) || findNumberError(previousText) !== undefined;
+  return hasTypedSeparators && error ? typed : regroupThousands(typed);
 }
 
 /**
@@ -59,5 +67,5 @@ export function findNumberError(text: string): "NUMBER_MISSING" | "NUMBER_UNCLEA
   if (!/\d/.test(toHalfWidth(text))) return "NUMBER_MISSING";
   // If a separator is in an unusual place, the user may have confused commas and points. The number could
   // then be read wrongly.
-  return parseNumber(text, getDecimalSign())?.unit === "" ? undefined : "NUMBER_UNCLEAR";
+  return parseNumber(text, getDecimalSeparator())?.unit === "" ? undefined : "NUMBER_UNCLEAR";
 }

@@ -14,7 +14,7 @@ const WIDTHS = ["100%", "380px", "700px", "1000px"];
 export const HostPage = observer(function HostPage({ host }: { host: SampleHost }) {
   const [width, setWidth] = useState("100%");
   const isMany = host.widgets.length === manyWidgets.length;
-  const widgets = useMemo(() => host.widgets.map(entryOf), [host.widgets]);
+  const widgets = useMemo(() => host.widgets.map(toWidgetEntry), [host.widgets]);
   return (
     <>
       <h1>Dashboard grid</h1>
@@ -27,7 +27,7 @@ export const HostPage = observer(function HostPage({ host }: { host: SampleHost 
         <Switch
           label="300 widgets"
           isOn={isMany}
-          onChange={(isOn) => host.show(isOn ? manyWidgets : storeOverview)}
+          onChange={(isOn) => host.setWidgets(isOn ? manyWidgets : storeOverview)}
         />
       </form>
       <div className="host-grid" style={{ width }}>
@@ -51,7 +51,7 @@ export const HostPage = observer(function HostPage({ host }: { host: SampleHost 
   );
 });
 
-function entryOf({ key, title, layouts }: SampleWidget): DynamicWidgetEntry {
+function toWidgetEntry({ key, title, layouts }: SampleWidget): DynamicWidgetEntry {
   return {
     key,
     layouts,

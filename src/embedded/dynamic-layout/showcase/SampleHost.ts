@@ -22,56 +22,60 @@ export class SampleHost implements HostApi {
     observeFields(this);
   }
 
-  show(widgets: readonly SampleWidget[]): void {
+  setWidgets(widgets: readonly SampleWidget[]): void {
     this.widgets = widgets;
   }
 
   onBreakpointChanged({ name = "" }: BreakpointConfig): void {
     this.#breakpoint = name;
-    this.#list(`onBreakpointChanged: ${name}`);
+    this.#addCall(`onBreakpointChanged: ${name}`);
   }
 
   embeddedResize(width: number, height: number): void {
-    this.#list(`embeddedResize: ${Math.round(width)} × ${Math.round(height)}`);
+    this.#addCall(`embeddedResize: ${Math.round(width)} × ${Math.round(height)}`);
   }
 
   setGridLines(isShown: boolean, grid: HTMLElement): void {
     grid.classList.toggle("host-grid-lines", isShown);
-    this.#list(`setGridLines: ${isShown}`);
+    this.#addCall(`setGridLines: ${isShown}`);
   }
 
   selectWidget(id?: WidgetId): void {
     this.selectedId = id;
-    this.#list(`selectWidget: ${id}`);
+    this.#addCall(`selectWidget: ${id}`);
   }
 
   removeWidget(id: WidgetId, onRemoved: () => void): void {
     this.widgets = this.widgets.filter(({ key }) => key !== id);
-    this.#list(`removeWidget: ${id}`);
+    this.#addCall(`removeWidget: ${id}`);
     onRemoved();
   }
 
   updateWidgetLayout({ layout, layoutItem }: LayoutChange): void {
     if (!layoutItem) return;
     const { i, x, y, w, h } = layoutItem;
-    this.#list(`updateWidgetLayout: ${i} at ${x}, ${y} with ${w} × ${h}`);
+    this.#addCall(`updateWidgetLayout: ${i} at ${x}, ${y} with ${w} × ${h}`);
     // Other widgets may have been pushed aside.
     const items = new Map(layout.map((item) => [item.i, item]));
     this.widgets = this.widgets.map((widget) => {
       const item = items.get(widget.key);
-      return item ? withPlace(widget, this.#breakpoint, item) : widget;
+      return item ? withLayoutItem(widget, this.#breakpoint, item) : widget;
     });
   }
 
-  #list(text: string): void {
+  #addCall(text: string): void {
     const number = (this.calls[0]?.number ?? 0) + 1;
     this.calls = [{ number, text }, ...this.calls].slice(0, 30);
   }
 }
 
-function withPlace(widget: SampleWidget, breakpointName: string, item: LayoutItem): SampleWidget {
+function withLayoutItem(
+  widget: SampleWidget,
+  breakpointName: string,
+  item: LayoutItem,
+): SampleWidget {
   const { x, y, w: width, h: height } = item;
-  const others = widget.layouts.filter((place) => place.breakpointName !== breakpointName);
+  const others = widget.layouts.filter((layout) => layout.breakpointName !== breakpointName);
   const place = { breakpointName, position: { x, y }, size: { width, height } };
   return { ...widget, layouts: [...others, place] };
 }

@@ -4,8 +4,8 @@ import { createRoot } from "react-dom/client";
 import { EmbeddedTextsProvider } from "../../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { HostPage } from "./HostPage.tsx";
-import { OwnGrid } from "./OwnGrid.tsx";
 import { SampleHost } from "./SampleHost.ts";
+import { StandaloneGrid } from "./StandaloneGrid.tsx";
 
 configure({ enforceActions: "never" });
 
@@ -16,7 +16,7 @@ if (root) {
       <EmbeddedTextsProvider texts={await loadEmbeddedTexts("english")}>
         <HostPage host={new SampleHost()} />
       </EmbeddedTextsProvider>
-      <OwnGrid />
+      <StandaloneGrid />
     </StrictMode>,
   );
 }

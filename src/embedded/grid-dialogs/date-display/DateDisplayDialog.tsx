@@ -16,21 +16,21 @@ type Props = {
 };
 
 /** A dialog that defines how a widget shows its dates: with a description, in full, and with the weekday. */
-export function DateDisplayDialog({ hostContainer, onSave, ...given }: Props) {
+export function DateDisplayDialog({ hostContainer, onSave, ...initial }: Props) {
   const texts = useEmbeddedTexts();
   const [exchange] = useState(() => new Exchange());
-  const [hasDescription, setHasDescription] = useState(given.dateDescription ?? false);
-  const [isDetailed, setIsDetailed] = useState(given.dateDetailed ?? false);
-  const [hasDayOfWeek, setHasDayOfWeek] = useState(given.dateIncludeDayOfWeek ?? false);
+  const [hasDescription, setHasDescription] = useState(initial.dateDescription ?? false);
+  const [isDetailed, setIsDetailed] = useState(initial.dateDetailed ?? false);
+  const [hasDayOfWeek, setHasDayOfWeek] = useState(initial.dateIncludeDayOfWeek ?? false);
   const save = () => exchange.save(async () => onSave(hasDescription, isDetailed, hasDayOfWeek));
   return (
     <EditDialog
       exchange={exchange}
       className="date-display-view"
-      part="date-display"
+      classPrefix="date-display"
       title={texts.DATE_DISPLAY}
-      confirmClass="save-btn"
-      cancelClass="cancel-btn"
+      saveClassName="save-btn"
+      cancelClassName="cancel-btn"
       draft={[hasDescription, isDetailed, hasDayOfWeek]}
       onSave={save}
       onClose={() => hostContainer.onCalloutCancel()}

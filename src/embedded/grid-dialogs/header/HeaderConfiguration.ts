@@ -7,7 +7,7 @@ import {
   readText,
 } from "../../../shared/core/readers.ts";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
-import { type KeyDimension, readKeyDimension } from "./keyDims.ts";
+import { type KeyDimension, readKeyDimension } from "./KeyDimension.ts";
 
 type DateOption = "auto" | "userDefined";
 type FilterOption = "none" | "auto" | "userDefined";
@@ -50,7 +50,7 @@ const DEFAULT_CONFIGURATION: HeaderConfiguration = {
   selectedFilterKeyDims: [],
 };
 
-const readGiven = readObject<Partial<HeaderConfiguration>>({
+const readFields = readObject<Partial<HeaderConfiguration>>({
   dateOption: readOneOf("auto", "userDefined"),
   userDefinedDateOptionLabel: readText,
   filterOption: readOneOf("none", "auto", "userDefined"),
@@ -60,6 +60,6 @@ const readGiven = readObject<Partial<HeaderConfiguration>>({
   selectedFilterKeyDims: readList(readKeyDimension),
 });
 
-export function readHeaderConfiguration(given: unknown): HeaderConfiguration {
-  return { ...DEFAULT_CONFIGURATION, ...(isObject(given) && readGiven(given)) };
+export function readHeaderConfiguration(data: unknown): HeaderConfiguration {
+  return { ...DEFAULT_CONFIGURATION, ...(isObject(data) && readFields(data)) };
 }

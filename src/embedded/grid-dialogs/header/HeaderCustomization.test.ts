@@ -69,7 +69,7 @@ test("the dialog offers each filter of these dates and of the dashboard once", a
     REGION,
   ]);
   await dialog.exchange.load();
-  const names = dialog.choices.map(({ name }) => name);
+  const names = dialog.availableFilters.map(({ name }) => name);
   expect(names).toEqual(["Of 1", "Store, Region", "Product, Department"]);
 });
 
@@ -77,7 +77,7 @@ test("a filter has the name that users know, or else its most readable one", asy
   const ids = { type: "filterWidget", group: "widget", keyId: "3", dimId: null };
   const nameOf = async (filter: object) => {
     const { dialog } = await openHeader(undefined, [{ ...ids, ...filter }]);
-    return dialog.choices.map(({ name }) => name);
+    return dialog.availableFilters.map(({ name }) => name);
   };
   const described = { dimId: 1, keyDescription: "Customer", dimensionDescription: "Region" };
   expect(await nameOf({ ...described, keyName: "CUST", dimName: "REG" })).toEqual([
@@ -91,17 +91,20 @@ test("a filter has the name that users know, or else its most readable one", asy
 test("the header shows the chosen dates and filters, and the dialog opens with them again", async () => {
   const { grid, dialog, save } = await openHeader();
   await dialog.exchange.load();
-  dialog.change({ dateOption: "userDefined", userDefinedDateOptionLabel: "This season" });
-  dialog.change({ filterOption: "auto", prependKeyDimName: true, delimiter: "colon" });
+  dialog.changeConfiguration({
+    dateOption: "userDefined",
+    userDefinedDateOptionLabel: "This season",
+  });
+  dialog.changeConfiguration({ filterOption: "auto", prependKeyDimName: true, delimiter: "colon" });
   expect(await save()).toBe(false);
-  expect(dialog.lacksFilters).toBe(true);
-  dialog.change({ filterOption: "none" });
-  expect(dialog.lacksFilters).toBe(false);
-  dialog.change({ filterOption: "auto" });
+  expect(dialog.isFilterMissing).toBe(true);
+  dialog.changeConfiguration({ filterOption: "none" });
+  expect(dialog.isFilterMissing).toBe(false);
+  dialog.changeConfiguration({ filterOption: "auto" });
   expect(await save()).toBe(false);
   // The last of these filters belongs to the dashboard, not to the widget.
-  dialog.select(dialog.choices.slice(-1));
-  expect(dialog.lacksFilters).toBe(false);
+  dialog.selectFilters(dialog.availableFilters.slice(-1));
+  expect(dialog.isFilterMissing).toBe(false);
   expect(await save()).toBe(true);
   const { headerMap } = grid.widget.swapGrid.columns;
   expect(headerMap.this?.text).toBe("This season: Department: All");
@@ -109,7 +112,7 @@ test("the header shows the chosen dates and filters, and the dialog opens with t
   const { dateSetupInfos } = grid.widget.context;
   const again = await openHeader(dateSetupInfos[0]?.customHeaderConfiguration);
   await again.dialog.exchange.load();
-  expect(again.dialog.selected.map(({ name }) => name)).toEqual(["Product, Department"]);
+  expect(again.dialog.selectedFilters.map(({ name }) => name)).toEqual(["Product, Department"]);
   expect(again.dialog.configuration).toEqual(dialog.configuration);
 });
 
@@ -125,7 +128,7 @@ test("if the server doesn't list the dashboard's filters, the selected filters a
   grid.server.fail("viewer/api/dashboards/*/filter-dimensions", { status: 404 });
   await dialog.exchange.load();
   expect(dialog.exchange.message).toBeUndefined();
-  expect(dialog.selected.map(({ name }) => name)).toEqual(["Store, Region"]);
+  expect(dialog.selectedFilters.map(({ name }) => name)).toEqual(["Store, Region"]);
   expect(await save()).toBe(true);
   expect(saved).toMatchObject([{ selectedFilterKeyDims }]);
 });
@@ -134,7 +137,7 @@ test("if the server refuses the settings, they stay in the dialog", async () => 
   const { dialog, save } = await openHeader();
   await dialog.exchange.load();
   const text = "x".repeat(201);
-  dialog.change({ dateOption: "userDefined", userDefinedDateOptionLabel: text });
+  dialog.changeConfiguration({ dateOption: "userDefined", userDefinedDateOptionLabel: text });
   expect(await save()).toBe(false);
   expect(dialog.exchange.message).toBe("A header has at most 200 letters.");
   expect(dialog.configuration.userDefinedDateOptionLabel).toBe(text);

@@ -1,13 +1,17 @@
 import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readList } from "../../../shared/core/readers.ts";
-import { redirectOrDescribe } from "../../host/failures.ts";
+import { describeFailureOrRedirect } from "../../host/failures.ts";
 import { isSameId } from "../../host/HostApi.ts";
 import { optionalAddresses, requestOptional } from "../../host/optionalAddresses.ts";
 import { getSid } from "../../host/page.ts";
 import { Exchange } from "../../window/Exchange.ts";
 import { type HeaderConfiguration, readHeaderConfiguration } from "./HeaderConfiguration.ts";
-import { isSameKeyDimension, type NamedKeyDimension, readNamedKeyDimension } from "./keyDims.ts";
+import {
+  isSameKeyDimension,
+  type NamedKeyDimension,
+  readNamedKeyDimension,
+} from "./KeyDimension.ts";
 
 export interface HeaderTarget {
   readonly previousCustomHeaderConfig?: unknown;
@@ -27,7 +31,7 @@ export class HeaderCustomization {
   readonly exchange = new Exchange((signal) => this.#loadDashboardFilters(signal));
   configuration: HeaderConfiguration;
   /** The user has tried to save a header with the names of filters, but has not selected any filter. */
-  lacksFilters = false;
+  isFilterMissing = false;
   readonly #target: HeaderTarget;
   /** The dimensions by which the dashboard can be filtered. Undefined if the server doesn't list them. */
   dashboardFilters: readonly NamedKeyDimension[] | undefined = undefined;
@@ -39,7 +43,7 @@ export class HeaderCustomization {
   }
 
   /** The filters whose names the header can contain. */
-  get choices(): readonly NamedKeyDimension[] {
+  get availableFilters(): readonly NamedKeyDimension[] {
     const { dashboardFilters = [] } = this;
     const { appliedFilters, dateSetupId } = this.#target;
     const own = appliedFilters?.filter((filter) => appliesToDates(filter, dateSetupId));
@@ -50,28 +54,30 @@ export class HeaderCustomization {
   }
 
   /** In the order in which the user has selected them. */
-  get selected(): readonly NamedKeyDimension[] {
-    const { choices } = this;
+  get selectedFilters(): readonly NamedKeyDimension[] {
+    const { availableFilters } = this;
     return this.configuration.selectedFilterKeyDims.flatMap(
-      (keyDim) => choices.find((choice) => isSameKeyDimension(choice, keyDim)) ?? [],
+      (keyDim) => availableFilters.find((choice) => isSameKeyDimension(choice, keyDim)) ?? [],
     );
   }
 
-  change(change: Partial<HeaderConfiguration>): void {
-    this.lacksFilters = false;
+  changeConfiguration(change: Partial<HeaderConfiguration>): void {
+    this.isFilterMissing = false;
     this.configuration = { ...this.configuration, ...change };
   }
 
-  select(chosen: readonly NamedKeyDimension[]): void {
-    this.change({ selectedFilterKeyDims: chosen.map(({ name: _, ...keyDim }) => keyDim) });
+  selectFilters(filters: readonly NamedKeyDimension[]): void {
+    this.changeConfiguration({
+      selectedFilterKeyDims: filters.map(({ name: _, ...keyDim }) => keyDim),
+    });
   }
 
   async save(onSave: OnSave): Promise<boolean> {
     // Leave out selected filters that no longer exist.
-    if (this.dashboardFilters) this.select(this.selected);
+    if (this.dashboardFilters) this.selectFilters(this.selectedFilters);
     const { filterOption, selectedFilterKeyDims } = this.configuration;
     if (filterOption === "auto" && selectedFilterKeyDims.length === 0) {
-      this.lacksFilters = true;
+      this.isFilterMissing = true;
       return false;
     }
     return this.exchange.save(async () => onSave(this.#target.dateSetupIndex, this.configuration));
@@ -89,12 +95,15 @@ export class HeaderCustomization {
       const keyDims = toList(answer).map((entry) => toObject(entry).keyDimension);
       this.dashboardFilters = readList(readNamedKeyDimension)(keyDims) ?? [];
     } catch (failure) {
-      redirectOrDescribe(failure);
+      describeFailureOrRedirect(failure);
     }
   }
 }
 
 /** Whether the filter affects the columns for these dates. Date filters for other dates don't. */
-function appliesToDates({ type, group, dateSetupId }: JsonObject, wanted: unknown): boolean {
-  return type !== "firstBy" && (group !== "date" || isSameId(dateSetupId, wanted));
+function appliesToDates(
+  { type, group, dateSetupId }: JsonObject,
+  currentSetupId: unknown,
+): boolean {
+  return type !== "firstBy" && (group !== "date" || isSameId(dateSetupId, currentSetupId));
 }

@@ -10,7 +10,7 @@ import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../../window/EditDialog.tsx";
 import { DELIMITERS, type HeaderConfiguration } from "./HeaderConfiguration.ts";
 import { HeaderCustomization, type HeaderTarget, type OnSave } from "./HeaderCustomization.ts";
-import type { NamedKeyDimension } from "./keyDims.ts";
+import type { NamedKeyDimension } from "./KeyDimension.ts";
 import "./header-customization.css";
 
 type Props = HeaderTarget & { hostContainer: HostWindow; onSave: OnSave };
@@ -25,7 +25,7 @@ export const HeaderCustomizationDialog = observer(function HeaderCustomizationDi
     <EditDialog
       exchange={state.exchange}
       className="header-customization-view"
-      part="header-customization"
+      classPrefix="header-customization"
       title={texts.CUSTOMIZE_HEADER}
       draft={state.configuration}
       onSave={() => state.save(onSave)}
@@ -41,10 +41,10 @@ export const HeaderCustomizationDialog = observer(function HeaderCustomizationDi
           id="selectDelimiter"
           options={delimiters}
           value={delimiters.find(({ value }) => value === state.configuration.delimiter) ?? null}
-          onSelectionChange={({ value }) => state.change({ delimiter: value })}
+          onSelectionChange={({ value }) => state.changeConfiguration({ delimiter: value })}
         />
       </div>
-      {state.lacksFilters && (
+      {state.isFilterMissing && (
         <p className="error-message" role="alert">
           {texts.HEADER_FILTER_REQUIRED}
         </p>
@@ -58,21 +58,21 @@ type PartProps = { state: HeaderCustomization };
 const DatePart = observer(function DatePart({ state }: PartProps) {
   const texts = useEmbeddedTexts();
   const { dateOption, userDefinedDateOptionLabel } = state.configuration;
-  const describe = (value: HeaderConfiguration["dateOption"]) => ({
+  const radioProps = (value: HeaderConfiguration["dateOption"]) => ({
     name: "dateOption",
     value,
     checked: dateOption === value,
-    onChange: () => state.change({ dateOption: value }),
+    onChange: () => state.changeConfiguration({ dateOption: value }),
   });
   return (
     <fieldset className="header-customization-part">
       <legend className="header-customization-subheader">{texts.DATE_OPTIONS}</legend>
-      <Radio id="dateOptionAuto" label={texts.OPTION_AUTO} {...describe("auto")} />
-      <OwnWords
-        radio={{ id: "dateOptionUserDefined", ...describe("userDefined") }}
+      <Radio id="dateOptionAuto" label={texts.OPTION_AUTO} {...radioProps("auto")} />
+      <CustomTextOption
+        radio={{ id: "dateOptionUserDefined", ...radioProps("userDefined") }}
         name="userDefinedDateLabelTextArea"
         value={userDefinedDateOptionLabel}
-        onChange={(text) => state.change({ userDefinedDateOptionLabel: text })}
+        onChange={(text) => state.changeConfiguration({ userDefinedDateOptionLabel: text })}
       />
     </fieldset>
   );
@@ -82,45 +82,45 @@ const FilterPart = observer(function FilterPart({ state }: PartProps) {
   const texts = useEmbeddedTexts();
   const { filterOption, userDefinedFilterOptionLabel, prependKeyDimName } = state.configuration;
   const isAuto = filterOption === "auto";
-  const describe = (value: HeaderConfiguration["filterOption"]) => ({
+  const radioProps = (value: HeaderConfiguration["filterOption"]) => ({
     name: "filterOption",
     value,
     checked: filterOption === value,
-    onChange: () => state.change({ filterOption: value }),
+    onChange: () => state.changeConfiguration({ filterOption: value }),
   });
   return (
     <fieldset className="header-customization-part">
       <legend className="header-customization-subheader">{texts.FILTER_OPTIONS}</legend>
-      <Radio id="filterOptionNone" label={texts.OPTION_NONE} {...describe("none")} />
-      <Radio id="filterOptionAuto" label={texts.OPTION_AUTO} {...describe("auto")} />
+      <Radio id="filterOptionNone" label={texts.OPTION_NONE} {...radioProps("none")} />
+      <Radio id="filterOptionAuto" label={texts.OPTION_AUTO} {...radioProps("auto")} />
       <MultiSelect
         id="selectFilters"
         className="embedded-select-multi"
         label={texts.FILTER_OPTIONS}
-        options={state.choices.map(toOption)}
-        value={state.selected.map(toOption)}
+        options={state.availableFilters.map(toOption)}
+        value={state.selectedFilters.map(toOption)}
         isDisabled={!isAuto}
-        isInvalid={state.lacksFilters}
-        onSelectionChange={(chosen) => state.select(chosen.map(({ keyDim }) => keyDim))}
+        isInvalid={state.isFilterMissing}
+        onSelectionChange={(chosen) => state.selectFilters(chosen.map(({ keyDim }) => keyDim))}
       />
-      <OwnWords
-        radio={{ id: "filterOptionUserDefined", ...describe("userDefined") }}
+      <CustomTextOption
+        radio={{ id: "filterOptionUserDefined", ...radioProps("userDefined") }}
         name="userDefinedFilterLabelTextArea"
         value={userDefinedFilterOptionLabel}
-        onChange={(text) => state.change({ userDefinedFilterOptionLabel: text })}
+        onChange={(text) => state.changeConfiguration({ userDefinedFilterOptionLabel: text })}
       />
       <Checkbox
         box={{ id: "checkboxPrependKeyDim" }}
         label={texts.PREPEND_KEY_DIM_NAME}
         checked={prependKeyDimName}
         disabled={!isAuto}
-        onChange={() => state.change({ prependKeyDimName: !prependKeyDimName })}
+        onChange={() => state.changeConfiguration({ prependKeyDimName: !prependKeyDimName })}
       />
     </fieldset>
   );
 });
 
-type OwnWordsProps = {
+type CustomTextOptionProps = {
   radio: Omit<ComponentProps<typeof Radio>, "label">;
   name: string;
   value: string;
@@ -128,7 +128,7 @@ type OwnWordsProps = {
 };
 
 /** A radio button for a text that the user types, and the field for this text. */
-function OwnWords({ radio, ...field }: OwnWordsProps) {
+function CustomTextOption({ radio, ...field }: CustomTextOptionProps) {
   const { OPTION_USER_DEFINED: label } = useEmbeddedTexts();
   const area = useRef<HTMLTextAreaElement>(null);
   return (

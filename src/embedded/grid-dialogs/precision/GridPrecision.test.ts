@@ -19,7 +19,7 @@ test("the column shows the selected number of decimal places, and the dialog ope
   const [before = ""] = grid.read("this_1");
   await dialog.exchange.load();
   expect(dialog.precision).toBe(-1);
-  dialog.choose(3);
+  dialog.setPrecision(3);
   expect(await dialog.save()).toBe(true);
   const [after = ""] = grid.read("this_1");
   expect(after).toMatch(/^[\d,]+\.\d{3}$/);
@@ -31,7 +31,7 @@ test("the column shows the selected number of decimal places, and the dialog ope
   const again = make();
   await again.exchange.load();
   expect(again.precision).toBe(3);
-  again.choose(-1);
+  again.setPrecision(-1);
   await again.save();
   expect(grid.read("this_1")[0]).toBe(before);
 });
@@ -53,7 +53,7 @@ test("if the server refuses the precision, the dialog shows the reason and keeps
 
   const { grid, dialog } = await openPrecision();
   await dialog.exchange.load();
-  dialog.choose(2);
+  dialog.setPrecision(2);
   grid.server.fail(PATH, { status: 400, body: { message: "Not now." } });
   expect(await dialog.save()).toBe(false);
   expect(dialog).toMatchObject({ precision: 2, exchange: { message: "Not now.", isReady: true } });

@@ -1,15 +1,15 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readNumber } from "../../../shared/core/readers.ts";
 import type { WidgetId } from "../../host/HostApi.ts";
-import { addressOf, requestObject } from "../../host/request.ts";
-import { showWidgetResponse, trackWidgetChange } from "../../host/widgets.ts";
+import { buildServerAddress, requestObject } from "../../host/request.ts";
+import { applyWidgetResponse, trackWidgetChange } from "../../host/widgets.ts";
 import { Exchange } from "../../window/Exchange.ts";
 
 /** With this value, the server chooses the number of decimal places. */
 export const DEFAULT_PRECISION = -1;
 const MAX_DECIMAL_PLACES = 15;
 
-export const PRECISIONS: readonly number[] = Array.from(
+export const PRECISION_CHOICES: readonly number[] = Array.from(
   { length: MAX_DECIMAL_PLACES - DEFAULT_PRECISION + 1 },
   (_, index) => index + DEFAULT_PRECISION,
 );
@@ -38,27 +38,27 @@ export class GridPrecision {
     observeFields(this);
   }
 
-  choose(precision: number): void {
+  setPrecision(precision: number): void {
     this.precision = precision;
   }
 
   save(): Promise<boolean> {
     return this.exchange.save(async () => {
       const body = { roundPrecision: this.precision ?? null };
-      const asked = this.#request({ method: "POST", body });
-      const answer = await trackWidgetChange(this.#target, asked);
-      showWidgetResponse(answer?.widget);
+      const request = this.#requestPrecision({ method: "POST", body });
+      const answer = await trackWidgetChange(this.#target, request);
+      applyWidgetResponse(answer?.widget);
     });
   }
 
   async #loadPrecision(signal: AbortSignal): Promise<void> {
-    const { precision } = await this.#request({ signal });
+    const { precision } = await this.#requestPrecision({ signal });
     this.precision = readNumber(precision) ?? DEFAULT_PRECISION;
   }
 
-  #request(options: Parameters<typeof requestObject>[1]) {
+  #requestPrecision(options: Parameters<typeof requestObject>[1]) {
     const { widgetId, dataIndex, dashboardSid } = this.#target;
-    const address = addressOf("api", "widget", widgetId, "param", dataIndex, "precision");
+    const address = buildServerAddress("api", "widget", widgetId, "param", dataIndex, "precision");
     return requestObject(address, { headers: { dashboardSid }, ...options });
   }
 }

@@ -8,7 +8,7 @@ import { FailureMessage } from "../../window/FailureMessage.tsx";
 import {
   DEFAULT_PRECISION,
   GridPrecision,
-  PRECISIONS,
+  PRECISION_CHOICES,
   type PrecisionTarget,
 } from "./GridPrecision.ts";
 import "./grid-precision.css";
@@ -25,16 +25,16 @@ export function GridPrecisionDialog(props: Props) {
   const texts = useEmbeddedTexts();
   const [state] = useState(() => new GridPrecision(target));
   const field = <PrecisionField state={state} onChange={onChangeCallback} />;
-  if (showFooterToolbar === false) return <InOtherForm state={state}>{field}</InOtherForm>;
+  if (showFooterToolbar === false) return <PrecisionInForm state={state}>{field}</PrecisionInForm>;
   return (
     <EditDialog
       exchange={state.exchange}
       className="precision-grid-dialog"
-      part="precision-grid"
+      classPrefix="precision-grid"
       title={texts.DECIMAL_PLACES}
       hasHeader={false}
-      confirmClass="precision-btn submit-precision"
-      cancelClass="precision-btn cancel-precision"
+      saveClassName="precision-btn submit-precision"
+      cancelClassName="precision-btn cancel-precision"
       draft={undefined}
       onSave={state.save}
       onClose={() => getParentContainer?.().close()}
@@ -49,7 +49,7 @@ type FieldProps = { state: GridPrecision; onChange: Props["onChangeCallback"] };
 const PrecisionField = observer(function PrecisionField({ state, onChange }: FieldProps) {
   const texts = useEmbeddedTexts();
   const id = useId();
-  const options = PRECISIONS.map((value) => ({
+  const options = PRECISION_CHOICES.map((value) => ({
     value,
     label: value === DEFAULT_PRECISION ? texts.IDS_BTN_DEFAULT_D : String(value),
   }));
@@ -65,7 +65,7 @@ const PrecisionField = observer(function PrecisionField({ state, onChange }: Fie
         options={options}
         value={options.find(({ value }) => value === state.precision) ?? null}
         onSelectionChange={({ value }) => {
-          state.choose(value);
+          state.setPrecision(value);
           onChange?.(value);
         }}
       />
@@ -73,9 +73,9 @@ const PrecisionField = observer(function PrecisionField({ state, onChange }: Fie
   );
 });
 
-type OtherFormProps = { state: GridPrecision; children: React.ReactNode };
+type PrecisionInFormProps = { state: GridPrecision; children: React.ReactNode };
 
-const InOtherForm = observer(function InOtherForm({ state, children }: OtherFormProps) {
+const PrecisionInForm = observer(function InOtherForm({ state, children }: PrecisionInFormProps) {
   const { exchange } = state;
   useEffect(() => exchange.open(), [exchange]);
   return (

@@ -18,16 +18,16 @@ export class MultiSort {
   readonly availableSorts: readonly SortableField[];
   readonly hasMultipleAxes: boolean;
   /** Whether the user can make the columns follow the order of the rows. */
-  readonly allowSyncRowSort: boolean;
+  readonly canFollowRows: boolean;
   sorts: readonly Sort[];
   isRowSyncActive: boolean;
 
   constructor(gridData: unknown) {
-    const given = readSorts(gridData);
-    this.sorts = given.sorts;
-    this.availableSorts = given.availableSorts;
-    this.hasMultipleAxes = given.hasMultipleAxes;
-    this.allowSyncRowSort = given.allowSyncRowSort;
+    const gridSorts = readSorts(gridData);
+    this.sorts = gridSorts.sorts;
+    this.availableSorts = gridSorts.availableSorts;
+    this.hasMultipleAxes = gridSorts.hasMultipleAxes;
+    this.canFollowRows = gridSorts.allowSyncRowSort;
     this.isRowSyncActive = this.#sortsOf(COLUMN_AXIS).length === 0;
     observeFields(this);
   }
@@ -48,15 +48,15 @@ export class MultiSort {
 
   /** While the columns follow the order of the rows, the dialog hides their own fields. */
   get isColumnSortHidden(): boolean {
-    return this.allowSyncRowSort && this.isRowSyncActive;
+    return this.canFollowRows && this.isRowSyncActive;
   }
 
   /** Returns one sort for each row that the dialog shows for an axis. */
-  shownSortsOf(axisIndex: number): readonly Sort[] {
+  listVisibleSorts(axisIndex: number): readonly Sort[] {
     return this.#groupByRow(axisIndex).flatMap(([first]) => first ?? []);
   }
 
-  canDelete(axisIndex: number): boolean {
+  canDeleteSort(axisIndex: number): boolean {
     return this.#sortsOf(axisIndex).length > 1;
   }
 
@@ -64,7 +64,7 @@ export class MultiSort {
    * Returns the fields that the user can select in a row: those that don't sort the same axis yet, and the
    * current one. Rows and columns may have fields with the same id, for example their totals.
    */
-  fieldsFor({ axisIndex, id }: Sort): readonly SortableField[] {
+  listSelectableFields({ axisIndex, id }: Sort): readonly SortableField[] {
     const used = new Set(this.#sortsOf(axisIndex).map((sort) => sort.id));
     return this.availableSorts.filter(
       (field) => field.axisIndex === axisIndex && (field.id === id || !used.has(field.id)),

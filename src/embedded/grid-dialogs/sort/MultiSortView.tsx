@@ -37,11 +37,11 @@ export const MultiSortView = observer(function MultiSortView(props: Props) {
     <EditDialog
       exchange={state.exchange}
       className="multi-sort-dialog-view"
-      part="multi-sort"
+      classPrefix="multi-sort"
       title={texts.CUSTOM_SORT}
-      confirm={texts.IDS_BTN_APPLY_A}
-      confirmClass="save-btn"
-      cancelClass="cancel-btn"
+      saveText={texts.IDS_BTN_APPLY_A}
+      saveClassName="save-btn"
+      cancelClassName="cancel-btn"
       canSave={state.canApply}
       draft={state.draft}
       onSave={() => state.saveSorts(widgetId, dashboardSid)}

@@ -18,7 +18,7 @@ export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: P
   const axis = useRef<HTMLElement>(null);
   const isColumns = axisIndex === COLUMN_AXIS;
   const isHidden = isColumns && state.isColumnSortHidden;
-  const sorts = state.shownSortsOf(axisIndex);
+  const sorts = state.listVisibleSorts(axisIndex);
   const isAdding = useRef(false);
   useLayoutEffect(() => {
     if (!isAdding.current) return;
@@ -40,7 +40,7 @@ export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: P
       {state.hasMultipleAxes && (
         <header className="axis-header">
           {name}
-          {isColumns && state.allowSyncRowSort && (
+          {isColumns && state.canFollowRows && (
             <Checkbox
               className="sync-row-sort"
               box={{ id: "isRowActive", className: "is-row-active" }}
@@ -59,7 +59,7 @@ export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: P
               key={index}
               state={state}
               sort={sort}
-              place={index + 1}
+              position={index + 1}
               onDelete={() => remove(sort)}
             />
           ))}
@@ -72,25 +72,25 @@ export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: P
   );
 });
 
-type RowProps = { state: MultiSort; sort: Sort; place: number; onDelete: () => void };
+type RowProps = { state: MultiSort; sort: Sort; position: number; onDelete: () => void };
 
-const SortRow = observer(function SortRow({ state, sort, place, onDelete }: RowProps) {
+const SortRow = observer(function SortRow({ state, sort, position, onDelete }: RowProps) {
   const texts = useEmbeddedTexts();
-  const fields = state.fieldsFor(sort);
-  const options = groupFields(fields);
-  const chosen = options.flatMap((group) => group.options).find(({ value }) => value === sort.id);
-  const name = chosen ? nameField(chosen.field) : "";
+  const fields = state.listSelectableFields(sort);
+  const options = toGroupedOptions(fields);
+  const selected = options.flatMap((group) => group.options).find(({ value }) => value === sort.id);
+  const name = selected ? formatFieldName(selected.field) : "";
   const isAscending = sort.direction === "ascending";
   return (
     <div className="multi-sort-selection">
-      <DragHandle label={`${texts.IDS_ST_MOVE_M} ${place}. ${name}`} />
+      <DragHandle label={`${texts.IDS_ST_MOVE_M} ${position}. ${name}`} />
       <Select
         className="multi-sort-field-select"
         label={name || texts.CUSTOM_SORT}
         options={options}
-        value={chosen ?? null}
+        value={selected ?? null}
         formatOptionLabel={({ field }, { context }) =>
-          context === "value" ? nameField(field) : <GroupedField field={field} />
+          context === "value" ? formatFieldName(field) : <GroupedField field={field} />
         }
         onSelectionChange={({ field }) => state.setSortField(sort, field)}
       />
@@ -100,12 +100,12 @@ const SortRow = observer(function SortRow({ state, sort, place, onDelete }: RowP
         label={isAscending ? texts.SORT_ASCENDING : texts.SORT_DESCENDING}
         onPress={() => state.toggleSortDirection(sort)}
       />
-      {state.canDelete(sort.axisIndex) ? (
+      {state.canDeleteSort(sort.axisIndex) ? (
         <IconButton
           className="multi-sort-btn trash-btn-icon"
           src="trashcang.svg"
           label={`${texts.DELETE}: ${name}`}
-          isDeleting
+          isDestructive
           onPress={onDelete}
         />
       ) : (
@@ -129,7 +129,7 @@ function GroupedField({ field: { text, groupName } }: { field: SortableField }) 
 }
 
 /** Returns the options for the list of fields. The groups are in the order of their first fields. */
-function groupFields(fields: readonly SortableField[]) {
+function toGroupedOptions(fields: readonly SortableField[]) {
   return [...new Set(fields.map(({ groupName }) => groupName))].map((label) => ({
     label,
     options: fields
@@ -138,6 +138,6 @@ function groupFields(fields: readonly SortableField[]) {
   }));
 }
 
-function nameField({ text, groupName }: SortableField): string {
+function formatFieldName({ text, groupName }: SortableField): string {
   return groupName ? `${text} (${groupName})` : text;
 }

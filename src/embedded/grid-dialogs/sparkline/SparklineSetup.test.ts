@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { openGrid } from "../../host/viewerFixture.ts";
 import { SparklineSetup } from "./SparklineSetup.ts";
-import { ANALYSIS, RESOLUTION } from "./sparklineOptions.ts";
+import { ANALYSIS_TYPE, RESOLUTION } from "./sparklineOptions.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -20,7 +20,7 @@ async function openSetup(dataIndex = "this_1") {
 
 test("saving adds a column with the trend of a measure, and the dialog opens with its options again", async () => {
   const { grid, open, dialog, readTrend } = await openSetup();
-  dialog.change({ sparklineSeriesType: "area", strokeColor: "#336699" });
+  dialog.changeOptions({ sparklineSeriesType: "area", strokeColor: "#336699" });
   expect(await dialog.save()).toBe(true);
   const points = readTrend();
   expect(points.map(([name]) => name)).toHaveLength(12);
@@ -33,11 +33,11 @@ test("saving adds a column with the trend of a measure, and the dialog opens wit
 
   for (const column of ["this_1", TREND]) expect(open(column).options).toEqual(dialog.options);
   const weekly = open();
-  weekly.change({ resolution: RESOLUTION.weekly });
+  weekly.changeOptions({ resolution: RESOLUTION.weekly });
   await weekly.save();
   expect(readTrend().length).toBeGreaterThan(50);
   const byMember = open();
-  byMember.change({ analysisType: ANALYSIS.groupBy, pageSize: 3 });
+  byMember.changeOptions({ analysisType: ANALYSIS_TYPE.groupBy, pageSize: 3 });
   await byMember.save();
   const members = readTrend();
   expect(members).toHaveLength(3);
@@ -46,7 +46,7 @@ test("saving adds a column with the trend of a measure, and the dialog opens wit
 
 test("a line width with a decimal comma is saved with a decimal point", async () => {
   const { grid, dialog } = await openSetup();
-  dialog.change({ strokeWidth: "1,5" });
+  dialog.changeOptions({ strokeWidth: "1,5" });
   await dialog.save();
   const { sparkLineOptions } = grid.widget.swapGrid.columns.headerMap[TREND] ?? {};
   expect(sparkLineOptions).toMatchObject({ strokeWidth: "1.5" });
@@ -63,11 +63,11 @@ test("missing options have the defaults for the type of the trend", () => {
     labelOptions: { enabled: false, color: "#112233", placement: "top" },
   });
   setup.changeLabels({ color: "#445566" });
-  setup.change({ analysisType: ANALYSIS.groupBy });
+  setup.changeOptions({ analysisType: ANALYSIS_TYPE.groupBy });
   expect(setup.isTimeSeries).toBe(false);
   // The options for periods are kept, in case the user switches back.
   expect(setup.options).toMatchObject({ resolution: 0, labelOptions: { placement: "top" } });
-  const { options } = new SparklineSetup(target, { analysisType: ANALYSIS.groupBy });
+  const { options } = new SparklineSetup(target, { analysisType: ANALYSIS_TYPE.groupBy });
   expect(options).toMatchObject({ groupBy: {}, pageSize: 10 });
   expect(options.resolution).toBeUndefined();
 });
@@ -104,7 +104,7 @@ test.each([
   async (text, domain, isValid, valueAxisDomain?: unknown) => {
     const target = { widgetId: 1, dashboardSid: "", dataIndex: "a" };
     const setup = new SparklineSetup(target, { valueAxisDomain });
-    setup.changeDomain(text);
+    setup.setAxisRange(text);
     expect(setup).toMatchObject({ domainText: text, isDomainValid: isValid });
     expect(setup.options.valueAxisDomain).toEqual(domain);
     if (!isValid) expect(await setup.save()).toBe(false);
@@ -119,16 +119,16 @@ test.each([
 ])("%j is read as the id of a period table", (text, periodTableId) => {
   const target = { widgetId: 1, dashboardSid: "", dataIndex: "a" };
   const setup = new SparklineSetup(target, { periodTableId: 17 });
-  setup.changePeriodTable(text);
+  setup.setPeriodTableId(text);
   expect(setup.options.periodTableId).toBe(periodTableId);
 });
 
 test("if the server refuses the options, the user sees the reason, and can correct them", async () => {
   const { dialog, grid } = await openSetup();
-  dialog.change({ resolution: RESOLUTION.period, periodTableId: 7 });
+  dialog.changeOptions({ resolution: RESOLUTION.period, periodTableId: 7 });
   expect(await dialog.save()).toBe(false);
   expect(dialog.exchange.message).toBe("There is no period table 7.");
-  dialog.change({ periodTableId: 1 });
+  dialog.changeOptions({ periodTableId: 1 });
   expect(await dialog.save()).toBe(true);
   expect(JSON.parse(grid.read(TREND)[0] ?? "")).toHaveLength(4);
 });

@@ -5,7 +5,7 @@ import { optionalAddresses } from "../../host/optionalAddresses.ts";
 import { changeWidget } from "../../host/widgets.ts";
 import { Exchange } from "../../window/Exchange.ts";
 import {
-  ANALYSIS,
+  ANALYSIS_TYPE,
   RESOLUTION,
   readSparklineOptions,
   type SparklineOptions,
@@ -25,18 +25,18 @@ export class SparklineSetup {
   domainText: string;
   readonly #target: SparklineTarget;
   /** The range of the value axis when the dialog was opened. */
-  readonly #domain: SparklineOptions["valueAxisDomain"];
+  readonly #initialDomain: SparklineOptions["valueAxisDomain"];
 
   constructor(target: SparklineTarget, options?: unknown) {
     this.#target = target;
     this.options = readSparklineOptions(options);
-    this.#domain = this.options.valueAxisDomain;
-    this.domainText = this.#domain.join(",");
+    this.#initialDomain = this.options.valueAxisDomain;
+    this.domainText = this.#initialDomain.join(",");
     observeFields(this);
   }
 
   get isTimeSeries(): boolean {
-    return this.options.analysisType === ANALYSIS.timeSeries;
+    return this.options.analysisType === ANALYSIS_TYPE.timeSeries;
   }
 
   get hasPeriodTable(): boolean {
@@ -48,29 +48,29 @@ export class SparklineSetup {
     return ends.length <= 2 && ends.every((end) => end === null || Number.isFinite(end));
   }
 
-  change(change: Partial<SparklineOptions>): void {
+  changeOptions(change: Partial<SparklineOptions>): void {
     this.options = { ...this.options, ...change };
   }
 
   changeLabels(change: Partial<SparklineOptions["labelOptions"]>): void {
-    this.change({ labelOptions: { ...this.options.labelOptions, ...change } });
+    this.changeOptions({ labelOptions: { ...this.options.labelOptions, ...change } });
   }
 
   /** An empty end of the range counts as 0, unless it was already empty when the dialog was opened. */
-  changeDomain(text: string): void {
+  setAxisRange(text: string): void {
     this.domainText = text;
     const valueAxisDomain = toHalfWidth(text)
       .split(",")
       .map((end, index) =>
-        end.trim() === "" && this.#domain[index] === null ? null : Number(end),
+        end.trim() === "" && this.#initialDomain[index] === null ? null : Number(end),
       );
-    this.change({ valueAxisDomain });
+    this.changeOptions({ valueAxisDomain });
   }
 
   /** An empty field counts as 0. A text without a number is ignored. */
-  changePeriodTable(text: string): void {
+  setPeriodTableId(text: string): void {
     const periodTableId = text.trim() === "" ? 0 : Number.parseInt(toHalfWidth(text), 10);
-    if (!Number.isNaN(periodTableId)) this.change({ periodTableId });
+    if (!Number.isNaN(periodTableId)) this.changeOptions({ periodTableId });
   }
 
   async save(): Promise<boolean> {

@@ -4,11 +4,11 @@ import { Button } from "../../controls/Button.tsx";
 import { Select } from "../../controls/choices/Select.tsx";
 import { TextBox } from "../../controls/fields/TextBox.tsx";
 import type { HostRecord } from "../../host/HostApi.ts";
-import { widgetIdOf } from "../../host/widgets.ts";
+import { getWidgetId } from "../../host/widgets.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../../window/EditDialog.tsx";
 import { SparklineSetup } from "./SparklineSetup.ts";
-import { ANALYSIS, RESOLUTION, SERIES_TYPES } from "./sparklineOptions.ts";
+import { ANALYSIS_TYPE, RESOLUTION, SERIES_TYPES } from "./sparklineOptions.ts";
 import "./sparkline-setup.css";
 
 const SERIES_NAMES = {
@@ -32,20 +32,20 @@ export const SparklineSetupDialog = observer(function SparklineSetupDialog(props
   const { widgetRecord, dataIndex, dashboardSid, sparkLineOptions, onClose } = props;
   const [state] = useState(() => {
     return new SparklineSetup(
-      { widgetId: widgetIdOf(widgetRecord), dashboardSid, dataIndex },
+      { widgetId: getWidgetId(widgetRecord), dashboardSid, dataIndex },
       sparkLineOptions,
     );
   });
-  const { options, change } = state;
+  const { options, changeOptions } = state;
   const analysisTypes = [
-    { value: ANALYSIS.timeSeries, label: texts.SPARKLINE_TIME_SERIES },
-    { value: ANALYSIS.groupBy, label: texts.SPARKLINE_GROUP_BY },
+    { value: ANALYSIS_TYPE.timeSeries, label: texts.SPARKLINE_TIME_SERIES },
+    { value: ANALYSIS_TYPE.groupBy, label: texts.SPARKLINE_GROUP_BY },
   ];
   return (
     <EditDialog
       exchange={state.exchange}
       className="sparkline-setup-view"
-      part="sparkline-setup"
+      classPrefix="sparkline-setup"
       title={texts.SPARKLINE_SETUP}
       canSave={state.isDomainValid}
       draft={options}
@@ -58,7 +58,7 @@ export const SparklineSetupDialog = observer(function SparklineSetupDialog(props
             id={id}
             options={analysisTypes}
             value={analysisTypes.find(({ value }) => value === options.analysisType) ?? null}
-            onSelectionChange={({ value }) => change({ analysisType: value })}
+            onSelectionChange={({ value }) => changeOptions({ analysisType: value })}
           />
         )}
       </Field>
@@ -69,30 +69,30 @@ export const SparklineSetupDialog = observer(function SparklineSetupDialog(props
             ui="segmented-button-gray"
             text={texts[SERIES_NAMES[type]]}
             isPressed={type === options.sparklineSeriesType}
-            handler={() => change({ sparklineSeriesType: type })}
+            handler={() => changeOptions({ sparklineSeriesType: type })}
           />
         ))}
       </fieldset>
       <ColorField
         label={texts.SPARKLINE_STROKE_COLOR}
         value={options.strokeColor}
-        onChange={(strokeColor) => change({ strokeColor })}
+        onChange={(strokeColor) => changeOptions({ strokeColor })}
       />
       <ColorField
         label={texts.SPARKLINE_FILL_COLOR}
         value={options.fillColor}
-        onChange={(fillColor) => change({ fillColor })}
+        onChange={(fillColor) => changeOptions({ fillColor })}
       />
       <TextField
         label={texts.SPARKLINE_STROKE_WIDTH}
         value={options.strokeWidth}
-        onChange={(strokeWidth) => change({ strokeWidth })}
+        onChange={(strokeWidth) => changeOptions({ strokeWidth })}
       />
       <TextField
         label={texts.SPARKLINE_VALUE_AXIS_DOMAIN}
         value={state.domainText}
         isInvalid={!state.isDomainValid}
-        onChange={state.changeDomain}
+        onChange={state.setAxisRange}
       />
       {!state.isDomainValid && (
         <p className="sparkline-setup-mistake" role="alert">
@@ -154,7 +154,7 @@ const PointFields = observer(function PointFields({ state }: PartProps) {
             id={id}
             options={resolutions}
             value={resolutions.find(({ value }) => value === resolution) ?? null}
-            onSelectionChange={({ value }) => state.change({ resolution: value })}
+            onSelectionChange={({ value }) => state.changeOptions({ resolution: value })}
           />
         )}
       </Field>
@@ -164,7 +164,7 @@ const PointFields = observer(function PointFields({ state }: PartProps) {
           // Unlike with `type="number"`, the mouse wheel doesn't change the value.
           inputMode="numeric"
           value={String(periodTableId)}
-          onChange={state.changePeriodTable}
+          onChange={state.setPeriodTableId}
         />
       )}
     </>

@@ -8,10 +8,10 @@ import {
   readText,
   readTextOrNumber,
 } from "../../../shared/core/readers.ts";
-import type { SparklineLook } from "../../grid/state/swapGrid.ts";
+import type { SparklineStyle } from "../../grid/state/serverGrid.ts";
 
 /** Whether the points of a trend are periods or members. The numbers are those of the server. */
-export const ANALYSIS = { timeSeries: 0, groupBy: 1 } as const;
+export const ANALYSIS_TYPE = { timeSeries: 0, groupBy: 1 } as const;
 
 /** The length of the periods. The numbers are those of the server. */
 export const RESOLUTION = { automatic: 0, daily: 1, weekly: 2, monthly: 3, period: 4 } as const;
@@ -19,10 +19,10 @@ export const RESOLUTION = { automatic: 0, daily: 1, weekly: 2, monthly: 3, perio
 export const SERIES_TYPES = ["area", "bar", "column", "line"] as const;
 
 /** All options of a trend: how it is drawn, and what its points are. */
-export interface SparklineOptions extends Required<SparklineLook> {
+export interface SparklineOptions extends Required<SparklineStyle> {
   readonly analysisType: number;
   readonly strokeWidth: string;
-  readonly labelOptions: Required<NonNullable<SparklineLook["labelOptions"]>>;
+  readonly labelOptions: Required<NonNullable<SparklineStyle["labelOptions"]>>;
   readonly enableToolTips: boolean;
   /** `resolution` and `periodTableId` are only used if the points are periods. */
   readonly resolution?: number;
@@ -33,7 +33,7 @@ export interface SparklineOptions extends Required<SparklineLook> {
 }
 
 const DEFAULT_OPTIONS: SparklineOptions = {
-  analysisType: ANALYSIS.timeSeries,
+  analysisType: ANALYSIS_TYPE.timeSeries,
   sparklineSeriesType: "line",
   strokeColor: "#000000",
   fillColor: "#FFFFFF",
@@ -54,7 +54,7 @@ const readLabels = readLooseObject<SparklineOptions["labelOptions"]>({
   labelFormatter: readText,
   placement: readText,
 });
-const readGiven = readLooseObject<Partial<SparklineOptions>>({
+const readFields = readLooseObject<Partial<SparklineOptions>>({
   analysisType: readNumber,
   sparklineSeriesType: readText,
   strokeColor: readText,
@@ -71,8 +71,9 @@ const readGiven = readLooseObject<Partial<SparklineOptions>>({
 
 /** Returns the options of a column. Missing ones have the default for the type of the trend. */
 export function readSparklineOptions(options: unknown): SparklineOptions {
-  const given = readGiven(toObject(options)) ?? {};
-  const ofKind = given.analysisType === ANALYSIS.groupBy ? GROUP_BY_DEFAULTS : TIME_SERIES_DEFAULTS;
-  const labelOptions = { ...DEFAULT_OPTIONS.labelOptions, ...given.labelOptions };
-  return { ...DEFAULT_OPTIONS, ...ofKind, ...given, labelOptions };
+  const columnOptions = readFields(toObject(options)) ?? {};
+  const typeDefaults =
+    columnOptions.analysisType === ANALYSIS_TYPE.groupBy ? GROUP_BY_DEFAULTS : TIME_SERIES_DEFAULTS;
+  const labelOptions = { ...DEFAULT_OPTIONS.labelOptions, ...columnOptions.labelOptions };
+  return { ...DEFAULT_OPTIONS, ...typeDefaults, ...columnOptions, labelOptions };
 }

@@ -25,7 +25,7 @@ test("a column compares the dates that the user has selected for it, and other c
   expect(dialog.lastFrame?.label).toBe("1 Dec 2025 - 20 Dec 2025");
   const untouched = grid.read("change_8");
   const lastYear = dialog.options.find(({ label }) => label === LAST_YEAR);
-  if (lastYear) dialog.chooseLast(lastYear);
+  if (lastYear) dialog.selectLastFrame(lastYear);
   expect(await dialog.save()).toBe(true);
 
   const before = grid.read("dates3_1").map(toNumber);
@@ -76,7 +76,7 @@ test("the selected dates are saved with the server's ids, and a server without t
 test("after a failed save, the selected dates stay selected", async () => {
   const { grid, dialog } = await openOverride();
   const [first] = dialog.options;
-  if (first) dialog.chooseLast(first);
+  if (first) dialog.selectLastFrame(first);
   grid.server.fail("viewer/api/widgets/setoverrides", { status: 502 });
   expect(await dialog.save()).toBe(false);
   expect(dialog).toMatchObject({ selectedLast: 0, exchange: { message: "Unexpected" } });

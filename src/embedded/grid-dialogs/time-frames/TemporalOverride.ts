@@ -55,11 +55,11 @@ export class TemporalOverride {
     return this.options.find(({ value }) => value === this.selectedLast);
   }
 
-  chooseThis({ value }: TimeFrame): void {
+  selectThisFrame({ value }: TimeFrame): void {
     this.selectedThis = value;
   }
 
-  chooseLast({ value }: TimeFrame): void {
+  selectLastFrame({ value }: TimeFrame): void {
     this.selectedLast = value;
   }
 
@@ -78,8 +78,8 @@ export class TemporalOverride {
   }
 
   async #loadTimeFrames(signal: AbortSignal): Promise<void> {
-    const question = { method: "POST", body: this.#target, signal } as const;
-    const answer = await requestOptional(optionalAddresses.timeFrames("getoverrides"), question);
+    const request = { method: "POST", body: this.#target, signal } as const;
+    const answer = await requestOptional(optionalAddresses.timeFrames("getoverrides"), request);
     const { options, selectedThis, selectedLast } = toObject(answer);
     this.options = readTimeFrames(options) ?? [];
     this.selectedThis = readNumber(selectedThis) ?? 0;

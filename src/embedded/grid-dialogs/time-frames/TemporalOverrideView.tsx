@@ -3,7 +3,7 @@ import { useState } from "react";
 import { Select } from "../../controls/choices/Select.tsx";
 import type { HostRecord } from "../../host/HostApi.ts";
 import type { HostWindow } from "../../host/hostPage.ts";
-import { widgetIdOf } from "../../host/widgets.ts";
+import { getWidgetId } from "../../host/widgets.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../../window/EditDialog.tsx";
 import { TemporalOverride } from "./TemporalOverride.ts";
@@ -21,17 +21,17 @@ export const TemporalOverrideView = observer(function TemporalOverrideView(props
   const { hostContainer, widgetRecord, dataIndex, dashboardSid } = props;
   const texts = useEmbeddedTexts();
   const [state] = useState(() => {
-    return new TemporalOverride({ widgetId: widgetIdOf(widgetRecord), dashboardSid, dataIndex });
+    return new TemporalOverride({ widgetId: getWidgetId(widgetRecord), dashboardSid, dataIndex });
   });
   const { options, thisFrame = null, lastFrame = null } = state;
   return (
     <EditDialog
       exchange={state.exchange}
       className="temporal-override-dialog-view"
-      part="temporal-override"
+      classPrefix="temporal-override"
       title={texts.OVERRIDE_TIME_FRAMES}
-      confirmClass="ok-btn"
-      cancelClass="cancel-btn"
+      saveClassName="ok-btn"
+      cancelClassName="cancel-btn"
       canSave={thisFrame !== null && lastFrame !== null}
       draft={[state.selectedThis, state.selectedLast]}
       onSave={state.save}
@@ -45,7 +45,7 @@ export const TemporalOverrideView = observer(function TemporalOverrideView(props
           className="temporal-override-this-time-frame-select"
           options={options}
           value={thisFrame}
-          onSelectionChange={state.chooseThis}
+          onSelectionChange={state.selectThisFrame}
         />
       </div>
       <div className="temporal-override-Last">
@@ -55,7 +55,7 @@ export const TemporalOverrideView = observer(function TemporalOverrideView(props
           className="temporal-override-last-time-frame-select"
           options={options}
           value={lastFrame}
-          onSelectionChange={state.chooseLast}
+          onSelectionChange={state.selectLastFrame}
         />
       </div>
     </EditDialog>

@@ -1,42 +1,53 @@
 import { uuid } from "../../../shared/core/uuid.ts";
 import { Cell } from "../../../shared/grid-cells/Cell.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
-import { describePoints, labelPoints, makeSparklinePath, styleSparkline } from "./sparklines.ts";
-import type { MemberParts, Sparkline, WidgetCellLook } from "./WidgetCellLook.ts";
+import {
+  buildPointLabels,
+  buildSparklineStyle,
+  describePoints,
+  makeSparklinePath,
+} from "./sparklines.ts";
+import type { MemberControls, Sparkline, WidgetCellLook } from "./WidgetCellLook.ts";
 
 /** A cell that can contain a text, the name of a row with its controls, a small chart, or a barcode icon. */
 export class WidgetCell extends Cell<WidgetCellLook> {
-  #member: MemberParts | undefined;
+  #member: MemberControls | undefined;
   #sparkline: Sparkline | undefined;
   #isBarcode = false;
   #chart: SVGSVGElement | undefined;
 
   protected override drawParts(look: WidgetCellLook | undefined): void {
-    const { member, sparkline, isBarcode = false } = look ?? {};
+    const { memberControls, sparkline, isBarcode = false } = look ?? {};
     const isSame =
-      isAlike(member, this.#member) &&
+      hasSameControls(memberControls, this.#member) &&
       sparkline === this.#sparkline &&
       isBarcode === this.#isBarcode;
     if (isSame) return;
-    this.#member = member;
+    this.#member = memberControls;
     this.#sparkline = sparkline;
     this.#isBarcode = isBarcode;
-    if (member) this.element.replaceChildren(...this.#drawMember(member));
+    if (memberControls) this.element.replaceChildren(...this.#drawMember(memberControls));
     else if (sparkline) this.element.replaceChildren(this.#drawChart(sparkline), this.text);
     else if (isBarcode) this.element.replaceChildren(makeSpan("barcode-icon"), this.text);
     else this.element.replaceChildren(this.text);
   }
 
-  #drawMember({ isOpen, isChecked, hasMenu, hasSubtotalControl }: MemberParts): Element[] {
+  #drawMember({
+    isExpanded,
+    isChecked,
+    hasMenu,
+    hasCheckedTotalsButton,
+  }: MemberControls): Element[] {
     const parts: Element[] = [];
     const name = makeSpan("cell-pre-left-padding");
     name.append(this.text);
-    if (hasSubtotalControl) {
+    if (hasCheckedTotalsButton) {
       const control = makeSpan("enable-subtotals-control");
       control.title = getResourceText("IDS_SHOW_SUB_TOTALS");
       parts.push(control);
     }
-    if (isOpen !== undefined) parts.push(makeSpan(`open-control${isOpen ? " is-open" : ""}`));
+    if (isExpanded !== undefined)
+      parts.push(makeSpan(`open-control${isExpanded ? " is-open" : ""}`));
     if (isChecked !== undefined) {
       const box = document.createElement("input");
       Object.assign(box, { type: "checkbox", tabIndex: -1, className: "grid-checkbox-input" });
@@ -56,15 +67,20 @@ export class WidgetCell extends Cell<WidgetCellLook> {
     this.#chart.ariaLabel = describePoints(sparkline);
     const path = this.#chart.firstElementChild ?? document.createElementNS(SVG, "path");
     path.setAttribute("d", makeSparklinePath(sparkline));
-    path.setAttribute("style", styleSparkline(sparkline.options));
-    this.#chart.replaceChildren(path, ...labelPoints(sparkline).map(drawLabel));
+    path.setAttribute("style", buildSparklineStyle(sparkline.options));
+    this.#chart.replaceChildren(path, ...buildPointLabels(sparkline).map(drawLabel));
     return this.#chart;
   }
 }
 
 const SVG = "http://www.w3.org/2000/svg";
 
-function drawLabel({ text, left, top, color }: ReturnType<typeof labelPoints>[number]): Element {
+function drawLabel({
+  text,
+  left,
+  top,
+  color,
+}: ReturnType<typeof buildPointLabels>[number]): Element {
   const label = document.createElementNS(SVG, "text");
   label.textContent = text;
   label.setAttribute("x", String(left));
@@ -79,12 +95,15 @@ function makeSpan(className: string): HTMLElement {
   return element;
 }
 
-function isAlike(one: MemberParts | undefined, other: MemberParts | undefined): boolean {
+function hasSameControls(
+  one: MemberControls | undefined,
+  other: MemberControls | undefined,
+): boolean {
   if (!one || !other) return one === other;
   return (
-    one.isOpen === other.isOpen &&
+    one.isExpanded === other.isExpanded &&
     one.isChecked === other.isChecked &&
     one.hasMenu === other.hasMenu &&
-    one.hasSubtotalControl === other.hasSubtotalControl
+    one.hasCheckedTotalsButton === other.hasCheckedTotalsButton
   );
 }

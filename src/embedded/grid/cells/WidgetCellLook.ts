@@ -1,26 +1,26 @@
 import type { CellLook } from "../../../shared/grid-cells/CellTable.ts";
-import type { SparklineLook } from "../state/swapGrid.ts";
+import type { SparklineStyle } from "../state/serverGrid.ts";
 import type { Point } from "./sparklines.ts";
 
 /** The controls beside the name of a row. */
-export interface MemberParts {
+export interface MemberControls {
   /** Undefined if the row can't be expanded. */
-  readonly isOpen: boolean | undefined;
+  readonly isExpanded: boolean | undefined;
   /** Undefined if there is no checkbox. */
   readonly isChecked: boolean | undefined;
   readonly hasMenu: boolean;
   /** Whether there is a button to show the total of the checked members, which the user has hidden. */
-  readonly hasSubtotalControl: boolean;
+  readonly hasCheckedTotalsButton: boolean;
 }
 
 export interface Sparkline {
   readonly points: readonly Point[];
-  readonly options: SparklineLook;
+  readonly options: SparklineStyle;
   readonly width: number;
 }
 
 export interface WidgetCellLook extends CellLook {
-  readonly member?: MemberParts | undefined;
+  readonly memberControls?: MemberControls | undefined;
   readonly sparkline?: Sparkline | undefined;
   /** Whether the text is a number that can be shown as a barcode. */
   readonly isBarcode?: boolean;

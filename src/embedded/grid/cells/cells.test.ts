@@ -1,16 +1,16 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { makeColumnDef } from "../columns/buildGridColumnDefs.ts";
-import { isUnambiguous, parseChangedFigure, startEdit } from "../entering/numericEdit.ts";
+import { isValidInput, parseChangedFigure, startEdit } from "../entering/numericEdit.ts";
 import { GridLine } from "../rows/GridLine.ts";
-import type { GridRecord, HeaderInfo } from "../state/swapGrid.ts";
+import type { HeaderInfo, ServerRow } from "../state/serverGrid.ts";
 import { describeWidgetCell } from "./describeWidgetCell.ts";
 import {
+  buildPointLabels,
+  buildSparklineStyle,
   findNearestPoint,
   formatPoint,
-  labelPoints,
   makeSparklinePath,
   readSparkline,
-  styleSparkline,
 } from "./sparklines.ts";
 
 const surroundings = {
@@ -18,7 +18,7 @@ const surroundings = {
   canOpen: () => false,
 };
 
-function describe(row: GridRecord, header: HeaderInfo = {}) {
+function describe(row: ServerRow, header: HeaderInfo = {}) {
   const def = makeColumnDef("sales", header);
   const column = { def, left: 0, width: 70, className: "" };
   return describeWidgetCell(new GridLine(0, row), column, surroundings);
@@ -79,7 +79,7 @@ test.each([
 
 /** Returns the figure that is saved, or "refused" if the text is unclear. */
 function edit(text: string, shown: unknown, decimalSign: string) {
-  return isUnambiguous(text, shown, decimalSign)
+  return isValidInput(text, shown, decimalSign)
     ? parseChangedFigure(text, shown, decimalSign)
     : "refused";
 }
@@ -171,7 +171,7 @@ test.each(["null", '""'])(
     expect(formatPoint({ name: "Costs in US$'000", value: 5 }, { labelOptions })).toBe(
       "Costs in US$'000: 5",
     );
-    expect(styleSparkline({ strokeColor: "url(//spy.test/a.svg#b)" })).not.toContain("url");
+    expect(buildSparklineStyle({ strokeColor: "url(//spy.test/a.svg#b)" })).not.toContain("url");
   },
 );
 
@@ -213,7 +213,7 @@ test.each(["line", "bar"])(
       value: 100,
     }));
     const options = { sparklineSeriesType: type, labelOptions: { enabled: true } };
-    const labels = labelPoints({ points, width: 160, options });
+    const labels = buildPointLabels({ points, width: 160, options });
     expect(labels.length).toBeGreaterThan(1);
     const LETTER_PX = 4;
     for (const [index, { text, left, top }] of labels.entries()) {

@@ -5,48 +5,49 @@ import type { GridColumn } from "../columns/GridColumns.ts";
 import { readCellValue } from "../columns/rowHeaders.ts";
 import type { GridLine } from "../rows/GridLine.ts";
 import type { TotalsRow } from "../rows/listTotals.ts";
-import type { GridRecord, HeaderStructure } from "../state/swapGrid.ts";
+import type { HeaderStructure, ServerRow } from "../state/serverGrid.ts";
 import { readSparkline } from "./sparklines.ts";
 import type { Sparkline, WidgetCellLook } from "./WidgetCellLook.ts";
 
-interface Surroundings {
+interface GridContext {
   readonly rowHeaders: HeaderStructure;
   canOpen(line: GridLine): boolean;
 }
 
 const INDENT_PX = 16;
 /** The width of the arrow that expands a row. */
-const CONTROL_PX = 18;
+const ARROW_PX = 18;
 /** The width of the checkbox before a name, with its margins. */
-const BOX_PX = 22;
+const CHECKBOX_PX = 22;
 const PADDING_PX = 6;
 
 /** Describes a cell that is not in a row of totals. Returns undefined if the row has not loaded yet. */
 export function describeWidgetCell(
   line: GridLine,
   column: GridColumn,
-  surroundings: Surroundings,
+  context: GridContext,
 ): WidgetCellLook | undefined {
   const { row } = line;
   if (!row) return undefined;
   const { def } = column;
-  const look = describeValue(row, column, surroundings.rowHeaders);
+  const look = describeValue(row, column, context.rowHeaders);
   if (isEditable(def)) return { ...look, className: "is-for-figures" };
   if (def.kind !== "member")
-    return def.kind === "sparkline" ? withSparkline(row, column, look) : look;
-  const canOpen = surroundings.canOpen(line);
-  const control = def.hasChildRows && !canOpen ? CONTROL_PX : 0;
+    return def.kind === "sparkline" ? addSparkline(row, column, look) : look;
+  const canOpen = context.canOpen(line);
+  const control = def.hasChildRows && !canOpen ? ARROW_PX : 0;
   // Rows below others have no checkbox. Indent their names by its width, because otherwise they would start
   // further left than the names above.
-  const box = line.isChecked === undefined && line.root.isChecked !== undefined ? BOX_PX : 0;
+  const box =
+    line.isChecked === undefined && line.topLevelLine.isChecked !== undefined ? CHECKBOX_PX : 0;
   const start = PADDING_PX + (line.level - 1) * INDENT_PX + control + box;
-  const member = {
-    isOpen: canOpen ? line.isOpen : undefined,
+  const memberControls = {
+    isExpanded: canOpen ? line.isExpanded : undefined,
     isChecked: line.isChecked,
     hasMenu: false,
-    hasSubtotalControl: false,
+    hasCheckedTotalsButton: false,
   };
-  return { ...look, style: `padding-inline-start:${start}px;${look.style}`, member };
+  return { ...look, style: `padding-inline-start:${start}px;${look.style}`, memberControls };
 }
 
 /**
@@ -60,21 +61,26 @@ export function describeTotalsCell(
 ): WidgetCellLook {
   const look = describeValue(row, column, rowHeaders);
   const { colId, kind } = column.def;
-  if (kind === "sparkline") return withSparkline(row, column, look);
+  if (kind === "sparkline") return addSparkline(row, column, look);
   if (!isMemberColumn(colId)) return look;
-  const hasSubtotalControl = row.showSubtotalIcon === true;
-  const member = { isOpen: undefined, isChecked: undefined, hasMenu: true, hasSubtotalControl };
-  return { ...look, member };
+  const hasCheckedTotalsButton = row.showSubtotalIcon === true;
+  const memberControls = {
+    isExpanded: undefined,
+    isChecked: undefined,
+    hasMenu: true,
+    hasCheckedTotalsButton,
+  };
+  return { ...look, memberControls };
 }
 
 function describeValue(
-  row: GridRecord,
+  row: ServerRow,
   { def }: GridColumn,
   headers: HeaderStructure,
 ): WidgetCellLook {
   const value = readCellValue(row, def);
   const isBarcode = def.kind === "barcode" && Boolean(value);
-  const style = cellInlineStyle(row, def.colId, def, headers);
+  const style = readCellStyle(row, def.colId, def, headers);
   const text = typeof value === "number" ? formatNumber(value) : joinLines(value);
   return { text, className: "", style, ...(isBarcode && { isBarcode }) };
 }
@@ -90,8 +96,8 @@ type Styled = Pick<GridColumn["def"], "color" | "header">;
  * Returns the style that the server has sent for the cell, or the colour of its column. Cells in totals have
  * no style, unless highlighting is switched on for them.
  */
-function cellInlineStyle(
-  row: GridRecord,
+function readCellStyle(
+  row: ServerRow,
   field: string,
   { color, header }: Styled,
   headers: HeaderStructure,
@@ -109,11 +115,11 @@ function cellInlineStyle(
  * Caches the data of small charts, because scrolling draws the same cells again and again. When the options
  * of a chart change, its column is a new object.
  */
-const charts = new WeakMap<GridRecord, WeakMap<GridColumn, Sparkline | undefined>>();
+const decodedSparklines = new WeakMap<ServerRow, WeakMap<GridColumn, Sparkline | undefined>>();
 
-function withSparkline(row: GridRecord, column: GridColumn, look: WidgetCellLook) {
-  const known = charts.get(row) ?? new WeakMap<GridColumn, Sparkline | undefined>();
-  charts.set(row, known);
+function addSparkline(row: ServerRow, column: GridColumn, look: WidgetCellLook) {
+  const known = decodedSparklines.get(row) ?? new WeakMap<GridColumn, Sparkline | undefined>();
+  decodedSparklines.set(row, known);
   if (!known.has(column)) {
     const { def, width } = column;
     const points = readSparkline(row[def.colId]);

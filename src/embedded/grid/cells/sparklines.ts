@@ -2,7 +2,7 @@ import { log } from "../../../shared/core/log.ts";
 import { readNumber } from "../../../shared/core/readers.ts";
 import { sanitizeStyle } from "../../../shared/grid-cells/sanitizeStyle.ts";
 import { formatNumber } from "../../text/pageTexts.ts";
-import type { SparklineLook } from "../state/swapGrid.ts";
+import type { SparklineStyle } from "../state/serverGrid.ts";
 import type { Sparkline } from "./WidgetCellLook.ts";
 
 /** The height of a small chart, in pixels. */
@@ -12,7 +12,7 @@ const LABEL_PX = 7;
 /** The width of a character in a label. */
 const LETTER_PX = 4.5;
 /** The length of the line that shows a single value between two gaps. */
-const LONE_PX = 3;
+const SINGLE_VALUE_PX = 3;
 const COLOR = "#5179d6";
 
 export interface Point {
@@ -25,10 +25,10 @@ export interface Point {
  * Reads the points of a small chart, such as `[["Jan",5],["Feb",7]]`. Servers send them as JSON, and
  * sometimes without the names.
  */
-export function readSparkline(given: unknown): readonly Point[] | undefined {
-  if (given === undefined || given === null || given === "") return undefined;
+export function readSparkline(data: unknown): readonly Point[] | undefined {
+  if (data === undefined || data === null || data === "") return undefined;
   try {
-    const points: unknown = typeof given === "string" ? JSON.parse(given) : given;
+    const points: unknown = typeof data === "string" ? JSON.parse(data) : data;
     return Array.isArray(points) ? points.map(readPoint) : undefined;
   } catch (error) {
     log.error("Error parsing JSON for Sparkline:", error);
@@ -36,8 +36,8 @@ export function readSparkline(given: unknown): readonly Point[] | undefined {
   }
 }
 
-function readPoint(given: unknown): Point {
-  const [name, value] = Array.isArray(given) ? given : ["", given];
+function readPoint(data: unknown): Point {
+  const [name, value] = Array.isArray(data) ? data : ["", data];
   return { name: String(name ?? ""), value: readNumber(value) ?? Number.NaN };
 }
 
@@ -48,13 +48,13 @@ interface Scale {
   /**
    * Returns the centre of the point with this index, in pixels from the left. In a bar chart, from the top.
    */
-  along(index: number): number;
+  pointPosition(index: number): number;
   /** Returns the position of a value, in pixels from the top. In a bar chart, from the left. */
-  across(value: number): number;
-  readonly step: number;
+  valuePosition(value: number): number;
+  readonly pointDistance: number;
 }
 
-function makeScale(points: readonly Point[], width: number, options: SparklineLook): Scale {
+function makeScale(points: readonly Point[], width: number, options: SparklineStyle): Scale {
   const { valueAxisDomain = [], sparklineSeriesType: type } = options;
   const known = points.map(({ value }) => value).filter(Number.isFinite);
   // The axis of bars and areas must include zero.
@@ -65,13 +65,13 @@ function makeScale(points: readonly Point[], width: number, options: SparklineLo
   const length = (isBar ? SPARKLINE_HEIGHT : width) - 2 * MARGIN;
   const extent = (isBar ? width : SPARKLINE_HEIGHT) - 2 * MARGIN;
   const hasRoom = isBar || type === "column";
-  const step = length / Math.max(1, points.length - (hasRoom ? 0 : 1));
+  const pointDistance = length / Math.max(1, points.length - (hasRoom ? 0 : 1));
   // Where equal values are drawn: a line in the middle of its chart, bars and areas at zero.
   const level = isLine(type) ? 0.5 : 0;
   return {
-    step,
-    along: (index) => MARGIN + (index + (hasRoom ? 0.5 : 0)) * step,
-    across(value) {
+    pointDistance,
+    pointPosition: (index) => MARGIN + (index + (hasRoom ? 0.5 : 0)) * pointDistance,
+    valuePosition(value) {
       const share = high > low ? Math.max(0, Math.min((value - low) / (high - low), 1)) : level;
       return MARGIN + extent * (isBar ? share : 1 - share);
     },
@@ -80,27 +80,29 @@ function makeScale(points: readonly Point[], width: number, options: SparklineLo
 
 /** Returns the chart as the `d` attribute of an SVG path. Missing values leave gaps. */
 export function makeSparklinePath({ points, width, options }: Sparkline): string {
-  const { along, across, step } = makeScale(points, width, options);
+  const { pointPosition, valuePosition, pointDistance } = makeScale(points, width, options);
   const write = (...numbers: number[]) => numbers.map((number) => number.toFixed(1)).join(" ");
   const type = options.sparklineSeriesType;
-  const [zero, thick] = [across(0), Math.max(1, step - 1)];
+  const [zero, thick] = [valuePosition(0), Math.max(1, pointDistance - 1)];
   if (type === "column" || type === "bar") {
     const draw = ({ value }: Point, index: number) => {
-      const start = along(index) - thick / 2;
+      const start = pointPosition(index) - thick / 2;
       if (!Number.isFinite(value)) return "";
       return type === "bar"
-        ? `M${write(zero, start)}H${write(across(value))}v${write(thick)}H${write(zero)}z`
-        : `M${write(start, zero)}V${write(across(value))}h${write(thick)}V${write(zero)}z`;
+        ? `M${write(zero, start)}H${write(valuePosition(value))}v${write(thick)}H${write(zero)}z`
+        : `M${write(start, zero)}V${write(valuePosition(value))}h${write(thick)}V${write(zero)}z`;
     };
     return points.map(draw).join("");
   }
   const isThere = (index: number) => Number.isFinite(points[index]?.value);
   const pieces = points.map(({ value }, index) => {
     if (!isThere(index)) return "";
-    const [x, y] = [along(index), across(value)];
+    const [x, y] = [pointPosition(index), valuePosition(value)];
     if (isLine(type)) {
       if (isThere(index - 1)) return `L${write(x, y)}`;
-      return isThere(index + 1) ? `M${write(x, y)}` : `M${write(x - LONE_PX / 2, y)}h${LONE_PX}`;
+      return isThere(index + 1)
+        ? `M${write(x, y)}`
+        : `M${write(x - SINGLE_VALUE_PX / 2, y)}h${SINGLE_VALUE_PX}`;
     }
     // Each part of an area between two gaps starts and ends at zero.
     const start = isThere(index - 1) ? "" : `M${write(x, zero)}`;
@@ -113,18 +115,18 @@ export function makeSparklinePath({ points, width, options }: Sparkline): string
  * Returns the labels of the points, if they are switched on. Leaves out labels that would overlap the
  * previous one.
  */
-export function labelPoints({ points, width, options }: Sparkline) {
+export function buildPointLabels({ points, width, options }: Sparkline) {
   const { enabled, color, labelFormatter, placement } = options.labelOptions ?? {};
   if (!enabled) return [];
-  const { along, across } = makeScale(points, width, options);
+  const { pointPosition, valuePosition } = makeScale(points, width, options);
   const isBar = options.sparklineSeriesType === "bar";
   let end = Number.NEGATIVE_INFINITY;
   return points.flatMap((point, index) => {
     if (!Number.isFinite(point.value)) return [];
     const text = labelFormatter ? formatPoint(point, options) : formatNumber(point.value);
     const half = (text.length * LETTER_PX) / 2;
-    const place = [along(index), across(point.value)];
-    const [x = 0, y = 0] = isBar ? place.toReversed() : place;
+    const position = [pointPosition(index), valuePosition(point.value)];
+    const [x = 0, y = 0] = isBar ? position.toReversed() : position;
     const left = Math.max(half, Math.min(x, width - half));
     const beside = y + (placement === "bottom" ? LABEL_PX : -1);
     const top = Math.max(LABEL_PX / 2, Math.min(beside, SPARKLINE_HEIGHT));
@@ -146,19 +148,19 @@ export function describePoints({ points, options }: Sparkline): string {
  * point.
  */
 export function findNearestPoint({ points, width, options }: Sparkline, x: number, y: number) {
-  const { along, across, step } = makeScale(points, width, options);
+  const { pointPosition, valuePosition, pointDistance } = makeScale(points, width, options);
   const isBar = options.sparklineSeriesType === "bar";
-  const turn = Math.round(((isBar ? y : x) - along(0)) / step);
-  const index = Math.max(0, Math.min(turn, points.length - 1));
+  const nearest = Math.round(((isBar ? y : x) - pointPosition(0)) / pointDistance);
+  const index = Math.max(0, Math.min(nearest, points.length - 1));
   const point = points[index];
   if (!point || !Number.isFinite(point.value)) return undefined;
-  const place = [along(index), across(point.value)];
-  const [left = 0, top = 0] = isBar ? place.toReversed() : place;
-  return { point, cross: `M${left} 0V${SPARKLINE_HEIGHT}M0 ${top}H${width}` };
+  const position = [pointPosition(index), valuePosition(point.value)];
+  const [left = 0, top = 0] = isBar ? position.toReversed() : position;
+  return { point, crosshairPath: `M${left} 0V${SPARKLINE_HEIGHT}M0 ${top}H${width}` };
 }
 
 /** Returns a text such as "Jan: 5". The column may have its own template for it. */
-export function formatPoint({ name, value }: Point, { labelOptions }: SparklineLook): string {
+export function formatPoint({ name, value }: Point, { labelOptions }: SparklineStyle): string {
   const wanted = labelOptions?.labelFormatter;
   const figure = formatNumber(value);
   if (!wanted) return name ? `${name}: ${figure}` : figure;
@@ -166,7 +168,7 @@ export function formatPoint({ name, value }: Point, { labelOptions }: SparklineL
 }
 
 /** The colours come from the server, so `sanitizeStyle` removes everything that could load a resource. */
-export function styleSparkline(options: SparklineLook): string {
+export function buildSparklineStyle(options: SparklineStyle): string {
   const {
     sparklineSeriesType,
     fillColor = COLOR,

@@ -1,4 +1,4 @@
-import type { HeaderInfo, ServerMenuItem } from "../state/swapGrid.ts";
+import type { HeaderInfo, ServerMenuItem } from "../state/serverGrid.ts";
 
 /** A column of the grid, or a group of columns. */
 export interface ColumnDef {

@@ -51,12 +51,14 @@ export class GridColumns {
    * The order after the user has moved a column. It applies until the server describes the columns again.
    * `basedOn` is the description that was valid when the user moved the column.
    */
-  moved: { readonly from: readonly ColumnDef[]; readonly defs: readonly ColumnDef[] } | undefined;
+  userOrder:
+    | { readonly basedOn: readonly ColumnDef[]; readonly defs: readonly ColumnDef[] }
+    | undefined;
   /**
    * While the user enters figures, these columns stay in their places, even if the server sends others. Only
    * the content of their headers is updated.
    */
-  held: readonly ColumnDef[] | undefined = undefined;
+  frozenDefs: readonly ColumnDef[] | undefined = undefined;
   /**
    * Widths that the user has changed and the server has not stored yet, by column id. 0 means the default
    * width.
@@ -70,7 +72,7 @@ export class GridColumns {
    */
   textScale = 1;
   resized:
-    | { readonly colId: string; readonly width: number; readonly isNarrow: boolean }
+    | { readonly colId: string; readonly width: number; readonly wasTooNarrowForTotals: boolean }
     | undefined;
 
   /**
@@ -85,30 +87,30 @@ export class GridColumns {
 
   get defs(): readonly ColumnDef[] {
     const known = this.#listDefs();
-    if (this.held) return updateDefs(this.held, known);
-    return this.moved?.from === known ? this.moved.defs : known;
+    if (this.frozenDefs) return updateDefs(this.frozenDefs, known);
+    return this.userOrder?.basedOn === known ? this.userOrder.defs : known;
   }
 
   get bands(): Readonly<Record<Side, ColumnBand>> {
     const shown = this.#listShown(this.defs);
-    const place = (side: Side, columnsBefore: number, most = Number.POSITIVE_INFINITY) =>
+    const makeSide = (side: Side, columnsBefore: number, most = Number.POSITIVE_INFINITY) =>
       makeBand(
         listColumnsAt(side, shown, (def) => this.#sideOf(def)),
         columnsBefore,
         (def) => Math.min(this.widthOf(def), most),
       );
-    const left = place("left", 0, this.maxPinnedWidth);
-    const middle = place("middle", left.columns.length);
-    const right = place("right", left.columns.length + middle.columns.length);
+    const left = makeSide("left", 0, this.maxPinnedWidth);
+    const middle = makeSide("middle", left.columns.length);
+    const right = makeSide("right", left.columns.length + middle.columns.length);
     return { left, middle, right };
   }
 
   /** Whether the grid is too narrow to keep totals at its right edge. */
-  get isNarrow(): boolean {
+  get isTooNarrowForTotals(): boolean {
     // Keep the result while the user is resizing a column. If its header moved to another side, the drag
     // would end.
     return (
-      this.resized?.isNarrow ??
+      this.resized?.wasTooNarrowForTotals ??
       !this.#leavesRoom([...this.#listPinned("left"), ...this.#listPinned("right")])
     );
   }
@@ -139,7 +141,9 @@ export class GridColumns {
   }
 
   #sideOf({ pinned }: ColumnDef): Side {
-    return pinned === undefined || (pinned === "right" && this.isNarrow) ? "middle" : pinned;
+    return pinned === undefined || (pinned === "right" && this.isTooNarrowForTotals)
+      ? "middle"
+      : pinned;
   }
 
   /** The visible columns, from left to right. */
@@ -171,8 +175,12 @@ export class GridColumns {
 
   /** Call while the user is dragging the edge of a column header. */
   resize(colId: string, width: number): void {
-    const { isNarrow } = this;
-    this.resized = { colId, width: Math.max(MIN_WIDTH, Math.round(width)), isNarrow };
+    const { isTooNarrowForTotals } = this;
+    this.resized = {
+      colId,
+      width: Math.max(MIN_WIDTH, Math.round(width)),
+      wasTooNarrowForTotals: isTooNarrowForTotals,
+    };
   }
 
   endResize(): void {
@@ -180,7 +188,7 @@ export class GridColumns {
     this.resized = undefined;
   }
 
-  undoResize(): void {
+  cancelResize(): void {
     this.resized = undefined;
   }
 
@@ -193,7 +201,7 @@ export class GridColumns {
    * Call when the server has stored or refused a width. The width in the server's description then applies
    * again, unless the user has changed it since.
    */
-  settleWidth(colId: string, width: number): void {
+  discardPendingWidth(colId: string, width: number): void {
     if (this.userWidths.get(colId) === width) this.#setUserWidth(colId, undefined);
   }
 
@@ -202,7 +210,7 @@ export class GridColumns {
   }
 
   /** Returns the innermost group that contains the column, or undefined if there is none. */
-  groupOf(colId: string): ColumnDef | undefined {
+  findGroupOf(colId: string): ColumnDef | undefined {
     return findGroup(this.defs, colId);
   }
 
@@ -211,7 +219,7 @@ export class GridColumns {
    * also drop it after the last of them.
    */
   listDropTargets(def: ColumnDef): readonly PlacedHeader[] {
-    const siblings = this.groupOf(def.colId)?.children ?? this.defs;
+    const siblings = this.findGroupOf(def.colId)?.children ?? this.defs;
     const { headers } = this.bands[this.#sideOf(def)];
     const isBeside = (other: ColumnDef) => !other.isLocked && other.pinned === def.pinned;
     return headers.filter(({ def }) => isBeside(def) && findColumn(siblings, def.colId));
@@ -231,7 +239,7 @@ export class GridColumns {
     const passed = siblings[isBehind ? end - 1 : end];
     if (from < 0 || !passed || passed.colId === moved.colId) return undefined;
     const defs = moveDef(this.defs, moved.colId, passed.colId, isBehind);
-    this.moved = { from: this.#listDefs(), defs };
+    this.userOrder = { basedOn: this.#listDefs(), defs };
     const neighbour = flattenColumns([passed]).at(isBehind ? -1 : 0) ?? passed;
     return { moved, neighbour };
   }
@@ -240,8 +248,8 @@ export class GridColumns {
    * Call when the server has stored or refused a move. The order in the server's description then applies
    * again.
    */
-  settleMove(): void {
-    this.moved = undefined;
+  discardPendingMove(): void {
+    this.userOrder = undefined;
   }
 
   #userWidthOf({ colId, header }: ColumnDef): number {
@@ -282,11 +290,11 @@ function makeBand(
   const headers: PlacedHeader[] = [];
   const columns: GridColumn[] = [];
   let left = 0;
-  const place = (def: ColumnDef, groups: readonly string[], startsGroup: boolean) => {
+  const addHeader = (def: ColumnDef, groups: readonly string[], startsGroup: boolean) => {
     const start = left;
     const position = columnsBefore + columns.length;
     const names = [def.headerName, ...groups];
-    for (const child of def.children ?? []) place(child, names, child === def.children?.[0]);
+    for (const child of def.children ?? []) addHeader(child, names, child === def.children?.[0]);
     if (!def.children) {
       const width = widthOf(def);
       const className = classNames(
@@ -302,7 +310,7 @@ function makeBand(
     const width = left - start;
     headers.push({ def, label, position, level, left: start, width, startsGroup });
   };
-  for (const def of defs) place(def, [], Boolean(def.children));
+  for (const def of defs) addHeader(def, [], Boolean(def.children));
   return { headers, columns, columnsBefore, width: left };
 }
 
@@ -323,9 +331,12 @@ function findGroup(defs: readonly ColumnDef[], id: string): ColumnDef | undefine
  * Updates the columns from the server's description, but keeps their order. Columns that the server no longer
  * sends stay as they are.
  */
-function updateDefs(defs: readonly ColumnDef[], told: readonly ColumnDef[]): readonly ColumnDef[] {
+function updateDefs(
+  defs: readonly ColumnDef[],
+  serverDefs: readonly ColumnDef[],
+): readonly ColumnDef[] {
   return defs.map((def) => {
-    const now = findColumn(told, def.colId) ?? def;
+    const now = findColumn(serverDefs, def.colId) ?? def;
     const { children } = now;
     return children ? { ...now, children: updateDefs(def.children ?? children, children) } : now;
   });
@@ -344,6 +355,6 @@ function moveDef(
     );
   }
   const others = defs.filter((def) => def !== moved);
-  const place = others.findIndex(({ colId }) => colId === neighbourId);
-  return others.toSpliced(place + (isBehind ? 1 : 0), 0, moved);
+  const index = others.findIndex(({ colId }) => colId === neighbourId);
+  return others.toSpliced(index + (isBehind ? 1 : 0), 0, moved);
 }

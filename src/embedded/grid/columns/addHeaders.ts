@@ -2,7 +2,7 @@ import type { JsonObject } from "../../../shared/core/json.ts";
 import type { ColumnGroupOrder } from "../state/columnGroupOrder.ts";
 import { findHeader } from "../state/findHeader.ts";
 import { readHeaders } from "../state/readHeaders.ts";
-import type { HeaderInfo, HeaderMap, HeaderNode, HeaderStructure } from "../state/swapGrid.ts";
+import type { HeaderInfo, HeaderMap, HeaderNode, HeaderStructure } from "../state/serverGrid.ts";
 
 /**
  * Columns that the grid needs in addition when rows are expanded, and widths for the longer names in these
@@ -25,12 +25,12 @@ export function addHeaders(
 ): HeaderStructure | undefined {
   let trees = columns?.headerTrees ?? [];
   let headerMap: HeaderMap = columns?.headerMap ?? {};
-  const given = readHeaders({ headerMap: headers })?.headerMap ?? {};
-  for (const header of Object.values(given)) {
+  const added = readHeaders({ headerMap: headers })?.headerMap ?? {};
+  for (const header of Object.values(added)) {
     const { dataIndex: id = "" } = header;
-    const place = findInsertIndex(trees, header, order);
-    if (!id || findHeader(id, { headerMap }) || place === 0) continue;
-    trees = trees.toSpliced(place, 0, { id });
+    const index = findInsertIndex(trees, header, order);
+    if (!id || findHeader(id, { headerMap }) || index === 0) continue;
+    trees = trees.toSpliced(index, 0, { id });
     // Hidden columns appear as soon as a row has a figure for them.
     headerMap = { ...headerMap, [id]: { ...header, hidden: true } };
   }

@@ -1,9 +1,9 @@
 import { toList } from "../../../shared/core/json.ts";
 import type { GridViewFlags } from "../state/GridStateValue.ts";
-import type { HeaderInfo, HeaderNode, HeaderStructure } from "../state/swapGrid.ts";
+import type { HeaderInfo, HeaderNode, HeaderStructure } from "../state/serverGrid.ts";
 import { type ColumnDef, columnWidthOf, isMemberColumn, isTotalsHeader } from "./ColumnDef.ts";
 
-interface Surroundings {
+interface GridContext {
   readonly gridView: GridViewFlags;
   /** Prevents sorting, even if the headers allow it. */
   readonly isUnsortable: boolean;
@@ -12,10 +12,10 @@ interface Surroundings {
 
 export function buildGridColumnDefs(
   structure: HeaderStructure | undefined,
-  surroundings: Surroundings,
+  context: GridContext,
 ): readonly ColumnDef[] {
   const headers = structure?.headerMap ?? {};
-  const build = (nodes: unknown, { hasChildRows, ...others }: Surroundings): ColumnDef[] =>
+  const build = (nodes: unknown, { hasChildRows, ...others }: GridContext): ColumnDef[] =>
     toList<HeaderNode | null>(nodes).flatMap((node) => {
       const { id = "", children } = node ?? {};
       const header = headers[id] ?? {};
@@ -23,7 +23,7 @@ export function buildGridColumnDefs(
       const def = makeColumnDef(id, header, { ...others, hasChildRows: hasChildRows ?? false });
       return [children?.length ? makeGroup(def, build(children, others)) : def];
     });
-  return build(structure?.headerTrees, surroundings);
+  return build(structure?.headerTrees, context);
 }
 
 /** Rows can't be sorted by a group of columns. The group stays at an edge if all of its columns do. */
@@ -35,7 +35,7 @@ function makeGroup(def: ColumnDef, children: readonly ColumnDef[]): ColumnDef {
 }
 
 /** Moves date columns after all others, except for totals at the right edge. Groups stay where they are. */
-export function putDatesLast(defs: readonly ColumnDef[]): readonly ColumnDef[] {
+export function moveDatesToEnd(defs: readonly ColumnDef[]): readonly ColumnDef[] {
   const rankOf = ({ pinned, children, header }: ColumnDef) => {
     if (pinned === "right") return 2;
     return !children && header.headerType === "dateTime" ? 1 : 0;
@@ -63,7 +63,7 @@ function isHidden({ headerSubType, dataIndex = "" }: HeaderInfo, view: GridViewF
 export function makeColumnDef(
   id: string,
   header: HeaderInfo,
-  { isUnsortable = false, hasChildRows = false }: Partial<Surroundings> = {},
+  { isUnsortable = false, hasChildRows = false }: Partial<GridContext> = {},
 ): ColumnDef {
   const { dataIndex: colId = id, headerSubType, locked, headerType } = header;
   const kind = kindOf(colId, header);

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { GridViewFlags } from "../state/GridStateValue.ts";
-import type { GridRecord, HeaderInfo, HeaderStructure } from "../state/swapGrid.ts";
-import { buildGridColumnDefs, makeColumnDef, putDatesLast } from "./buildGridColumnDefs.ts";
+import type { HeaderInfo, HeaderStructure, ServerRow } from "../state/serverGrid.ts";
+import { buildGridColumnDefs, makeColumnDef, moveDatesToEnd } from "./buildGridColumnDefs.ts";
 import { type ColumnDef, columnWidthOf, flattenColumns, isEditable } from "./ColumnDef.ts";
 import { GridColumns } from "./GridColumns.ts";
 import { headerTreeDepth, writeRowHeaders } from "./rowHeaders.ts";
@@ -49,7 +49,7 @@ test("date columns come after all others, except for totals at the right edge", 
     { dataIndex: "july", headerType: "dateTime" },
     { dataIndex: "sales" },
   ]);
-  const ids = putDatesLast(build(columns)).map(({ colId }) => colId);
+  const ids = moveDatesToEnd(build(columns)).map(({ colId }) => colId);
   expect(ids).toEqual(["sales", "june", "july", "total"]);
 });
 
@@ -71,7 +71,7 @@ test("the header of a row group is written into its first row, and spans all its
     ),
   };
   const defs = build(rows);
-  const records: GridRecord[] = [{ rowId: "A1" }, { rowId: "A2" }];
+  const records: ServerRow[] = [{ rowId: "A1" }, { rowId: "A2" }];
   const spread = writeRowHeaders({ records, rowTotals: undefined }, defs, headerTreeDepth(defs));
   // B1 has no figures, but gets a row.
   expect(spread.records).toMatchObject([
@@ -129,7 +129,7 @@ test("the group of a column is the innermost one that contains it", () => {
     () => defs,
     () => false,
   );
-  expect(columns.groupOf("may")?.colId).toBe("cumulative");
+  expect(columns.findGroupOf("may")?.colId).toBe("cumulative");
 });
 
 test("a column can be moved within its group, and the result names the column whose position it takes", () => {
@@ -210,9 +210,9 @@ test("a width that the server has refused doesn't return after the user has canc
   columns.resize("sales", 160);
   columns.endResize();
   columns.resize("sales", 200);
-  columns.settleWidth("sales", 160);
+  columns.discardPendingWidth("sales", 160);
   expect(columns.widthOf(sales)).toBe(200);
-  columns.undoResize();
+  columns.cancelResize();
   expect(columns.widthOf(sales)).toBe(100);
 });
 

@@ -1,6 +1,6 @@
 import { findHeader } from "../state/findHeader.ts";
 import type { GridData } from "../state/GridStateValue.ts";
-import type { GridRecord } from "../state/swapGrid.ts";
+import type { ServerRow } from "../state/serverGrid.ts";
 import { makeColumnDef } from "./buildGridColumnDefs.ts";
 import type { ColumnDef } from "./ColumnDef.ts";
 
@@ -76,13 +76,13 @@ export function writeRowHeaders(
   };
   walk(defs, []);
 
-  const pathOf = (row: GridRecord | undefined) => paths.get(row?.rowId) ?? [];
+  const pathOf = (row: ServerRow | undefined) => paths.get(row?.rowId) ?? [];
   // Several rows can have the same header, which is written into each of them. Only the headers of groups
   // span several rows.
-  const isInGroup = (group: ColumnDef, row: GridRecord | undefined) =>
+  const isInGroup = (group: ColumnDef, row: ServerRow | undefined) =>
     group.children !== undefined && pathOf(row).includes(group);
-  const write = (rows: readonly GridRecord[]) =>
-    rows.map((row, first): GridRecord => {
+  const write = (rows: readonly ServerRow[]) =>
+    rows.map((row, first): ServerRow => {
       const labels = pathOf(row).flatMap((def, place) => {
         if (isInGroup(def, rows[first - 1])) return [];
         let end = first + 1;
@@ -103,13 +103,13 @@ export function writeRowHeaders(
  * header.
  */
 function addMissingRows(
-  records: readonly GridRecord[],
-  rowTotals: readonly GridRecord[],
+  records: readonly ServerRow[],
+  rowTotals: readonly ServerRow[],
   paths: readonly HeaderPath[],
-): readonly GridRecord[] {
+): readonly ServerRow[] {
   const held = new Set(records.map(({ rowId }) => rowId));
   const known = new Set([...held, ...rowTotals.map(({ rowId }) => rowId)]);
-  const added = new Map<string | undefined, GridRecord[]>();
+  const added = new Map<string | undefined, ServerRow[]>();
   let before: string | undefined;
   for (const { colId: rowId, hidden } of paths.flatMap((path) => path.slice(-1))) {
     if (held.has(rowId)) before = rowId;
@@ -129,7 +129,7 @@ type LabelPart = "field" | "span" | "color" | "delta" | "coloredRanges";
 
 /** Returns what `writeRowHeaders` has written into a row: the text of the header, or another part of it. */
 export function readRowHeader(
-  row: GridRecord | undefined,
+  row: ServerRow | undefined,
   colId: string,
   part?: LabelPart,
 ): unknown {
@@ -139,7 +139,7 @@ export function readRowHeader(
 }
 
 /** Returns the value of a cell, or the text of a row header. */
-export function readCellValue(row: GridRecord | undefined, { kind, colId }: ColumnDef): unknown {
+export function readCellValue(row: ServerRow | undefined, { kind, colId }: ColumnDef): unknown {
   return kind === "rowHeader" ? readRowHeader(row, colId) : row?.[colId];
 }
 
@@ -147,7 +147,7 @@ function headerFieldOf(level: number, depth: number): string {
   return level === depth ? "member" : `header-${level}`;
 }
 
-function makeHeaderFields(level: string, def: ColumnDef, span: number): GridRecord {
+function makeHeaderFields(level: string, def: ColumnDef, span: number): ServerRow {
   return {
     [level]: def.headerName,
     [`${level}-field`]: def.colId,

@@ -19,13 +19,13 @@ export function saveColumnWidth(
     : ["resetUserColumnSize", { columnId: colId }];
   void pendingChanges.add({
     isQuiet: true,
-    describe: () => ({ action, widgetId, columns: [column] }),
-    take() {
+    buildRequest: () => ({ action, widgetId, columns: [column] }),
+    applyAnswer() {
       state.updateHeader(colId, { userWidth: width });
       // The record of the host page lacks columns that were added for expanded rows, so their width stays in
       // `columns.userWidths`, too.
-      if (findTold()?.userWidth === width) columns.settleWidth(colId, width);
+      if (findTold()?.userWidth === width) columns.discardPendingWidth(colId, width);
     },
-    refuse: () => columns.settleWidth(colId, width),
+    handleFailure: () => columns.discardPendingWidth(colId, width),
   });
 }

@@ -3,27 +3,28 @@ import type { GridCursor } from "../../../shared/grid-cells/GridCursor.ts";
 import type { GridCell } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import type { GridKeys } from "./GridKeys.ts";
-import type { WidgetPanes } from "./WidgetPanes.ts";
+import type { GridPanes } from "./GridPanes.ts";
 
 /** The longest time between the two clicks of a double click that users can set in their system. */
 const MAX_DOUBLE_CLICK_MS = 1000;
 
 /** Selects the parts of a cell that do something when they are clicked. */
-const CONTROLS = "input, .open-control, .enable-subtotals-control, .group-menu-icon, .barcode-icon";
+const CONTROL_SELECTOR =
+  "input, .open-control, .enable-subtotals-control, .group-menu-icon, .barcode-icon";
 
 /** Handles clicks and double clicks on cells, checkboxes and buttons in cells. */
 export class CellGestures {
   readonly #grid: GridWidget;
-  readonly #panes: WidgetPanes;
+  readonly #panes: GridPanes;
   readonly #keys: GridKeys;
   readonly #cursor: GridCursor;
-  #pressed: HTMLElement | undefined;
+  #pressedControl: HTMLElement | undefined;
   /** The last click or, after a double click, the first of its two clicks. */
-  #clicked: { readonly place: GridCell; readonly time: number } | undefined;
+  #lastClick: { readonly place: GridCell; readonly time: number } | undefined;
   /** The number whose barcode is shown in a popup, or "". */
-  barcode = "";
+  shownBarcode = "";
 
-  constructor(grid: GridWidget, panes: WidgetPanes, keys: GridKeys, cursor: GridCursor) {
+  constructor(grid: GridWidget, panes: GridPanes, keys: GridKeys, cursor: GridCursor) {
     this.#grid = grid;
     this.#panes = panes;
     this.#keys = keys;
@@ -31,46 +32,46 @@ export class CellGestures {
     observeFields(this);
   }
 
-  press({ target }: Pick<PointerEvent, "target">): void {
-    const control = target instanceof Element && target.closest<HTMLElement>(CONTROLS);
-    this.#pressed = control || undefined;
+  handlePointerDown({ target }: Pick<PointerEvent, "target">): void {
+    const control = target instanceof Element && target.closest<HTMLElement>(CONTROL_SELECTOR);
+    this.#pressedControl = control || undefined;
   }
 
-  click(event: MouseEvent): void {
+  handleClick(event: MouseEvent): void {
     const { target, shiftKey, detail, timeStamp: time } = event;
-    const place = target instanceof Element && this.#panes.find(target);
-    const pressed = this.#pressed;
-    this.#pressed = undefined;
-    if (!place) return;
+    const cell = target instanceof Element && this.#panes.find(target);
+    const pressed = this.#pressedControl;
+    this.#pressedControl = undefined;
+    if (!cell) return;
     // If the pointer slips off a control before it is released, browsers report a click on the element around
     // it. The user has meant the control.
     if (detail > 0 && pressed && pressed !== target && target.contains(pressed)) {
       pressed.click();
       return;
     }
-    if (detail <= 1) this.#clicked = { place, time };
+    if (detail <= 1) this.#lastClick = { place: cell, time };
     const { actions } = this.#grid;
     if (target instanceof HTMLInputElement) {
-      actions.onCheck(place.line, target.checked, shiftKey);
-    } else if (!this.#activateControl(place, target)) actions.onCellClick(place, event);
+      actions.setRowChecked(cell.line, target.checked, shiftKey);
+    } else if (!this.#activateControl(cell, target)) actions.handleCellClick(cell, event);
   }
 
-  doubleClick(event: MouseEvent): void {
+  handleDoubleClick(event: MouseEvent): void {
     const { target } = event;
     const found = target instanceof Element && this.#panes.find(target);
-    if (!found || target.closest(CONTROLS)) return;
-    const place = this.#findFirstClicked(event) ?? found;
-    this.#cursor.goTo(this.#keys.placeAt(place));
+    if (!found || target.closest(CONTROL_SELECTOR)) return;
+    const cell = this.#findFirstClickedCell(event) ?? found;
+    this.#cursor.moveToVisibleCell(this.#keys.positionOfCell(cell));
     const isOpened = this.#grid.figureEntry.openMarkedCell(this.#cursor);
-    if (!isOpened) this.#grid.actions.onCellDoubleClick(place, event);
+    if (!isOpened) this.#grid.actions.handleCellDoubleClick(cell, event);
   }
 
   /**
    * Returns the cell of the first click at its current position. Since then, an answer may have put another
    * row under the pointer.
    */
-  #findFirstClicked({ timeStamp }: MouseEvent): GridCell | undefined {
-    const clicked = this.#clicked;
+  #findFirstClickedCell({ timeStamp }: MouseEvent): GridCell | undefined {
+    const clicked = this.#lastClick;
     if (!clicked || timeStamp - clicked.time > MAX_DOUBLE_CLICK_MS) return undefined;
     const { place } = clicked;
     const line = this.#grid.findLine(place.line.key);
@@ -78,16 +79,16 @@ export class CellGestures {
   }
 
   closeBarcode(): void {
-    this.barcode = "";
+    this.shownBarcode = "";
   }
 
   /** Performs the action of the clicked control. Returns false if the click was not on a control. */
   #activateControl(place: GridCell & { readonly cell: Element }, target: Element): boolean {
-    const control = target.closest(CONTROLS);
+    const control = target.closest(CONTROL_SELECTOR);
     if (!control) return false;
     if (control.matches(".open-control")) this.#grid.rowExpansion.toggle(place.line);
     else if (control.matches(".enable-subtotals-control")) this.#grid.showCheckedTotals();
-    else if (control.matches(".barcode-icon")) this.barcode = place.cell.textContent;
+    else if (control.matches(".barcode-icon")) this.shownBarcode = place.cell.textContent;
     else this.#grid.actions.openCellMenu(place, control);
     return true;
   }

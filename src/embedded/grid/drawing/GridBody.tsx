@@ -19,8 +19,8 @@ import type { GridWidget } from "../GridWidget.ts";
 import { PagingToolbar } from "../paging/PagingToolbar.tsx";
 import { GridDrawing } from "./GridDrawing.ts";
 import { GridHeader, sum } from "./GridHeader.tsx";
+import { ROW_HEIGHT } from "./GridPanes.ts";
 import { useHeaderHeights } from "./useHeaderHeights.ts";
-import { ROW_HEIGHT } from "./WidgetPanes.ts";
 import "../../../shared/grid-cells/cells.css";
 import "./grid-body.css";
 import "../cells/widget-cell.css";
@@ -36,7 +36,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   // The page doesn't report when the user switches between viewing and editing. So check this whenever the
   // pointer or the focus enters the grid.
   const [isViewed, setViewed] = useState(isViewMode);
-  const lookUp = () => setViewed(isViewMode());
+  const updateViewMode = () => setViewed(isViewMode());
   const { panes, hover, fieldPosition, cursor, gestures } = drawing;
   const heights = useHeaderHeights(grid, scroller);
   const { columns, rows, selection, indexToReveal, state, figureEntry } = grid;
@@ -52,7 +52,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   );
   useUnloadWarning(() => {
     figureEntry.finishFigure();
-    return figureEntry.cell !== undefined || grid.sentFigures.hasUnsaved;
+    return figureEntry.cell !== undefined || grid.sentFigures.hasPendingFigures;
   });
   useLayoutEffect(() => panes.show({ totals, headerHeight, selected }));
   // biome-ignore lint/correctness/useExhaustiveDependencies: cells move when these change.
@@ -62,18 +62,18 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
     const index = rows.lines.findIndex((line) => !line.parent && line.index === indexToReveal);
     // Don't scroll away from the cell in which the user is typing a figure.
     if (!grid.figureEntry.draft) panes.cells.reveal(index);
-    grid.onRevealed();
+    grid.clearIndexToReveal();
   }, [grid, panes, rows.lines, indexToReveal]);
 
-  const turn = () => {
+  const goToTop = () => {
     scroller.current?.scrollTo({ top: 0 });
     cursor.goToFirstRow();
   };
-  const { barcode } = gestures;
+  const { shownBarcode } = gestures;
   const width = sum(SIDES.map((side) => bands[side].width));
   const isAtTop = state.gridView.displayTotalsAtTop;
   const totalsHeight = totals.length * ROW_HEIGHT;
-  const sums = totals.length > 0 && (
+  const totalsPanes = totals.length > 0 && (
     <div
       className={`widgetgrid-totals ${isAtTop ? "is-at-top" : ""}`}
       style={{ height: totalsHeight, ...(isAtTop && { top: headerHeight }) }}
@@ -94,41 +94,43 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
         aria-label={String(grid.host.widgetRecord.get("title") ?? "")}
         aria-rowcount={1 + rows.lines.length + totals.length}
         tabIndex={0}
-        onFocus={lookUp}
-        onKeyDown={(event) => isForCaption(event) || cursor.onKeyDown(event)}
-        onClick={({ nativeEvent }) => gestures.click(nativeEvent)}
-        onDoubleClick={({ nativeEvent }) => gestures.doubleClick(nativeEvent)}
+        onFocus={updateViewMode}
+        onKeyDown={(event) => isGroupMenuKey(event) || cursor.onKeyDown(event)}
+        onClick={({ nativeEvent }) => gestures.handleClick(nativeEvent)}
+        onDoubleClick={({ nativeEvent }) => gestures.handleDoubleClick(nativeEvent)}
         // The cells that have scrolled into view are drawn in the next frame.
-        onScroll={() => cell && requestAnimationFrame(fieldPosition.onScroll)}
+        onScroll={() => cell && requestAnimationFrame(fieldPosition.followScroll)}
         onPointerOver={(event) => {
-          lookUp();
-          hover.enter(event);
+          updateViewMode();
+          hover.highlightRow(event);
         }}
         onPointerDown={(event) => {
-          hover.move(event);
-          gestures.press(event);
+          hover.showChartValue(event);
+          gestures.handlePointerDown(event);
         }}
-        onPointerMove={hover.move}
-        onPointerLeave={hover.leave}
+        onPointerMove={hover.showChartValue}
+        onPointerLeave={hover.clear}
       >
         <div className="widgetgrid-inner" style={{ minWidth: width }}>
           <GridHeader grid={grid} heights={heights} />
-          {isAtTop && sums}
+          {isAtTop && totalsPanes}
           <div className="widgetgrid-rows" style={rowsStyle}>
             <Panes grid={grid} part="rows" />
           </div>
-          {!isAtTop && sums}
+          {!isAtTop && totalsPanes}
         </div>
       </div>
-      {cell && <NumericCellEditor figureEntry={figureEntry} cell={cell} place={fieldPosition} />}
-      {barcode && <BarcodePopup value={barcode} onClose={gestures.closeBarcode} />}
-      {rows.hasFailed && (
+      {cell && (
+        <NumericCellEditor figureEntry={figureEntry} cell={cell} fieldPosition={fieldPosition} />
+      )}
+      {shownBarcode && <BarcodePopup value={shownBarcode} onClose={gestures.closeBarcode} />}
+      {rows.hasFailedRows && (
         <div className="widgetgrid-failure" role="alert">
           {texts.UNEXPECTED_UNKNOWN_ERROR}
-          <Button ui="white" text={texts.IDS_BTN_REFRESH_R} handler={rows.retry} />
+          <Button ui="white" text={texts.IDS_BTN_REFRESH_R} handler={rows.retryFailedBlocks} />
         </div>
       )}
-      <PagingToolbar grid={grid} onTurn={turn} />
+      <PagingToolbar grid={grid} onPageChange={goToTop} />
     </div>
   );
 });
@@ -137,7 +139,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
  * Whether the key was pressed on the menu button of a column group. These buttons have their own focus, so
  * the grid must ignore their keys.
  */
-function isForCaption({ key, target }: KeyboardEvent): boolean {
+function isGroupMenuKey({ key, target }: KeyboardEvent): boolean {
   return key !== "Tab" && target instanceof Element && target.matches(".is-group > button");
 }
 

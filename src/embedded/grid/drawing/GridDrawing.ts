@@ -6,12 +6,12 @@ import type { GridWidget } from "../GridWidget.ts";
 import { CellGestures } from "./CellGestures.ts";
 import { GridHover } from "./GridHover.ts";
 import { GridKeys } from "./GridKeys.ts";
-import { WidgetPanes } from "./WidgetPanes.ts";
+import { GridPanes } from "./GridPanes.ts";
 
 /** Draws the cells of a grid, and handles keys and pointers there. Exists while the grid is on the page. */
 export class GridDrawing {
   readonly #grid: GridWidget;
-  readonly panes: WidgetPanes;
+  readonly panes: GridPanes;
   readonly hover: GridHover;
   readonly fieldPosition: FieldPosition;
   readonly cursor: GridCursor;
@@ -19,7 +19,7 @@ export class GridDrawing {
 
   /** The ids of all elements start with `id`. */
   constructor(grid: GridWidget, id: string) {
-    const panes = new WidgetPanes(grid, id);
+    const panes = new GridPanes(grid, id);
     const keys = new GridKeys(grid, panes);
     this.#grid = grid;
     this.panes = panes;
@@ -35,7 +35,7 @@ export class GridDrawing {
     const { figureEntry } = this.#grid;
     // If the grid is drawn again while the user is entering figures, the next figure is for the same cell as
     // before.
-    if (figureEntry.isUnderWay && figureEntry.marked) cursor.marked = figureEntry.marked;
+    if (figureEntry.isActive && figureEntry.markedCell) cursor.currentCell = figureEntry.markedCell;
     const ends = [
       panes.cells.attach(scroller),
       cursor.attach(scroller),

@@ -7,8 +7,8 @@ import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { type ColumnDef, isTotalsHeader } from "../columns/ColumnDef.ts";
 import { type ColumnBand, type PlacedHeader, SIDES } from "../columns/GridColumns.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import { menuButtonClass } from "../menus/menuItems.ts";
-import { HeaderPointer } from "./HeaderPointer.ts";
+import { menuButtonClassFor } from "../menus/menuItems.ts";
+import { HeaderGestures } from "./HeaderGestures.ts";
 import "./grid-header.css";
 
 /** An icon that the host page provides. */
@@ -17,13 +17,13 @@ const FILTER_ICON = "./resources/images/sprite.svg#filters_filled_in_icon";
 type Props = { grid: GridWidget; heights: readonly number[] };
 
 export const GridHeader = observer(function GridHeader({ grid, heights }: Props) {
-  const [pointer] = useState(() => new HeaderPointer(grid));
+  const [gestures] = useState(() => new HeaderGestures(grid));
   const row = useRef<HTMLDivElement>(null);
   useEffect(() => {
     // The listener must exist before the touch starts. Otherwise, browsers ignore its `preventDefault`.
-    row.current?.addEventListener("touchmove", pointer.preventScroll, { passive: false });
-    return pointer.clearDrag;
-  }, [pointer]);
+    row.current?.addEventListener("touchmove", gestures.preventScroll, { passive: false });
+    return gestures.cancelDrag;
+  }, [gestures]);
   const { bands } = grid.columns;
   const { sort } = grid;
   const style: CSSProperties & Record<`--${string}`, string> = {
@@ -38,12 +38,12 @@ export const GridHeader = observer(function GridHeader({ grid, heights }: Props)
       className="widgetgrid-header"
       role="row"
       style={style}
-      onPointerMove={pointer.move}
-      onPointerUp={pointer.end}
-      onPointerCancel={pointer.cancel}
-      onContextMenu={(event) => pointer.preventScroll(event.nativeEvent)}
+      onPointerMove={gestures.handlePointerMove}
+      onPointerUp={gestures.handlePointerUp}
+      onPointerCancel={gestures.handlePointerCancel}
+      onContextMenu={(event) => gestures.preventScroll(event.nativeEvent)}
       // If the mouse button is released outside of the window, there is no `pointerup`.
-      onLostPointerCapture={pointer.end}
+      onLostPointerCapture={gestures.handlePointerUp}
     >
       {SIDES.map((side) => (
         <div
@@ -55,7 +55,7 @@ export const GridHeader = observer(function GridHeader({ grid, heights }: Props)
             band={bands[side]}
             heights={heights}
             grid={grid}
-            pointer={pointer}
+            gestures={gestures}
             sortedBy={sort?.colId}
             isUp={sort?.direction === "asc"}
           />
@@ -67,13 +67,13 @@ export const GridHeader = observer(function GridHeader({ grid, heights }: Props)
 
 type HeadersProps = Props & {
   band: ColumnBand;
-  pointer: HeaderPointer;
+  gestures: HeaderGestures;
   sortedBy: string | undefined;
   isUp: boolean;
 };
 
 const Headers = memo(function Headers(props: HeadersProps) {
-  const { band, heights, sortedBy, isUp, ...others } = props;
+  const { band, heights, sortedBy, isUp: isAscending, ...others } = props;
   const keys = makeUniqueKeys(band.headers.map(({ def }) => def.colId));
   return band.headers.map((header, index) => {
     const { level, def } = header;
@@ -81,7 +81,7 @@ const Headers = memo(function Headers(props: HeadersProps) {
     const height = def.children ? (heights[level] ?? 0) : sum(heights) - top;
     // Sorting by row headers changes the order of the columns, not of the rows.
     const isSorted = def.colId === sortedBy && def.kind !== "rowHeader";
-    const sorting = isSorted ? (isUp ? "ascending" : "descending") : undefined;
+    const sorting = isSorted ? (isAscending ? "ascending" : "descending") : undefined;
     return (
       <Header
         key={keys[index]}
@@ -101,10 +101,10 @@ type HeaderProps = {
   height: number;
   sorting: "ascending" | "descending" | undefined;
   grid: GridWidget;
-  pointer: HeaderPointer;
+  gestures: HeaderGestures;
 };
 
-function Header({ header, top, height, sorting, grid, pointer }: HeaderProps) {
+function Header({ header, top, height, sorting, grid, gestures }: HeaderProps) {
   const { def, position, left, width, level, startsGroup } = header;
   const { colId, headerName, children } = def;
   const { tooltip, color, hasFilter } = def.header;
@@ -119,7 +119,7 @@ function Header({ header, top, height, sorting, grid, pointer }: HeaderProps) {
       // for them.
       role={children ? "gridcell" : "columnheader"}
       aria-colindex={children ? undefined : position + 1}
-      aria-label={nameHeader(header, texts)}
+      aria-label={headerLabelFor(header, texts)}
       aria-sort={sorting}
       title={tooltip || headerName}
       data-header-id={colId}
@@ -133,8 +133,10 @@ function Header({ header, top, height, sorting, grid, pointer }: HeaderProps) {
         def.sortable && "is-sortable",
       )}
       style={{ left, width, top, height }}
-      onPointerDown={(event) => pointer.start(def, left, event.currentTarget, event.nativeEvent)}
-      onClick={(event) => pointer.isHeaderClick(event) && grid.toggleSort(def)}
+      onPointerDown={(event) =>
+        gestures.handlePointerDown(def, left, event.currentTarget, event.nativeEvent)
+      }
+      onClick={(event) => gestures.isHeaderClick(event) && grid.toggleSort(def)}
     >
       <span className="customHeaderLabel" style={{ color }}>
         {headerName}
@@ -169,7 +171,7 @@ function Header({ header, top, height, sorting, grid, pointer }: HeaderProps) {
  * The header above row headers may be empty. Screen readers then announce it as "Measures", which is what the
  * row headers contain.
  */
-function nameHeader({ def, label }: PlacedHeader, texts: EmbeddedTexts): string {
+function headerLabelFor({ def, label }: PlacedHeader, texts: EmbeddedTexts): string {
   return label || (def.kind === "rowHeader" ? texts.MEASURES : "");
 }
 
@@ -178,8 +180,8 @@ function nameHeader({ def, label }: PlacedHeader, texts: EmbeddedTexts): string 
  * totals are never empty, because they have some items that don't come from the server.
  */
 function menuClassOf({ kind, children, header, menuItems = header.menuItems }: ColumnDef) {
-  const hasOwn = (kind !== "rowHeader" && !children) || isTotalsHeader(header);
-  return hasOwn ? "group-menu-icon" : menuButtonClass(menuItems);
+  const alwaysHasMenu = (kind !== "rowHeader" && !children) || isTotalsHeader(header);
+  return alwaysHasMenu ? "group-menu-icon" : menuButtonClassFor(menuItems);
 }
 
 export function sum(values: readonly number[]): number {

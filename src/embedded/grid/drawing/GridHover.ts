@@ -1,8 +1,8 @@
-import { getPointerPosition, scaleOf } from "../../../shared/ui/scaleOf.ts";
+import { getElementScale, getPointerPosition } from "../../../shared/ui/elementScale.ts";
 import { findNearestPoint, formatPoint } from "../cells/sparklines.ts";
-import type { WidgetPanes } from "./WidgetPanes.ts";
+import type { GridPanes } from "./GridPanes.ts";
 
-const SVG = "http://www.w3.org/2000/svg";
+const SVG_NAMESPACE = "http://www.w3.org/2000/svg";
 /** Shows the tooltip above the finger, which would otherwise cover it. */
 const ABOVE_FINGER = "0 calc(-100% - 44px)";
 
@@ -11,23 +11,24 @@ const ABOVE_FINGER = "0 calc(-100% - 44px)";
  * small chart.
  */
 export class GridHover {
-  readonly #panes: WidgetPanes;
-  readonly #cross = document.createElementNS(SVG, "path");
+  readonly #panes: GridPanes;
+  readonly #cross = document.createElementNS(SVG_NAMESPACE, "path");
   readonly #tip = document.createElement("div");
-  #rows: readonly Element[] = [];
+  #highlightedRows: readonly Element[] = [];
 
-  constructor(panes: WidgetPanes) {
+  constructor(panes: GridPanes) {
     this.#panes = panes;
     this.#cross.setAttribute("class", "sparkline-cross");
     this.#tip.className = "sparkline-tip";
   }
 
-  readonly enter = ({ target }: { readonly target: EventTarget }): void => {
+  readonly highlightRow = ({ target }: { readonly target: EventTarget }): void => {
     if (!(target instanceof Element)) return;
-    const rows = this.#panes.rowsAt(target);
+    const rows = this.#panes.listRowElements(target);
     // The row may have new elements since the last event. These must be highlighted, too.
     const isSame =
-      rows.length === this.#rows.length && rows.every((row) => this.#rows.includes(row));
+      rows.length === this.#highlightedRows.length &&
+      rows.every((row) => this.#highlightedRows.includes(row));
     if (!isSame) this.#highlight(rows);
     const cell = target.closest<HTMLElement>(".grid-cell");
     if (cell) cell.title = cell.textContent;
@@ -37,7 +38,7 @@ export class GridHover {
    * Shows the value at the pointer in a small chart. Also call this when the pointer is pressed, because a
    * resting finger causes no other event.
    */
-  readonly move = (
+  readonly showChartValue = (
     event: Pick<PointerEvent, "target" | "clientX" | "clientY" | "pointerType">,
   ): void => {
     const { target, pointerType } = event;
@@ -45,14 +46,14 @@ export class GridHover {
     const chart = cell?.querySelector("svg");
     const sparkline = cell ? this.#panes.find(cell)?.look?.sparkline : undefined;
     const { left = 0, top = 0 } = chart?.getBoundingClientRect() ?? {};
-    const scale = cell ? scaleOf(cell) : 1;
+    const scale = cell ? getElementScale(cell) : 1;
     const [x, y] = cell ? getPointerPosition(event, cell) : [0, 0];
     const found = sparkline && findNearestPoint(sparkline, (x - left) / scale, (y - top) / scale);
     if (!found || !chart) {
-      this.#hidePoint();
+      this.#hideChartValue();
       return;
     }
-    this.#cross.setAttribute("d", found.cross);
+    this.#cross.setAttribute("d", found.crosshairPath);
     chart.append(this.#cross);
     this.#tip.textContent = formatPoint(found.point, sparkline.options);
     const grid = this.#panes.cells.element?.parentElement;
@@ -63,18 +64,18 @@ export class GridHover {
     grid?.append(this.#tip);
   };
 
-  readonly leave = (): void => {
+  readonly clear = (): void => {
     this.#highlight([]);
-    this.#hidePoint();
+    this.#hideChartValue();
   };
 
   #highlight(rows: readonly Element[]): void {
-    for (const row of this.#rows) row.removeAttribute("data-hovered");
+    for (const row of this.#highlightedRows) row.removeAttribute("data-hovered");
     for (const row of rows) row.setAttribute("data-hovered", "");
-    this.#rows = rows;
+    this.#highlightedRows = rows;
   }
 
-  #hidePoint(): void {
+  #hideChartValue(): void {
     this.#cross.remove();
     this.#tip.remove();
   }

@@ -1,16 +1,16 @@
 import type { KeyboardGrid, KeyPress } from "../../../shared/grid-cells/GridCursor.ts";
-import type { Place } from "../../../shared/grid-cells/moveByKey.ts";
+import type { CellPosition } from "../../../shared/grid-cells/moveByKey.ts";
 import type { GridCell } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import { COLUMN_EDGE } from "./HeaderPointer.ts";
-import type { WidgetPanes } from "./WidgetPanes.ts";
+import type { GridPanes } from "./GridPanes.ts";
+import { COLUMN_EDGE_SELECTOR } from "./HeaderGestures.ts";
 
 /** Gives `GridCursor` the positions of the cells, and handles the keys that do something in a cell. */
 export class GridKeys implements KeyboardGrid {
   readonly #grid: GridWidget;
-  readonly #panes: WidgetPanes;
+  readonly #panes: GridPanes;
 
-  constructor(grid: GridWidget, panes: WidgetPanes) {
+  constructor(grid: GridWidget, panes: GridPanes) {
     this.#grid = grid;
     this.#panes = panes;
   }
@@ -46,8 +46,8 @@ export class GridKeys implements KeyboardGrid {
     return this.#grid.listTotals("").map(({ rowId }) => rowId);
   }
 
-  placeOf(target: Element): Place | undefined {
-    if (target.matches(COLUMN_EDGE)) return undefined;
+  findPosition(target: Element): CellPosition | undefined {
+    if (target.matches(COLUMN_EDGE_SELECTOR)) return undefined;
     const header = target.closest<HTMLElement>("[data-header-id]");
     if (header) return { row: 0, column: this.columnIds.indexOf(header.dataset.headerId ?? "") };
     const found = this.#panes.find(target);
@@ -58,18 +58,18 @@ export class GridKeys implements KeyboardGrid {
     return { row: 1 + index, column: this.columnIds.indexOf(def.colId) };
   }
 
-  placeAt({ line, def }: GridCell): Place {
+  positionOfCell({ line, def }: GridCell): CellPosition {
     return { row: this.findRow(line.key) ?? 1, column: this.columnIds.indexOf(def.colId) };
   }
 
-  elementAt({ row, column }: Place): Element | undefined {
+  elementAt({ row, column }: CellPosition): Element | undefined {
     if (row > 0) return this.#panes.elementAt(row - 1, column);
     const id = CSS.escape(this.columnIds[column] ?? "");
     return this.#panes.cells.element?.querySelector(`[data-header-id="${id}"]`) ?? undefined;
   }
 
   /** Columns at the left or right edge are always visible, so only the others need horizontal scrolling. */
-  reveal({ row, column }: Place): void {
+  reveal({ row, column }: CellPosition): void {
     const { shown, bands } = this.#grid.columns;
     const known = shown[column];
     const isScrolled = known && bands.middle.columns.includes(known);
@@ -77,7 +77,7 @@ export class GridKeys implements KeyboardGrid {
   }
 
   handleKey(event: KeyPress, cell: Element | undefined): boolean {
-    return this.#openMenu(event, cell) || (!event.altKey && this.#handleKey(event, cell));
+    return this.#openMenu(event, cell) || (!event.altKey && this.#handleCellKey(event, cell));
   }
 
   #openMenu({ key, altKey, shiftKey }: KeyPress, cell: Element | undefined): boolean {
@@ -86,23 +86,24 @@ export class GridKeys implements KeyboardGrid {
     return true;
   }
 
-  #handleKey({ key, shiftKey, ctrlKey }: KeyPress, cell: Element | undefined): boolean {
+  #handleCellKey({ key, shiftKey, ctrlKey }: KeyPress, cell: Element | undefined): boolean {
     if (ctrlKey) return false;
     if (!cell) return false;
-    const place = this.#panes.find(cell);
-    const { line } = place ?? {};
-    const isName = place?.def.kind === "member";
+    const found = this.#panes.find(cell);
+    const { line } = found ?? {};
+    const isMember = found?.def.kind === "member";
     if (key === "Enter") click(cell);
     else if (key === " ") click(cell.querySelector("input, .enable-subtotals-control"), shiftKey);
-    else if (key === "ArrowRight" && isName && line && this.#isCollapsed(line))
+    else if (key === "ArrowRight" && isMember && line && this.#canExpand(line))
       this.#grid.rowExpansion.toggle(line);
-    else if (key === "ArrowLeft" && isName && line?.isOpen) this.#grid.rowExpansion.toggle(line);
+    else if (key === "ArrowLeft" && isMember && line?.isExpanded)
+      this.#grid.rowExpansion.toggle(line);
     else return false;
     return true;
   }
 
-  #isCollapsed(line: GridCell["line"]): boolean {
-    return this.#grid.rowExpansion.canOpen(line) && !line.isOpen;
+  #canExpand(line: GridCell["line"]): boolean {
+    return this.#grid.rowExpansion.canExpand(line) && !line.isExpanded;
   }
 }
 

@@ -1,10 +1,10 @@
 import { joinLines } from "../cells/describeWidgetCell.ts";
 import type { GridColumn } from "../columns/GridColumns.ts";
 import { readRowHeader } from "../columns/rowHeaders.ts";
-import { menuButtonClass } from "../menus/menuItems.ts";
+import { menuButtonClassFor } from "../menus/menuItems.ts";
 import type { GridLine } from "../rows/GridLine.ts";
 import { findHeader } from "../state/findHeader.ts";
-import type { HeaderStructure } from "../state/swapGrid.ts";
+import type { HeaderStructure } from "../state/serverGrid.ts";
 
 /** A row header, which can span several rows. */
 export interface HeaderSpan {
@@ -43,7 +43,7 @@ export function listHeaderSpans(
         .reverse()
         .map((other) => names.get(other));
       const header = findHeader(String(readRowHeader(line.row, colId, "field")), headers);
-      const menuClass = menuButtonClass(header?.menuItems);
+      const menuClass = menuButtonClassFor(header?.menuItems);
       const isGroup = column !== columns.at(-1);
       const shown = count === 1 ? joinLines(text) : String(text);
       const own = { text: shown, label: label.join(", "), isGroup, menuClass };

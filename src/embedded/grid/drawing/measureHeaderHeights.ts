@@ -1,24 +1,24 @@
 const MIN_TEXT_HEIGHT_PX = 16;
-const AROUND_TEXT_PX = 9;
+const TEXT_PADDING_PX = 9;
 
 /** Returns the height of each row of headers, from top to bottom. Cuts off texts that are too long. */
 export function measureHeaderHeights(grid: HTMLElement, depth: number): readonly number[] {
   // First measure without a limit. Texts are rarely too long, and with a limit, the browser must calculate
   // the layout of all headers again.
   grid.removeAttribute("data-cuts-headers");
-  const room = findMaxTextHeight(grid);
-  const texts = Array.from({ length: depth }, () => MIN_TEXT_HEIGHT_PX);
+  const maxTextHeight = findMaxTextHeight(grid);
+  const textHeights = Array.from({ length: depth }, () => MIN_TEXT_HEIGHT_PX);
   for (const cell of grid.querySelectorAll<HTMLElement>("[data-level]")) {
     const label = cell.querySelector<HTMLElement>(".customHeaderLabel");
     const level = cell.dataset.level === "last" ? depth - 1 : Number(cell.dataset.level);
-    texts[level] = Math.max(texts[level] ?? 0, label?.offsetHeight ?? 0);
+    textHeights[level] = Math.max(textHeights[level] ?? 0, label?.offsetHeight ?? 0);
   }
-  if (texts.some((height) => height > room)) {
-    grid.style.setProperty("--header-text-room", `${room}px`);
+  if (textHeights.some((height) => height > maxTextHeight)) {
+    grid.style.setProperty("--header-text-room", `${maxTextHeight}px`);
     grid.setAttribute("data-cuts-headers", "");
   }
-  const most = Math.max(room, MIN_TEXT_HEIGHT_PX);
-  return texts.map((height) => Math.min(height, most) + AROUND_TEXT_PX);
+  const limit = Math.max(maxTextHeight, MIN_TEXT_HEIGHT_PX);
+  return textHeights.map((height) => Math.min(height, limit) + TEXT_PADDING_PX);
 }
 
 /**
@@ -28,6 +28,6 @@ export function measureHeaderHeights(grid: HTMLElement, depth: number): readonly
 function findMaxTextHeight(grid: HTMLElement): number {
   const heightOf = (part: string) =>
     grid.querySelector<HTMLElement>(`.widgetgrid-${part}`)?.offsetHeight ?? 0;
-  const room = grid.clientHeight - heightOf("totals");
-  return room - Math.min(heightOf("rows"), room / 2);
+  const height = grid.clientHeight - heightOf("totals");
+  return height - Math.min(heightOf("rows"), height / 2);
 }

@@ -1,19 +1,19 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import { scaleOf } from "../../../shared/ui/scaleOf.ts";
-import type { WidgetPanes } from "../drawing/WidgetPanes.ts";
+import { getElementScale } from "../../../shared/ui/elementScale.ts";
+import type { GridPanes } from "../drawing/GridPanes.ts";
 import type { GridCell } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 
 /** Keeps the input field over the cell whose figure the user is typing. */
 export class FieldPosition {
   readonly #grid: GridWidget;
-  readonly #panes: WidgetPanes;
+  readonly #panes: GridPanes;
   /** The position and width of the field in the grid, in pixels. */
   box = { left: 0, top: 0, width: 0 };
   /** Whether the user has scrolled the cell out of view. The next key scrolls back to it. */
   isScrolledAway = false;
 
-  constructor(grid: GridWidget, panes: WidgetPanes) {
+  constructor(grid: GridWidget, panes: GridPanes) {
     this.#grid = grid;
     this.#panes = panes;
     observeFields(this);
@@ -26,11 +26,11 @@ export class FieldPosition {
   keepInView(): void {
     const { cell } = this.#grid.figureEntry;
     if (!cell || this.isScrolledAway) return;
-    this.#panes.reveal(cell.place);
-    this.#moveOver(cell.place);
+    this.#panes.scrollToCell(cell.gridCell);
+    this.#moveFieldOver(cell.gridCell);
   }
 
-  scrollBack(): void {
+  scrollBackToCell(): void {
     this.isScrolledAway = false;
     this.keepInView();
   }
@@ -39,21 +39,23 @@ export class FieldPosition {
    * Call when the user has scrolled. The field moves with its cell. The entry doesn't end, because the mouse
    * wheel may still be turning while the user types the next figure.
    */
-  onScroll(): void {
+  followScroll(): void {
     const { cell } = this.#grid.figureEntry;
-    if (cell) this.isScrolledAway = !this.#moveOver(cell.place) && this.#grid.hasCell(cell.place);
+    if (cell)
+      this.isScrolledAway =
+        !this.#moveFieldOver(cell.gridCell) && this.#grid.hasCell(cell.gridCell);
   }
 
   /**
    * Moves the field over the cell. If the cell is not visible, returns false and leaves the field where it
    * is.
    */
-  #moveOver(place: GridCell): boolean {
-    const cell = this.#panes.findVisibleCell(place);
+  #moveFieldOver(gridCell: GridCell): boolean {
+    const cell = this.#panes.findVisibleElement(gridCell);
     if (!cell?.checkVisibility()) return false;
     const origin = this.#panes.cells.element?.parentElement?.getBoundingClientRect();
     const { left, top, width } = cell.getBoundingClientRect();
-    const scale = scaleOf(cell);
+    const scale = getElementScale(cell);
     this.box = {
       left: (left - (origin?.left ?? 0)) / scale,
       top: (top - (origin?.top ?? 0)) / scale,

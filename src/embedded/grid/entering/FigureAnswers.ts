@@ -1,14 +1,14 @@
 import { type JsonObject, toObject, toObjects } from "../../../shared/core/json.ts";
 import { firePageEvent } from "../../host/events.ts";
 import { isSameId } from "../../host/HostApi.ts";
-import { dashboardOpenCheck } from "../../host/page.ts";
+import { makeDashboardOpenCheck } from "../../host/page.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import { hasMeasure } from "./identifyFigure.ts";
+import { containsMeasure } from "./identifyFigure.ts";
 
 /** An entered figure that the server has not answered yet. */
 export interface PendingFigure {
   /** The member and the measure of the figure, as they are sent to the server. */
-  readonly about: { readonly measureName: unknown };
+  readonly identity: { readonly measureName: unknown };
   readonly rowKey: string;
 }
 
@@ -27,13 +27,13 @@ export class FigureAnswers {
    */
   readonly #outdatedGrids = new Set<GridWidget>();
   /** All grids with one of these measures are loaded again, too, because they may lack an entered figure. */
-  readonly #doubtfulMeasures = new Set<unknown>();
+  readonly #measuresToReload = new Set<unknown>();
   #sentCount = 0;
   /**
    * The number of the last figure whose answer was shown. Figures are numbered in the order in which they
    * were sent.
    */
-  lastShown = 0;
+  lastShownNumber = 0;
   /** True while the host page applies the answer to a figure. */
   isUpdatingPage = false;
 
@@ -52,14 +52,20 @@ export class FigureAnswers {
   /** Call when a figure is sent. Returns a function that shows its answer. */
   expectAnswer(figure: PendingFigure): (answer: JsonObject) => void {
     this.#sentCount += 1;
-    const turn = this.#sentCount;
-    const known = new Map(this.#grids.map((grid) => [grid, grid.sentFigures.changeCount]));
+    const figureNumber = this.#sentCount;
+    const changeCounts = new Map(
+      this.#grids.map((grid) => [grid, grid.sentFigures.changeCountWithoutFigures]),
+    );
     return (answer) => {
       // The answer to a later figure is already visible. This answer is older, so don't show it. Load the
       // grids again later.
-      if (turn < this.lastShown) return this.markDoubtful(figure);
-      this.lastShown = turn;
-      this.#showAnswer(answer, figure, (grid) => known.get(grid) !== grid.sentFigures.changeCount);
+      if (figureNumber < this.lastShownNumber) return this.planReloadFor(figure);
+      this.lastShownNumber = figureNumber;
+      this.#showAnswer(
+        answer,
+        figure,
+        (grid) => changeCounts.get(grid) !== grid.sentFigures.changeCountWithoutFigures,
+      );
     };
   }
 
@@ -75,10 +81,10 @@ export class FigureAnswers {
     const { rowKey } = figure;
     const changed = this.#grids.filter((grid) => findSwapGrid(answer, grid) && hasChanged(grid));
     const concerned = this.#listGridsWith(figure);
-    const findRow = (grid: GridWidget) => grid.findLine(rowKey)?.root.row;
+    const findRow = (grid: GridWidget) => grid.findLine(rowKey)?.topLevelLine.row;
     const rows = concerned.map(findRow);
-    this.updatePage(() =>
-      firePageEvent("processDashboardContext", removeOutdated(answer, changed)),
+    this.runPageUpdate(() =>
+      firePageEvent("processDashboardContext", removeOutdatedFields(answer, changed)),
     );
     // The answer may contain no widgets at all. For an endless grid, it may contain only the rows that were
     // requested last, so the row of the figure is still the same object.
@@ -92,31 +98,31 @@ export class FigureAnswers {
    * Returns the grids that may contain the figure. To redraw all others as well would delay the user's next
    * key.
    */
-  #listGridsWith({ about }: PendingFigure): readonly GridWidget[] {
-    return this.#grids.filter((grid) => hasMeasure(grid, new Set([about.measureName])));
+  #listGridsWith({ identity }: PendingFigure): readonly GridWidget[] {
+    return this.#grids.filter((grid) => containsMeasure(grid, new Set([identity.measureName])));
   }
 
-  updatePage(tell: () => void): void {
+  runPageUpdate(update: () => void): void {
     this.isUpdatingPage = true;
-    tell();
+    update();
     this.isUpdatingPage = false;
   }
 
   /** Call when the grids may lack these figures. `reloadOutdatedGrids` then loads the grids again. */
-  markDoubtful(...figures: readonly PendingFigure[]): void {
-    for (const { about } of figures) this.#doubtfulMeasures.add(about.measureName);
+  planReloadFor(...figures: readonly PendingFigure[]): void {
+    for (const { identity } of figures) this.#measuresToReload.add(identity.measureName);
   }
 
-  clearDoubts(): void {
+  cancelPlannedReloads(): void {
     this.#outdatedGrids.clear();
-    this.#doubtfulMeasures.clear();
+    this.#measuresToReload.clear();
   }
 
   /**
    * Call when the server has saved or refused a figure. Its cells then show the server's figure instead of
    * the entered one.
    */
-  updateCells(figure: PendingFigure): void {
+  redrawFigure(figure: PendingFigure): void {
     for (const { rows } of this.#listGridsWith(figure)) rows.rebuildLines();
   }
 
@@ -125,13 +131,13 @@ export class FigureAnswers {
    * missing answers are very late.
    */
   async reloadOutdatedGrids(): Promise<void> {
-    const behind = this.#grids.filter(
-      (grid) => this.#outdatedGrids.has(grid) || hasMeasure(grid, this.#doubtfulMeasures),
+    const outdated = this.#grids.filter(
+      (grid) => this.#outdatedGrids.has(grid) || containsMeasure(grid, this.#measuresToReload),
     );
-    this.clearDoubts();
-    if (!dashboardOpenCheck(this.#sid)()) return;
-    for (const grid of this.#grids) grid.releaseRows();
-    await Promise.all(behind.map(({ sentFigures }) => sentFigures.reloadGrid()));
+    this.cancelPlannedReloads();
+    if (!makeDashboardOpenCheck(this.#sid)()) return;
+    for (const grid of this.#grids) grid.showServerOrder();
+    await Promise.all(outdated.map(({ sentFigures }) => sentFigures.reloadGrid()));
   }
 }
 
@@ -143,7 +149,7 @@ function findSwapGrid(answer: JsonObject, { host }: GridWidget): unknown {
  * Removes what is outdated in an answer: the content of grids that have changed since the request, and
  * selected members, because the user may have selected another one.
  */
-function removeOutdated(answer: JsonObject, changed: readonly GridWidget[]): JsonObject {
+function removeOutdatedFields(answer: JsonObject, changed: readonly GridWidget[]): JsonObject {
   const widgets = toObjects(answer.widgets).map(({ selectedMember: _, ...widget }) => {
     const { swapGrid, ...others }: JsonObject = widget;
     if (changed.some(({ host }) => isSameId(widget.id, host.widgetId))) return others;

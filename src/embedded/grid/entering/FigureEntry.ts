@@ -1,31 +1,31 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import type { CellMark } from "../../../shared/grid-cells/CellMark.ts";
 import type { GridCursor } from "../../../shared/grid-cells/GridCursor.ts";
-import type { Place } from "../../../shared/grid-cells/moveByKey.ts";
+import type { CellPosition } from "../../../shared/grid-cells/moveByKey.ts";
+import type { TrackedCell } from "../../../shared/grid-cells/TrackedCell.ts";
 import { firePageEvent } from "../../host/events.ts";
 import { getSid } from "../../host/page.ts";
-import { getDecimalSign } from "../../text/pageTexts.ts";
+import { getDecimalSeparator } from "../../text/pageTexts.ts";
 import type { GridCell } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import type { FigureKey } from "./figureKeys.ts";
 import {
   applyKey,
   changeText,
   type Draft,
-  dropCell,
+  detachDraft,
+  type EntryResult,
   type EntryState,
   endEntry,
   type FigureCell,
+  type FigureGrid,
   finishFigure,
-  type KeyStep,
+  type KeyResult,
   openFigure,
-  type Sheet,
-  type Step,
-} from "./figures.ts";
+} from "./figureEntryRules.ts";
+import type { PressedKey } from "./figureKeys.ts";
 import { describeUnsavedFigure } from "./identifyFigure.ts";
-import { formatFigureLike } from "./numericEdit.ts";
+import { formatWithUnitOf } from "./numericEdit.ts";
 
-type Cursor = Pick<GridCursor, "marked" | "place" | "size" | "leadTo">;
+type Cursor = Pick<GridCursor, "currentCell" | "position" | "size" | "moveAndScrollTo">;
 
 /**
  * The state of a grid while the user enters figures, one after the other. `figureEntryRules.ts` has all rules
@@ -35,15 +35,15 @@ type Cursor = Pick<GridCursor, "marked" | "place" | "size" | "leadTo">;
 export class FigureEntry {
   readonly #grid: GridWidget;
   /** Only the functions of `figureEntryRules.ts` change this state. */
-  state: EntryState = { isUnderWay: false };
+  state: EntryState = { isActive: false };
   /** Stored here, because the view of the grid may be created again while the user enters figures. */
-  marked: CellMark | undefined = undefined;
+  markedCell: TrackedCell | undefined = undefined;
   /**
    * Whether the user has clicked on another row after entering a figure. They may enter the next one there.
    */
-  #mayContinue = false;
+  #mayContinueInOtherRow = false;
   /** Messages about figures that were not saved, which the user may not have seen yet. */
-  #unsavedMessages: readonly string[] = [];
+  #unsavedFigureMessages: readonly string[] = [];
 
   constructor(grid: GridWidget) {
     this.#grid = grid;
@@ -63,31 +63,36 @@ export class FigureEntry {
   }
 
   /** Whether the user has begun to enter figures, and has done nothing else since. */
-  get isUnderWay(): boolean {
-    return this.state.isUnderWay;
+  get isActive(): boolean {
+    return this.state.isActive;
   }
 
   /**
    * Whether the rows must stay in their places. Servers may sort them by the figures that the user is
    * entering.
    */
-  get holdsRows(): boolean {
-    return this.isUnderWay || this.#mayContinue;
+  get mustKeepRowOrder(): boolean {
+    return this.isActive || this.#mayContinueInOtherRow;
   }
 
-  get canBegin(): boolean {
-    return this.isUnderWay || this.#grid.hasEditableCells;
+  get canEnterFigures(): boolean {
+    return this.isActive || this.#grid.hasEditableCells;
   }
 
   /** Returns which part must also handle the key, such as "page" for the host page. */
-  handleKey(key: FigureKey, cursor: Cursor, isCaretAtEnd?: boolean): KeyStep["isFor"] {
-    if (!this.canBegin) return "page";
-    const { place: at } = cursor;
-    const step = applyKey({ ...this.state, at }, key, this.#sheetOf(cursor), isCaretAtEnd);
-    this.#applyStep(step);
-    if (step.at !== at) cursor.leadTo(step.at);
-    this.marked = cursor.marked;
-    return step.isFor;
+  handleKey(key: PressedKey, cursor: Cursor, isCaretAtEnd?: boolean): KeyResult["nextHandler"] {
+    if (!this.canEnterFigures) return "page";
+    const { position } = cursor;
+    const result = applyKey(
+      { ...this.state, position },
+      key,
+      this.#describeGrid(cursor),
+      isCaretAtEnd,
+    );
+    this.#applyResult(result);
+    if (result.position !== position) cursor.moveAndScrollTo(result.position);
+    this.markedCell = cursor.currentCell;
+    return result.nextHandler;
   }
 
   /**
@@ -95,88 +100,94 @@ export class FigureEntry {
    * be entered there.
    */
   openMarkedCell(cursor: Cursor): boolean {
-    const step = openFigure({ ...this.state, at: cursor.place }, this.#sheetOf(cursor));
-    if (!step) return false;
-    this.#applyStep(step);
-    this.marked = cursor.marked;
+    const result = openFigure(
+      { ...this.state, position: cursor.position },
+      this.#describeGrid(cursor),
+    );
+    if (!result) return false;
+    this.#applyResult(result);
+    this.markedCell = cursor.currentCell;
     return true;
   }
 
   changeText(text: string): void {
-    this.#applyStep(changeText(this.state, text));
+    this.#applyResult(changeText(this.state, text));
   }
 
   finishFigure(): void {
-    this.#applyStep(finishFigure(this.state));
+    this.#applyResult(finishFigure(this.state));
   }
 
   endEntry(): void {
-    this.#mayContinue = false;
-    this.#applyStep(endEntry(this.state));
+    this.#mayContinueInOtherRow = false;
+    this.#applyResult(endEntry(this.state));
   }
 
   /**
    * Call when the user clicks on another row. Saves the current figure, but keeps the rows in their places,
    * because the next figure may follow there.
    */
-  continueInOtherRow(): void {
-    this.#mayContinue = this.holdsRows;
-    this.#applyStep(endEntry(this.state));
+  endFigureKeepingRowOrder(): void {
+    this.#mayContinueInOtherRow = this.mustKeepRowOrder;
+    this.#applyResult(endEntry(this.state));
   }
 
   /**
    * Call after each answer. If the row or column of the figure no longer exists, and no more answers are
    * expected, the user gets a message.
    */
-  dropDraftIfCellGone(): void {
+  detachDraftIfCellGone(): void {
     const { cell } = this;
-    if (cell && this.#grid.isIdle && !this.#grid.hasCell(cell.place))
-      this.#applyStep(dropCell(this.state));
+    if (cell && this.#grid.isIdle && !this.#grid.hasCell(cell.gridCell))
+      this.#applyResult(detachDraft(this.state));
   }
 
   /**
    * Shows the message together with the earlier ones. Host pages show one message at a time, and users who
    * type from paper may have missed the others.
    */
-  reportUnsaved(message: string): void {
-    this.#unsavedMessages = [...this.#unsavedMessages, message];
-    firePageEvent("error", { msg: this.#unsavedMessages.join("\n") });
+  reportUnsavedFigure(message: string): void {
+    this.#unsavedFigureMessages = [...this.#unsavedFigureMessages, message];
+    firePageEvent("error", { msg: this.#unsavedFigureMessages.join("\n") });
   }
 
   /**
    * Call when the user has clicked, or pressed a key that belongs to no figure. They must then have seen the
    * messages.
    */
-  clearUnsavedMessages(): void {
-    this.#unsavedMessages = [];
+  clearUnsavedFigureMessages(): void {
+    this.#unsavedFigureMessages = [];
   }
 
-  #applyStep({ draft, isUnderWay, passed, saved, lost }: Step): void {
-    this.state = { draft, isUnderWay, passed };
-    if (isUnderWay) this.#mayContinue = false;
-    if (lost) this.reportUnsaved(describeUnsavedFigure(this.#grid, lost.cell?.place, lost.text));
-    if (saved) this.#grid.actions.onEdited(saved.cell.place, saved.value, saved.cell.sid);
-    if (!isUnderWay) this.#grid.sentFigures.sendLast();
+  #applyResult({ draft, isActive, passedCells, toSave, unsaved }: EntryResult): void {
+    this.state = { draft, isActive, passedCells };
+    if (isActive) this.#mayContinueInOtherRow = false;
+    if (unsaved)
+      this.reportUnsavedFigure(
+        describeUnsavedFigure(this.#grid, unsaved.cell?.gridCell, unsaved.text),
+      );
+    if (toSave) this.#grid.actions.saveFigure(toSave.cell.gridCell, toSave.value, toSave.cell.sid);
+    if (!isActive) this.#grid.sentFigures.sendLastFigure();
   }
 
-  #sheetOf({ size, marked }: Cursor): Sheet {
+  #describeGrid({ size, currentCell }: Cursor): FigureGrid {
     const grid = this.#grid;
     const { lines } = grid.rows;
     // While other rows are loading, it is unknown which row the keys have reached. Only a row that the user
     // has clicked is certain.
     const { areRowsLoading } = grid.pendingChanges;
-    const find = ({ row, column }: Place): GridCell | undefined => {
+    const find = ({ row, column }: CellPosition): GridCell | undefined => {
       const line = lines[row - 1];
       const def = grid.columns.shown[column]?.def;
       return line && def && { line, def, isTotal: false };
     };
     return {
       ...size,
-      cellAt(at) {
-        const place = find(at);
-        if (!place || !grid.canEdit(place)) return undefined;
-        if (areRowsLoading && marked.row.id !== place.line.key) return undefined;
-        return { place, sid: getSid(), shown: readShownValue(grid, place) };
+      cellAt(position) {
+        const gridCell = find(position);
+        if (!gridCell || !grid.canEdit(gridCell)) return undefined;
+        if (areRowsLoading && currentCell.row.id !== gridCell.line.key) return undefined;
+        return { gridCell, sid: getSid(), previousContent: readVisibleContent(grid, gridCell) };
       },
       isRowLoading(row) {
         const line = lines[row - 1];
@@ -187,8 +198,10 @@ export class FigureEntry {
 }
 
 /** Returns the visible content of a cell, including a figure that the server has not saved yet. */
-function readShownValue(grid: GridWidget, place: GridCell): unknown {
-  const told = place.line.row?.[place.def.colId];
-  const sent = grid.sentFigures.findUnsaved(place);
-  return sent === undefined ? told : formatFigureLike(told, sent, getDecimalSign());
+function readVisibleContent(grid: GridWidget, cell: GridCell): unknown {
+  const serverContent = cell.line.row?.[cell.def.colId];
+  const enteredValue = grid.sentFigures.findPendingValue(cell);
+  return enteredValue === undefined
+    ? serverContent
+    : formatWithUnitOf(serverContent, enteredValue, getDecimalSeparator());
 }

@@ -1,7 +1,12 @@
 import { callPageSafely } from "../../host/events.ts";
 import { isSessionLost } from "../../host/failures.ts";
 import { answerIfDashboardOpen, watchPageVisibility } from "../../host/page.ts";
-import { addressOf, isTemporary, REQUEST_TIMEOUT_MS, requestObject } from "../../host/request.ts";
+import {
+  buildServerAddress,
+  isTemporaryFailure,
+  REQUEST_TIMEOUT_MS,
+  requestObject,
+} from "../../host/request.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { FigureAnswers, type PendingFigure } from "./FigureAnswers.ts";
 import type { FigureEntry } from "./FigureEntry.ts";
@@ -9,16 +14,16 @@ import type { FigureEntry } from "./FigureEntry.ts";
 interface Figure extends PendingFigure {
   readonly value: number;
   /** Called when the server has saved the figure. `showAnswer` shows the server's answer in the grids. */
-  readonly onSaved: (follow: () => void) => void;
+  readonly onSaved: (showAnswer: () => void) => void;
   /** Must tell the user that the figure was not saved. */
   readonly onFailed: (failure: unknown) => void;
 }
 
-interface Entry extends Figure {
-  readonly cell: string;
+interface QueuedFigure extends Figure {
+  readonly cellId: string;
   /** "held" figures wait to be sent. "late" means that the last figure no longer waits for this answer. */
   state: "held" | "sent" | "late";
-  readonly settle: () => void;
+  readonly resolve: () => void;
 }
 
 /**
@@ -36,9 +41,9 @@ const queues = new Map<string | undefined, FigureQueue>();
 
 /** Returns the queue that all grids of a dashboard share. */
 export function figureQueueOf(sid: string | undefined): FigureQueue {
-  const line = queues.get(sid) ?? new FigureQueue(sid);
-  queues.set(sid, line);
-  return line;
+  const queue = queues.get(sid) ?? new FigureQueue(sid);
+  queues.set(sid, queue);
+  return queue;
 }
 
 /**
@@ -49,15 +54,15 @@ export function figureQueueOf(sid: string | undefined): FigureQueue {
 export class FigureQueue {
   readonly #sid: string | undefined;
   /** The figures that are not answered yet, in the order in which they were entered. */
-  #entries: readonly Entry[] = [];
+  #figures: readonly QueuedFigure[] = [];
   /** The entries of all grids on the page. The user may be typing a figure in one of them. */
-  #watched: readonly FigureEntry[] = [];
+  #openEntries: readonly FigureEntry[] = [];
   readonly answers: FigureAnswers;
 
   constructor(sid: string | undefined) {
     this.#sid = sid;
     this.answers = new FigureAnswers(sid);
-    watchPageVisibility({ onTurned: () => this.sendLast(), onClosed: () => this.#sendAll() });
+    watchPageVisibility({ onTurned: () => this.sendLastFigure(), onClosed: () => this.#sendAll() });
   }
 
   /** Shows the answers in this grid until the returned function is called. */
@@ -65,7 +70,7 @@ export class FigureQueue {
     const leave = this.answers.addGrid(grid);
     return () => {
       leave();
-      this.sendLast();
+      this.sendLastFigure();
     };
   }
 
@@ -73,30 +78,30 @@ export class FigureQueue {
    * When the page is closed, the figure that the user is typing in this grid is saved, too. The returned
    * function ends this.
    */
-  watchEntry(entering: FigureEntry): () => void {
-    this.#watched = [...this.#watched, entering];
+  saveDraftOnPageClose(figureEntry: FigureEntry): () => void {
+    this.#openEntries = [...this.#openEntries, figureEntry];
     return () => {
-      this.#watched = this.#watched.toSpliced(this.#watched.indexOf(entering), 1);
+      this.#openEntries = this.#openEntries.toSpliced(this.#openEntries.indexOf(figureEntry), 1);
     };
   }
 
   get isEmpty(): boolean {
-    return this.#entries.length === 0;
+    return this.#figures.length === 0;
   }
 
   /**
    * Returns the last figure that the user has entered for this member and measure, if it is not answered yet.
    */
-  findPending(about: object): number | undefined {
-    const cell = JSON.stringify(about);
-    return this.#entries.findLast((entry) => entry.cell === cell)?.value;
+  findPendingValue(identity: object): number | undefined {
+    const cellId = JSON.stringify(identity);
+    return this.#figures.findLast((entry) => entry.cellId === cellId)?.value;
   }
 
   /** Resolves when the figure is answered. If it was the last one, all grids are up to date by then. */
   send(figure: Figure): Promise<void> {
-    return new Promise((settle) => {
-      const cell = JSON.stringify(figure.about);
-      this.#entries = [...this.#entries, { ...figure, cell, state: "held", settle }];
+    return new Promise((resolve) => {
+      const cellId = JSON.stringify(figure.identity);
+      this.#figures = [...this.#figures, { ...figure, cellId, state: "held", resolve }];
       this.#sendNext();
     });
   }
@@ -105,8 +110,8 @@ export class FigureQueue {
    * Sends the last figure without waiting for the answers to the others. Call when the user may leave the
    * page, or request something else, such as other dates.
    */
-  sendLast(): void {
-    void this.#continue(true);
+  sendLastFigure(): void {
+    void this.#sendNextOrReload(true);
   }
 
   /**
@@ -114,65 +119,65 @@ export class FigureQueue {
    * figures for the same cell are waiting, only the last one is sent.
    */
   #sendAll(): void {
-    for (const entering of this.#watched) entering.endEntry();
-    const last = new Map(this.#entries.map((entry) => [entry.cell, entry]));
-    this.#entries = this.#entries.filter(
-      (entry) => entry.state !== "held" || entry === last.get(entry.cell),
+    for (const figureEntry of this.#openEntries) figureEntry.endEntry();
+    const last = new Map(this.#figures.map((entry) => [entry.cellId, entry]));
+    this.#figures = this.#figures.filter(
+      (entry) => entry.state !== "held" || entry === last.get(entry.cellId),
     );
-    for (const entry of this.#entries) if (entry.state === "held") void this.#send(entry);
+    for (const entry of this.#figures) if (entry.state === "held") void this.#send(entry);
   }
 
-  #sendNext(isLeaving = false): void {
-    for (const [index, entry] of this.#entries.entries()) {
-      const isLast = index === this.#entries.length - 1 && !isLeaving;
-      const isWaiting = isLast && this.#entries.some(({ state }) => state === "sent");
+  #sendNext(mustSendLast = false): void {
+    for (const [index, entry] of this.#figures.entries()) {
+      const isLast = index === this.#figures.length - 1 && !mustSendLast;
+      const isWaiting = isLast && this.#figures.some(({ state }) => state === "sent");
       // Never send two figures for the same cell at once, because they could arrive in the wrong order.
-      const isNext = this.#entries.find(({ cell }) => cell === entry.cell) === entry;
+      const isNext = this.#figures.find(({ cellId }) => cellId === entry.cellId) === entry;
       if (entry.state === "held" && isNext && !isWaiting) void this.#send(entry);
     }
   }
 
-  async #send(entry: Entry): Promise<void> {
+  async #send(entry: QueuedFigure): Promise<void> {
     entry.state = "sent";
     const timer = setTimeout(() => {
       entry.state = "late";
-      void this.#continue();
+      void this.#sendNextOrReload();
     }, LATE_AFTER_MS);
     // The answer to the last figure may lack the results of the others: some servers send only what each
     // figure has changed, or refuse the last one. So plan to load the grids again.
-    if (this.#entries.length > 1) this.answers.markDoubtful(...this.#entries);
+    if (this.#figures.length > 1) this.answers.planReloadFor(...this.#figures);
     await this.#request(entry);
     clearTimeout(timer);
-    this.#entries = this.#entries.filter((other) => other !== entry);
-    this.answers.updateCells(entry);
-    await this.#continue();
-    entry.settle();
+    this.#figures = this.#figures.filter((other) => other !== entry);
+    this.answers.redrawFigure(entry);
+    await this.#sendNextOrReload();
+    entry.resolve();
   }
 
-  async #continue(isLeaving = false): Promise<void> {
-    this.#sendNext(isLeaving);
-    if (this.#entries.every(({ state }) => state === "late"))
+  async #sendNextOrReload(mustSendLast = false): Promise<void> {
+    this.#sendNext(mustSendLast);
+    if (this.#figures.every(({ state }) => state === "late"))
       await this.answers.reloadOutdatedGrids();
   }
 
   async #request(figure: Figure): Promise<void> {
-    const { about, value, onSaved, onFailed } = figure;
-    const body = { ...about, value, dashboardSid: this.#sid };
-    const take = this.answers.expectAnswer(figure);
+    const { identity, value, onSaved, onFailed } = figure;
+    const body = { ...identity, value, dashboardSid: this.#sid };
+    const showAnswer = this.answers.expectAnswer(figure);
     try {
-      const address = addressOf("api", "userdefineddata", "updatedata");
+      const address = buildServerAddress("api", "userdefineddata", "updatedata");
       const signal = AbortSignal.timeout(REQUEST_TIMEOUT_MS);
-      const length = this.#entries.reduce((sum, { cell }) => sum + cell.length, 0);
+      const length = this.#figures.reduce((sum, { cellId }) => sum + cellId.length, 0);
       const keepalive = length <= MAX_KEEPALIVE_LENGTH;
-      const asked = requestObject(address, { method: "POST", body, signal, keepalive });
-      const answer = await answerIfDashboardOpen(asked, this.#sid);
-      if (answer) onSaved(() => take(answer));
+      const pendingAnswer = requestObject(address, { method: "POST", body, signal, keepalive });
+      const answer = await answerIfDashboardOpen(pendingAnswer, this.#sid);
+      if (answer) onSaved(() => showAnswer(answer));
     } catch (failure) {
       // The server may have saved the figure, and only its answer was lost. So load the grids again.
-      if (isTemporary(failure)) this.answers.markDoubtful(figure);
+      if (isTemporaryFailure(failure)) this.answers.planReloadFor(figure);
       // Any further request would open the sign-in page before the user has read which figures are lost. So
       // don't load the grids again.
-      if (isSessionLost(Object(failure))) this.answers.clearDoubts();
+      if (isSessionLost(Object(failure))) this.answers.cancelPlannedReloads();
       callPageSafely(() => onFailed(failure));
     }
   }

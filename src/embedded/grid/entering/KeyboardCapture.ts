@@ -1,18 +1,18 @@
 import type { GridCursor } from "../../../shared/grid-cells/GridCursor.ts";
 import { isFocusable } from "../../../shared/ui/focus.ts";
-import { isInputMethodKey, LOOK_UP_MS } from "../../../shared/ui/input/keys.ts";
+import { isInputMethodKey, MIN_TIME_TO_NOTICE_MS } from "../../../shared/ui/input/keys.ts";
 import {
+  getTypedCharacter,
   replaceNumpadDecimal,
-  typedCharacterOf,
 } from "../../controls/fields/replaceNumpadDecimal.ts";
 import type { FigureEntry } from "./FigureEntry.ts";
-import { meaningOf } from "./figureKeys.ts";
+import { keyEffectsOf } from "./figureKeys.ts";
 
 /**
  * Matches elements of messages and masks. These may have taken the focus while the user was typing figures.
  * Users never type figures in them.
  */
-const MESSAGES = `:is(dialog, [role=dialog], [role=alertdialog], [aria-modal=true], [role=button],
+const MESSAGE_SELECTOR = `:is(dialog, [role=dialog], [role=alertdialog], [aria-modal=true], [role=button],
   :is(button, [tabindex="-1"]):not([role], select)):not(:read-write)`;
 
 /**
@@ -31,7 +31,7 @@ function findFocusHolder(part: HTMLElement): FocusHolder {
   if (focused === document.body || !isFocusable(focused)) return "nothing";
   // A custom element may contain a field that scripts can't find. So don't treat it as a message.
   const isHidden = focused.localName.includes("-") && focused.hasAttribute("role");
-  return !isHidden && focused.matches(MESSAGES) ? "message" : "other";
+  return !isHidden && focused.matches(MESSAGE_SELECTOR) ? "message" : "other";
 }
 
 /**
@@ -60,9 +60,9 @@ export class KeyboardCapture {
    * The parent of a field outside of the grid in which the user is typing. The field itself may be hidden for
    * a moment, for example while a chat sends its text.
    */
-  #elsewhere: Element | null | undefined = undefined;
+  #otherInputArea: Element | null | undefined = undefined;
   /** The time when the grid last got a key, or when the focus last moved. */
-  #heldAt = Number.NEGATIVE_INFINITY;
+  #lastActivityAt = Number.NEGATIVE_INFINITY;
 
   /** `cursor` handles the keys that don't belong to a figure. */
   constructor(scroller: HTMLElement, figureEntry: FigureEntry, cursor: GridCursor) {
@@ -76,12 +76,12 @@ export class KeyboardCapture {
     const end = new AbortController();
     const listening = { capture: true, signal: end.signal };
     document.addEventListener("keydown", this.#onKeyDown, listening);
-    document.addEventListener("focusout", this.#noteTime, listening);
+    document.addEventListener("focusout", this.#noteActivity, listening);
     return () => end.abort();
   }
 
-  readonly #noteTime = (): void => {
-    this.#heldAt = performance.now();
+  readonly #noteActivity = (): void => {
+    this.#lastActivityAt = performance.now();
   };
 
   readonly #onKeyDown = (event: KeyboardEvent): void => {
@@ -89,40 +89,40 @@ export class KeyboardCapture {
     const holder = findFocusHolder(this.#scroller);
     this.#noteTypingElsewhere(holder);
     if (!this.#isForGrid(event, holder)) {
-      this.#figureEntry.clearUnsavedMessages();
+      this.#figureEntry.clearUnsavedFigureMessages();
       return;
     }
-    this.#noteTime();
+    this.#noteActivity();
     const field = findFigureField(this.#scroller);
     (field ?? this.#scroller).focus({ preventScroll: true });
     const isCaretAtEnd = field?.selectionEnd === field?.value.length;
-    const isFor = this.#figureEntry.handleKey(event, this.#cursor, isCaretAtEnd);
+    const nextHandler = this.#figureEntry.handleKey(event, this.#cursor, isCaretAtEnd);
     if (!this.#figureEntry.cell) this.#scroller.focus({ preventScroll: true });
-    if (isFor === "page") return;
+    if (nextHandler === "page") return;
     event.stopPropagation();
-    if (isFor === "grid") this.#cursor.onKeyDown(event);
-    else if (isFor === "field" && field) this.#typeInto(event, field);
+    if (nextHandler === "grid") this.#cursor.onKeyDown(event);
+    else if (nextHandler === "field" && field) this.#typeInto(event, field);
     else event.preventDefault();
   };
 
   #noteTypingElsewhere(holder: FocusHolder): void {
-    const isOver = !this.#elsewhere?.checkVisibility({
+    const isOver = !this.#otherInputArea?.checkVisibility({
       checkOpacity: true,
       checkVisibilityCSS: true,
     });
-    if (holder === "grid" || isOver) this.#elsewhere = undefined;
-    if (holder === "other") this.#elsewhere ??= document.activeElement?.parentElement;
+    if (holder === "grid" || isOver) this.#otherInputArea = undefined;
+    if (holder === "other") this.#otherInputArea ??= document.activeElement?.parentElement;
   }
 
   #isForGrid(event: KeyboardEvent, holder: FocusHolder): boolean {
-    if (!this.#figureEntry.isUnderWay) return findFocusedElement() === this.#scroller;
-    if (holder === "other" || this.#elsewhere) return false;
+    if (!this.#figureEntry.isActive) return findFocusedElement() === this.#scroller;
+    if (holder === "other" || this.#otherInputArea) return false;
     if (holder !== "message") return true;
     // Enter and Tab would close the message. They are only meant for it if the user has had enough time to
     // see it.
-    const isAnswer = event.key === "Enter" || event.key === "Tab";
-    if (isAnswer) return performance.now() - this.#heldAt < LOOK_UP_MS;
-    const { between } = meaningOf(event);
+    const isClosingKey = event.key === "Enter" || event.key === "Tab";
+    if (isClosingKey) return performance.now() - this.#lastActivityAt < MIN_TIME_TO_NOTICE_MS;
+    const { between } = keyEffectsOf(event);
     return between === "writes" || between === "leads";
   }
 
@@ -133,7 +133,7 @@ export class KeyboardCapture {
       return;
     }
     event.preventDefault();
-    const key = typedCharacterOf(event);
+    const key = getTypedCharacter(event);
     const end = field.selectionEnd ?? 0;
     const start = field.selectionStart ?? end;
     const before = start < end ? start : Math.max(0, start - 1);

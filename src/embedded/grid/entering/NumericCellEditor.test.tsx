@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { hand } from "../../../../tests/hand.ts";
-import { openFigures } from "./figurePageFixture.ts";
+import { openFigureGrid } from "./figurePageFixture.ts";
 
 test("digits that are typed while a message opens and closes stay in the right order", async () => {
-  const { findCells } = await openFigures({ title: "Regions with a Forecast" });
+  const { findCells } = await openFigureGrid({ title: "Regions with a Forecast" });
   const [cell] = await findCells();
   await hand.click(cell as Element);
   await userEvent.keyboard("31");
@@ -25,7 +25,7 @@ test("digits that are typed while a message opens and closes stay in the right o
 });
 
 test("an invalid figure is underlined, so that users who can't see red notice it, too", async () => {
-  const { findCells } = await openFigures({ title: "Regions with a Forecast" });
+  const { findCells } = await openFigureGrid({ title: "Regions with a Forecast" });
   const [cell] = await findCells();
   await hand.click(cell as Element);
   await userEvent.keyboard("3-1");
@@ -38,7 +38,7 @@ test("an invalid figure is underlined, so that users who can't see red notice it
 });
 
 test("the rows are not redrawn when the user types further digits of a figure", async () => {
-  const { findCells, element } = await openFigures({ title: "Regions with a Forecast" });
+  const { findCells, element } = await openFigureGrid({ title: "Regions with a Forecast" });
   const [cell] = await findCells();
   await hand.click(cell as Element);
   let drawn = 0;

@@ -4,19 +4,19 @@ import { classNames } from "../../../shared/ui/classNames.ts";
 import { joinLinesWithTabs } from "../../controls/fields/joinLinesWithTabs.ts";
 import type { FieldPosition } from "./FieldPosition.ts";
 import type { FigureEntry } from "./FigureEntry.ts";
-import type { FigureCell } from "./figures.ts";
+import type { FigureCell } from "./figureEntryRules.ts";
 import { canGridTakeFocus } from "./KeyboardCapture.ts";
 import "./numeric-cell-editor.css";
 
 type Props = {
   figureEntry: FigureEntry;
   cell: FigureCell;
-  place: FieldPosition;
+  fieldPosition: FieldPosition;
 };
 
 export const NumericCellEditor = observer(function NumericCellEditor(props: Props) {
-  const { figureEntry, cell, place } = props;
-  const { text = "", selection, isUnclear } = figureEntry.draft ?? {};
+  const { figureEntry, cell, fieldPosition } = props;
+  const { text = "", selection, isInvalid } = figureEntry.draft ?? {};
   const field = useRef<HTMLInputElement>(null);
   useLayoutEffect(() => {
     const { current } = field;
@@ -29,22 +29,25 @@ export const NumericCellEditor = observer(function NumericCellEditor(props: Prop
     if (selection === "all") field.current?.select();
   }, [selection]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: these change when the user types.
-  useLayoutEffect(() => place.scrollBack(), [place, cell, text]);
+  useLayoutEffect(() => fieldPosition.scrollBackToCell(), [fieldPosition, cell, text]);
   useEffect(() => {
     // When a hidden grid becomes visible again, the size of the field changes.
-    const observer = new ResizeObserver(place.keepInView);
+    const observer = new ResizeObserver(fieldPosition.keepInView);
     if (field.current) observer.observe(field.current);
     return () => observer.disconnect();
-  }, [place]);
+  }, [fieldPosition]);
   return (
     <input
       ref={field}
-      className={classNames("grid-cell-edit-numeric-input", place.isScrolledAway && "is-away")}
-      aria-label={cell.place.def.headerName}
-      aria-invalid={isUnclear || undefined}
+      className={classNames(
+        "grid-cell-edit-numeric-input",
+        fieldPosition.isScrolledAway && "is-away",
+      )}
+      aria-label={cell.gridCell.def.headerName}
+      aria-invalid={isInvalid || undefined}
       inputMode="decimal"
       autoComplete="off"
-      style={place.box}
+      style={fieldPosition.box}
       value={text}
       onFocus={({ currentTarget }) => moveCaretToEnd(currentTarget)}
       onPaste={joinLinesWithTabs}

@@ -1,7 +1,12 @@
 import type { GridCursor } from "../../../shared/grid-cells/GridCursor.ts";
-import { hasKeyboardOnScreen } from "../../../shared/ui/floating/getVisibleArea.ts";
-import { COLUMN_EDGE } from "../drawing/HeaderPointer.ts";
-import { findElementBelowMask, findTopmostElement, isOnCover, isOnScrollbar } from "./covers.ts";
+import { isOnScreenKeyboardOpen } from "../../../shared/ui/floating/visibleArea.ts";
+import { COLUMN_EDGE_SELECTOR } from "../drawing/HeaderGestures.ts";
+import {
+  findElementBelowMask,
+  findElementOnTopOf,
+  isClickOnCover,
+  isOnScrollbar,
+} from "./coveringElements.ts";
 import type { FigureEntry } from "./FigureEntry.ts";
 import { canGridTakeFocus, findFigureField } from "./KeyboardCapture.ts";
 
@@ -9,7 +14,7 @@ import { canGridTakeFocus, findFigureField } from "./KeyboardCapture.ts";
  * A click can bring the browser window to the front. Its `mousedown` then follows the window's `focus` event
  * within this time.
  */
-const RETURN_MS = 300;
+const WINDOW_RETURN_MS = 300;
 
 /** Ends the entry of figures when the user clicks outside of the input field. */
 export class OutsideClicks {
@@ -36,8 +41,8 @@ export class OutsideClicks {
     return () => end.abort();
   }
 
-  get #isReturning(): boolean {
-    return performance.now() - this.#returnedAt < RETURN_MS;
+  get #hasWindowJustReturned(): boolean {
+    return performance.now() - this.#returnedAt < WINDOW_RETURN_MS;
   }
 
   readonly #onFocus = ({ target }: Event): void => {
@@ -45,16 +50,17 @@ export class OutsideClicks {
   };
 
   readonly #onMouseDown = (event: MouseEvent): void => {
-    this.#figureEntry.clearUnsavedMessages();
-    const masked = this.#figureEntry.canBegin
+    this.#figureEntry.clearUnsavedFigureMessages();
+    const maskedElement = this.#figureEntry.canEnterFigures
       ? findElementBelowMask(event, this.#scroller)
       : undefined;
-    const isLed = masked !== undefined && this.#cursor.leadToCell(masked);
-    if (this.#figureEntry.holdsRows && (isLed || this.#isOutside(event))) {
-      if (isLed || this.#isOnRow(event)) this.#figureEntry.continueInOtherRow();
+    const isCursorMoved =
+      maskedElement !== undefined && this.#cursor.moveToCellContaining(maskedElement);
+    if (this.#figureEntry.mustKeepRowOrder && (isCursorMoved || this.#shouldEndFigure(event))) {
+      if (isCursorMoved || this.#isOnRow(event)) this.#figureEntry.endFigureKeepingRowOrder();
       else this.#figureEntry.endEntry();
     }
-    if (!isLed) return;
+    if (!isCursorMoved) return;
     // After a click on a member, the host page covers the grid with a mask for a while. A click on this mask
     // is meant for the cell below it.
     event.preventDefault();
@@ -70,16 +76,18 @@ export class OutsideClicks {
    * Whether a click ends the current figure. It doesn't if it only answers a message, brings the window to
    * the front, scrolls, or resizes a column.
    */
-  #isOutside(event: MouseEvent): boolean {
+  #shouldEndFigure(event: MouseEvent): boolean {
     const { target } = event;
     const scroller = this.#scroller;
     const grid = scroller.parentElement ?? scroller;
     const field = findFigureField(scroller);
     if (!(target instanceof Element) || target === field) return false;
     if (target === scroller) return !isOnScrollbar(event, target);
-    if (grid.contains(target)) return !target.matches(COLUMN_EDGE);
+    if (grid.contains(target)) return !target.matches(COLUMN_EDGE_SELECTOR);
     const isAnswer = !canGridTakeFocus(scroller) && document.activeElement?.contains(target);
-    return !isAnswer && !this.#isReturning && !isOnCover(event, field ?? scroller, grid);
+    return (
+      !isAnswer && !this.#hasWindowJustReturned && !isClickOnCover(event, field ?? scroller, grid)
+    );
   }
 
   /**
@@ -88,13 +96,13 @@ export class OutsideClicks {
    */
   readonly #onFocusOut = ({ target }: FocusEvent): void => {
     const field = findFigureField(this.#scroller);
-    const isOfField = field !== null && target === field && findTopmostElement(field) === field;
+    const isOfField = field !== null && target === field && findElementOnTopOf(field) === field;
     // Check this now. If the user is closing the on-screen keyboard, it is still visible for a moment.
-    const isOnScreen = isOfField && hasKeyboardOnScreen();
+    const isOnScreen = isOfField && isOnScreenKeyboardOpen();
     setTimeout(() => {
       if (document.activeElement?.matches("iframe:hover")) this.#figureEntry.endEntry();
       const isClosed = document.hasFocus() && document.activeElement === document.body;
-      if (isOnScreen && isClosed && !this.#isReturning) this.#figureEntry.finishFigure();
+      if (isOnScreen && isClosed && !this.#hasWindowJustReturned) this.#figureEntry.finishFigure();
     });
   };
 }

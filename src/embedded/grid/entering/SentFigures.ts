@@ -1,15 +1,15 @@
 import { toObject } from "../../../shared/core/json.ts";
 import { describeFailure } from "../../host/failures.ts";
 import { getSid } from "../../host/page.ts";
-import { isTemporary } from "../../host/request.ts";
+import { isTemporaryFailure } from "../../host/request.ts";
 import { onAnswerApplied } from "../../host/widgets.ts";
-import { getDecimalSign } from "../../text/pageTexts.ts";
+import { getDecimalSeparator } from "../../text/pageTexts.ts";
 import type { GridCell } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import type { PendingChange } from "../state/PendingChanges.ts";
 import { type FigureQueue, figureQueueOf } from "./FigureQueue.ts";
 import { describeUnsavedFigure, identifyFigure } from "./identifyFigure.ts";
-import { formatFigureLike } from "./numericEdit.ts";
+import { formatWithUnitOf } from "./numericEdit.ts";
 
 /**
  * Saves the figures that the user enters in a grid, and loads the grid again if it may lack their results.
@@ -19,7 +19,7 @@ export class SentFigures {
   /** How often the host page has changed the grid, without the answers to figures. */
   #pageChangeCount = 0;
   /** The number of the last figure whose answer was shown before the whole grid was last requested. */
-  #shownBeforeReload = 0;
+  #lastShownBeforeReload = 0;
   /**
    * How many reloads of the grid were needed so far. One request can cover several of them. The next two
    * fields store which of these reloads the last request and the last answer have covered.
@@ -37,7 +37,7 @@ export class SentFigures {
   }
 
   /** Also true if the figures were entered in another grid of the dashboard. */
-  get hasUnsaved(): boolean {
+  get hasPendingFigures(): boolean {
     return !this.#queue.isEmpty;
   }
 
@@ -50,13 +50,13 @@ export class SentFigures {
    * How often the grid has changed for other reasons than figures. If this number has increased since a
    * figure was sent, the answer to the figure may be outdated.
    */
-  get changeCount(): number {
+  get changeCountWithoutFigures(): number {
     return this.#pageChangeCount + this.#grid.pendingChanges.changeCount;
   }
 
   /** Like `changeCountWithoutFigures`, but also increases with each answer to a figure. */
   get changeCountWithFigures(): number {
-    return this.changeCount + this.#queue.answers.lastShown;
+    return this.changeCountWithoutFigures + this.#queue.answers.lastShownNumber;
   }
 
   /**
@@ -78,33 +78,33 @@ export class SentFigures {
    * When the page is closed, the figure that the user is typing is saved, too. The returned function ends
    * this.
    */
-  watchEntry(): () => void {
-    return this.#queue.watchEntry(this.#grid.figureEntry);
+  saveDraftOnPageClose(): () => void {
+    return this.#queue.saveDraftOnPageClose(this.#grid.figureEntry);
   }
 
   /**
    * Call when the user has stopped entering figures. The last one is then sent without waiting for the
    * others.
    */
-  sendLast(): void {
-    this.#queue.sendLast();
+  sendLastFigure(): void {
+    this.#queue.sendLastFigure();
   }
 
   /** Returns the figure that the user has entered in a cell, until the server has answered it. */
-  findUnsaved(place: GridCell): number | undefined {
-    if (!this.hasUnsaved || !this.#grid.canEdit(place)) return undefined;
-    return this.#queue.findPending(identifyFigure(this.#grid, place));
+  findPendingValue(cell: GridCell): number | undefined {
+    if (!this.hasPendingFigures || !this.#grid.canEdit(cell)) return undefined;
+    return this.#queue.findPendingValue(identifyFigure(this.#grid, cell));
   }
 
   /** Sends a figure to the server. `sid` is the handle of the dashboard in which the user entered it. */
-  save(place: GridCell, value: number, sid = getSid()): Promise<void> {
-    const applied = this.#pageChangeCount;
+  save(cell: GridCell, value: number, sid = getSid()): Promise<void> {
+    const pageChangeCount = this.#pageChangeCount;
     return figureQueueOf(sid).send({
       value,
-      rowKey: place.line.key,
-      about: identifyFigure(this.#grid, place),
-      onSaved: (follow) => this.#onSaved(follow, place, value, applied),
-      onFailed: (failure) => this.#reportUnsaved(failure, place, value),
+      rowKey: cell.line.key,
+      identity: identifyFigure(this.#grid, cell),
+      onSaved: (showAnswer) => this.#showSavedFigure(showAnswer, cell, value, pageChangeCount),
+      onFailed: (failure) => this.#reportFailure(failure, cell, value),
     });
   }
 
@@ -113,12 +113,17 @@ export class SentFigures {
    * row until the grid is loaded again. But if the host page has changed the grid since, for example to other
    * dates, the figure doesn't belong there.
    */
-  #onSaved(follow: () => void, { line: { key }, def }: GridCell, value: number, applied: number) {
+  #showSavedFigure(
+    showAnswer: () => void,
+    { line: { key }, def }: GridCell,
+    value: number,
+    pageChangeCount: number,
+  ) {
     const before = this.#grid.findLine(key)?.row;
-    follow();
+    showAnswer();
     const row = this.#grid.findLine(key)?.row;
-    if (!row || row !== before || applied !== this.#pageChangeCount) return;
-    const text = formatFigureLike(row[def.colId], value, getDecimalSign());
+    if (!row || row !== before || pageChangeCount !== this.#pageChangeCount) return;
+    const text = formatWithUnitOf(row[def.colId], value, getDecimalSeparator());
     this.#grid.updateRows(new Set([key]), { [def.colId]: text });
   }
 
@@ -126,20 +131,20 @@ export class SentFigures {
    * Tells the user that a figure was not saved, even if they have opened another dashboard or must sign in
    * again.
    */
-  #reportUnsaved(failure: unknown, place: GridCell, value: number): void {
-    const told = place.line.row?.[place.def.colId];
-    const text = formatFigureLike(told, value, getDecimalSign());
-    const outcome = describeUnsavedFigure(this.#grid, place, text);
-    const reason = isTemporary(failure) ? "" : describeFailure(failure);
-    this.#grid.figureEntry.reportUnsaved(`${outcome} ${reason}`.trim());
+  #reportFailure(failure: unknown, cell: GridCell, value: number): void {
+    const serverContent = cell.line.row?.[cell.def.colId];
+    const text = formatWithUnitOf(serverContent, value, getDecimalSeparator());
+    const outcome = describeUnsavedFigure(this.#grid, cell, text);
+    const reason = isTemporaryFailure(failure) ? "" : describeFailure(failure);
+    this.#grid.figureEntry.reportUnsavedFigure(`${outcome} ${reason}`.trim());
   }
 
   /**
    * Call when the grid has applied an answer that may be outdated. Loads the grid again if entered figures
    * may be missing.
    */
-  onOutdated(): void {
-    if (this.#queue.answers.lastShown > this.#shownBeforeReload) void this.reloadGrid();
+  reloadIfFiguresMissing(): void {
+    if (this.#queue.answers.lastShownNumber > this.#lastShownBeforeReload) void this.reloadGrid();
   }
 
   /**
@@ -147,33 +152,35 @@ export class SentFigures {
    * need such a request. But one answer covers all figures before it, so `describe` returns undefined for the
    * other requests.
    */
-  #makeReloadRequest(): PendingChange["describe"] {
+  #makeReloadRequest(): PendingChange["buildRequest"] {
     this.#wantedReloads += 1;
     const turn = this.#wantedReloads;
     return (isRepeated) => {
       const isAskedLater = isRepeated && this.#wantedReloads > this.#requestedReloads;
       if (this.#finishedReloads >= turn || isAskedLater) return undefined;
       this.#requestedReloads = this.#wantedReloads;
-      return this.#grid.source.buildFiguresRequest();
+      return this.#grid.rowLoader.buildReloadRequest();
     };
   }
 
   async reloadGrid({
-    describe = this.#makeReloadRequest(),
+    buildRequest = this.#makeReloadRequest(),
     ...options
-  }: Partial<Pick<PendingChange, "describe" | "explain" | "refuse">> = {}): Promise<void> {
+  }: Partial<
+    Pick<PendingChange, "buildRequest" | "explain" | "handleFailure">
+  > = {}): Promise<void> {
     const { host, rows, pendingChanges } = this.#grid;
     await pendingChanges.add({
       ...options,
       isQuiet: true,
       isReadOnly: true,
-      describe: (isRepeated) => {
-        this.#shownBeforeReload = this.#queue.answers.lastShown;
-        return describe(isRepeated);
+      buildRequest: (isRepeated) => {
+        this.#lastShownBeforeReload = this.#queue.answers.lastShownNumber;
+        return buildRequest(isRepeated);
       },
-      take: (answer) => {
+      applyAnswer: (answer) => {
         this.#finishedReloads = this.#requestedReloads;
-        this.#queue.answers.updatePage(() => host.updateWidget(answer));
+        this.#queue.answers.runPageUpdate(() => host.updateWidget(answer));
         rows.markOutdated();
       },
     });

@@ -1,6 +1,6 @@
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { type JsonObject, toObject, toObjects } from "../../../shared/core/json.ts";
-import { FIRST_CELL } from "../../../shared/grid-cells/CellMark.ts";
+import { FIRST_CELL } from "../../../shared/grid-cells/TrackedCell.ts";
 import type { GridCell } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { startGridPage } from "../gridFixture.ts";
@@ -43,10 +43,10 @@ async function start() {
 function cursorAt({ rows, columns }: GridWidget, { line, def }: Omit<GridCell, "isTotal">) {
   const column = columns.shown.findIndex((each) => each.def.colId === def.colId);
   return {
-    marked: FIRST_CELL,
-    place: { row: 1 + rows.lines.indexOf(line), column },
+    currentCell: FIRST_CELL,
+    position: { row: 1 + rows.lines.indexOf(line), column },
     size: { rowCount: rows.lines.length, columnCount: columns.shown.length, rowsInView: 3 },
-    leadTo: () => undefined,
+    moveAndScrollTo: () => undefined,
   };
 }
 
@@ -69,7 +69,7 @@ test("a row that is expanded while a figure is being saved stays expanded when t
   const figure = () => grid.rows.lines.find(({ row }) => row?.member === "France")?.row?.own_figure;
   enter(3, "70");
   const closed = keys().length;
-  await grid.rowExpansion.open(placeOf(grid, 0).line);
+  await grid.rowExpansion.expand(placeOf(grid, 0).line);
   const before = keys();
   expect(before.length).toBeGreaterThan(closed);
   const seen: (readonly string[])[] = [];
@@ -109,7 +109,9 @@ test("a figure stays visible when the answer to an earlier figure arrives later"
   await letThrough(1);
   await vi.waitFor(() => expect(shown()).toEqual(["70", "80"]));
   await letThrough();
-  await vi.waitFor(() => expect(grid.sentFigures.findUnsaved(placeOf(grid, 0))).toBeUndefined());
+  await vi.waitFor(() =>
+    expect(grid.sentFigures.findPendingValue(placeOf(grid, 0))).toBeUndefined(),
+  );
   expect(shown()).toEqual(["70", "80"]);
 });
 
@@ -151,7 +153,7 @@ test("when the user has finished, the rows move to the server's new order withou
   const { key } = placeOf(grid, 2).line;
   enter(2, "70");
   await letThrough();
-  await vi.waitFor(() => expect(grid.sentFigures.hasUnsaved).toBe(false));
+  await vi.waitFor(() => expect(grid.sentFigures.hasPendingFigures).toBe(false));
   expect(placeOf(grid, 2).line.key).toBe(key);
   grid.figureEntry.endEntry();
   expect(grid.rows.lines.at(-1)?.key).toBe(key);
@@ -162,9 +164,9 @@ test("a member that is selected after entering a figure stays selected when the 
   const { grid, enter, letThrough } = await start();
   enter(0, "70");
   await letThrough();
-  await vi.waitFor(() => expect(grid.sentFigures.hasUnsaved).toBe(false));
+  await vi.waitFor(() => expect(grid.sentFigures.hasPendingFigures).toBe(false));
   const place = placeOf(grid, 2);
-  grid.figureEntry.continueInOtherRow();
+  grid.figureEntry.endFigureKeepingRowOrder();
   const isSelected = selectMember(grid, place);
   await letThrough();
   await isSelected;
@@ -175,8 +177,8 @@ test("a member that is selected after entering a figure stays selected when the 
 test("drilling into a member after entering a figure shows the members below it, even if they are as many", async () => {
   const { grid, enter, record } = await start();
   enter(0, "70");
-  grid.figureEntry.continueInOtherRow();
-  grid.actions.onCellDoubleClick(placeOf(grid, 1), {} as MouseEvent);
+  grid.figureEntry.endFigureKeepingRowOrder();
+  grid.actions.handleCellDoubleClick(placeOf(grid, 1), {} as MouseEvent);
   const records = grid.state.storedRows.map((_, index) => ({ rowId: `s${index}`, member: index }));
   record.apply({ swapGrid: { records } });
   expect(grid.rows.lines.map(({ row }) => row?.member)).toEqual(records.map((_, index) => index));
@@ -240,7 +242,7 @@ test("the answer to a figure only redraws grids that can contain the figure", as
   const before = rows.lines;
   enter(0, "70");
   await letThrough();
-  await vi.waitFor(() => expect(grid.sentFigures.hasUnsaved).toBe(false));
+  await vi.waitFor(() => expect(grid.sentFigures.hasPendingFigures).toBe(false));
   expect(rows.lines).toBe(before);
 });
 
@@ -352,7 +354,7 @@ test.each([
     const header = { dataIndex: "c", text: "Invoice 5", ...more };
     const columns = { headerTrees: [{ id: "c" }], headerMap: { c: header } };
     record.apply({ selectedBys: [{ byType, keyId: 1, drillOrder: 1 }], swapGrid: { columns } });
-    grid.actions.onEdited({ ...find(id, "Invoice 5"), isTotal: false }, 12);
+    grid.actions.saveFigure({ ...find(id, "Invoice 5"), isTotal: false }, 12);
     await vi.waitFor(() => expect(posted).toHaveLength(1));
     expect(posted[0]?.body).toMatchObject({ focusId, focusPath: [{ hostCode: focusId }] });
   },
@@ -378,7 +380,7 @@ test("if measures are rows, the members stay in their columns until the user has
     expect(grid.figureEntry.openMarkedCell(cursorAt(grid, find(id, "France")))).toBe(true);
     grid.figureEntry.changeText(text);
     grid.figureEntry.finishFigure();
-    await vi.waitFor(() => expect(grid.sentFigures.hasUnsaved).toBe(false));
+    await vi.waitFor(() => expect(grid.sentFigures.hasPendingFigures).toBe(false));
     expect(names()).toEqual(before);
   }
   expect(posted.map(({ body }) => body.focusId)).toEqual([france, france]);
@@ -407,11 +409,11 @@ test("if measures are rows, the columns change with the filters, even while figu
 test("if measures are rows, the user can reorder them after entering a figure", async () => {
   const { grid, id, find, record } = await startTurned();
   expect(grid.figureEntry.openMarkedCell(cursorAt(grid, find(id, "France")))).toBe(true);
-  grid.figureEntry.continueInOtherRow();
+  grid.figureEntry.endFigureKeepingRowOrder();
   const { line } = find("this_1", "France");
   const def = grid.columns.shown.find((column) => column.def.colId === "member")?.def;
   if (def) grid.menu.openForCell({ line, def, isTotal: false }, {} as Element);
-  grid.menu.choose({ text: "Reorder Measures" });
+  grid.menu.runItem({ text: "Reorder Measures" });
   const records = grid.state.storedRows.toReversed();
   record.apply({ swapGrid: { records } });
   expect(grid.rows.lines[0]?.row?.rowId).toBe(records[0]?.rowId);
@@ -436,13 +438,13 @@ test("on the next day, scrolling doesn't end the figure that is being typed, or 
   onTestFinished(() => void vi.useRealTimers());
   const { grid, server } = await startGridPage("Grids on Large Screens", "Customers without End");
   const show = async (first: number) => {
-    grid.rows.setVisible(first, first + 20);
+    grid.rows.setVisibleRange(first, first + 20);
     await vi.waitFor(() => expect(grid.rows.lines[first + 19]?.row).toBeDefined());
     await vi.waitFor(() => expect(grid.isIdle).toBe(true));
   };
   await show(50);
   vi.setSystemTime(new Date("2027-01-04T08:00:00"));
-  server.startDay("2027-01-04");
+  server.setToday("2027-01-04");
   const place = placeOf(grid, 60);
   grid.figureEntry.openMarkedCell(cursorAt(grid, place));
   grid.figureEntry.changeText("7");
@@ -459,9 +461,9 @@ test("on the next day, the totals are updated when the user stops entering figur
   const before = sum();
   enter(0, "70");
   await letThrough();
-  await vi.waitFor(() => expect(grid.sentFigures.hasUnsaved).toBe(false));
+  await vi.waitFor(() => expect(grid.sentFigures.hasPendingFigures).toBe(false));
   vi.setSystemTime(new Date("2027-01-04T08:00:00"));
-  server.startDay("2027-01-04");
+  server.setToday("2027-01-04");
   grid.figureEntry.endEntry();
   await vi.waitFor(() => expect(sum()).not.toBe(before));
 });
@@ -471,7 +473,7 @@ test("after the user has entered figures far down in an endless grid, no rows ar
     "Grids on Large Screens",
     "Customers without End",
   );
-  grid.rows.setVisible(95, 120);
+  grid.rows.setVisibleRange(95, 120);
   await vi.waitFor(() => expect(grid.rows.lines[119]?.row).toBeDefined());
   for (const row of [95, 96]) {
     grid.figureEntry.openMarkedCell(cursorAt(grid, placeOf(grid, row)));
@@ -489,7 +491,7 @@ test("after the user has entered figures far down in an endless grid, no rows ar
 
 test("in an endless grid, a new member doesn't replace the one whose figure is being typed", async () => {
   const { grid, record } = await startGridPage("Grids on Large Screens", "Customers without End");
-  grid.rows.setVisible(50, 60);
+  grid.rows.setVisibleRange(50, 60);
   await vi.waitFor(() => expect(grid.rows.lines[50]?.row).toBeDefined());
   const place = placeOf(grid, 50);
   expect(grid.figureEntry.openMarkedCell(cursorAt(grid, place))).toBe(true);
@@ -506,12 +508,12 @@ test("in an endless grid, rows whose order has changed are only loaded when the 
   grid.figureEntry.openMarkedCell(cursorAt(grid, placeOf(grid, 0)));
   grid.figureEntry.changeText("7");
   grid.figureEntry.finishFigure();
-  await vi.waitFor(() => expect(grid.sentFigures.hasUnsaved).toBe(false));
-  grid.rows.setVisible(40, 60);
-  await vi.waitFor(() => expect(grid.rows.hasFailed).toBe(true));
+  await vi.waitFor(() => expect(grid.sentFigures.hasPendingFigures).toBe(false));
+  grid.rows.setVisibleRange(40, 60);
+  await vi.waitFor(() => expect(grid.rows.hasFailedRows).toBe(true));
   expect(grid.rows.lines[50]?.row).toBeUndefined();
   grid.figureEntry.endEntry();
-  grid.rows.setVisible(40, 60);
+  grid.rows.setVisibleRange(40, 60);
   await vi.waitFor(() => expect(grid.rows.lines[50]?.row).toBeDefined());
   expect(grid.rows.lines[0]?.key).not.toBe(key);
 });
@@ -519,7 +521,7 @@ test("in an endless grid, rows whose order has changed are only loaded when the 
 test("in an endless grid, missing rows are loaded before the results of several figures", async () => {
   const { grid, sent } = await startGridPage("Grids on Large Screens", "Customers without End");
   for (let figure = 0; figure < 5; figure++) void grid.sentFigures.reloadGrid();
-  grid.rows.setVisible(50, 60);
+  grid.rows.setVisibleRange(50, 60);
   await vi.waitFor(() => expect(grid.isIdle).toBe(true));
   const pages = sent.map(({ newGridPage }) => newGridPage);
   expect(pages.slice(0, 3)).toEqual([undefined, 2, undefined]);
@@ -531,11 +533,11 @@ test("after entering figures on a later page, the user stays on this page", asyn
     "Grids on Large Screens",
     "Customers in Pages",
   );
-  await grid.source.loadPage(2);
+  await grid.rowLoader.loadPage(2);
   const names = () => grid.rows.lines.map(({ row }) => row?.member);
   const before = names();
   const asked = sent.length;
-  for (const row of [0, 1, 2]) grid.actions.onEdited(placeOf(grid, row), 7);
+  for (const row of [0, 1, 2]) grid.actions.saveFigure(placeOf(grid, row), 7);
   await vi.waitFor(() => expect(posted).toHaveLength(3));
   await vi.waitFor(() => expect(sent.length).toBeGreaterThan(asked));
   await vi.waitFor(() => expect(grid.isIdle).toBe(true));
@@ -575,8 +577,8 @@ test("if the user goes to the next page while a figure is being saved, the total
     await isSaved;
     return fetch(...asked);
   });
-  grid.actions.onEdited(placeOf(grid, 3), 500);
-  await grid.source.loadPage(2);
+  grid.actions.saveFigure(placeOf(grid, 3), 500);
+  await grid.rowLoader.loadPage(2);
   save();
   const sum = () => grid.listTotals("").find(({ rowId }) => rowId === "total")?.own_figure;
   await vi.waitFor(() => expect(sum()).toBe("500"));
@@ -584,7 +586,7 @@ test("if the user goes to the next page while a figure is being saved, the total
 
 test("an unfinished figure is saved when a shortcut of the page opens another dashboard", async () => {
   const { grid, type, values } = await start();
-  const [endDrawing, end] = [grid.attach(), grid.attach()];
+  const [endDrawing, end] = [grid.mount(), grid.mount()];
   type(0, "7");
   endDrawing();
   expect(values()).toEqual([]);
@@ -597,10 +599,10 @@ test("an unfinished figure is saved when the grid has been removed, unless the g
   const { grid, end, type, values } = await start();
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   end();
-  const endDrawing = grid.attach();
+  const endDrawing = grid.mount();
   type(0, "7");
   endDrawing();
-  const endAgain = grid.attach();
+  const endAgain = grid.mount();
   vi.runAllTimers();
   expect(grid.figureEntry.draft).toBeDefined();
   endAgain();

@@ -1,5 +1,5 @@
 import type { KeyPress } from "../../../shared/grid-cells/GridCursor.ts";
-import { isFigureKey } from "./numericEdit.ts";
+import { canBeInFigure } from "./numericEdit.ts";
 
 /**
  * What a key does while the user is typing a figure:
@@ -10,7 +10,7 @@ import { isFigureKey } from "./numericEdit.ts";
  * - `nothing`: it is ignored, because it can't be part of a figure
  * - `passes`: it is left to the host page or the browser
  */
-type Within = "writes" | "ends" | "leads" | "gives up" | "nothing" | "passes";
+type EffectWithinFigure = "writes" | "ends" | "leads" | "gives up" | "nothing" | "passes";
 
 /**
  * What a key does between two figures:
@@ -20,17 +20,17 @@ type Within = "writes" | "ends" | "leads" | "gives up" | "nothing" | "passes";
  * - `leaves`: it ends the entry of figures
  * - `passes`: it does nothing, because another key will follow
  */
-type Between = "writes" | "leads" | "opens" | "leaves" | "passes";
+type EffectBetweenFigures = "writes" | "leads" | "opens" | "leaves" | "passes";
 
-export type FigureKey = Omit<KeyPress, "preventDefault">;
+export type PressedKey = Omit<KeyPress, "preventDefault">;
 
-interface Meaning {
-  readonly within: Within;
-  readonly between: Between;
+interface KeyEffects {
+  readonly within: EffectWithinFigure;
+  readonly between: EffectBetweenFigures;
 }
 
 /** What each key does. The comment in `figureEntryRules.ts` gives the reasons. */
-const MEANINGS = {
+const KEY_EFFECTS = {
   figure: { within: "writes", between: "writes" },
   Backspace: { within: "writes", between: "writes" },
   Enter: { within: "ends", between: "opens" },
@@ -54,34 +54,34 @@ const MEANINGS = {
   modifier: { within: "passes", between: "passes" },
   /** All other keys, such as F2, Home, Delete and the space bar. */
   other: { within: "writes", between: "opens" },
-} as const satisfies Readonly<Record<string, Meaning>>;
+} as const satisfies Readonly<Record<string, KeyEffects>>;
 
 /** `isAppendOnly` means that the user has typed a new figure, and never moved the caret. */
-export function meaningOf(event: FigureKey, isAtNewEnd = false): Meaning {
-  return MEANINGS[classifyKey(event, isAtNewEnd)];
+export function keyEffectsOf(event: PressedKey, isAppendOnly = false): KeyEffects {
+  return KEY_EFFECTS[classifyKey(event, isAppendOnly)];
 }
 
 function isModifier(key: string): boolean {
   return /^(Shift|CapsLock|NumLock|Control|Alt|AltGraph|Meta)$/.test(key);
 }
 
-function classifyKey(event: FigureKey, isAtNewEnd: boolean): keyof typeof MEANINGS {
+function classifyKey(event: PressedKey, isAppendOnly: boolean): keyof typeof KEY_EFFECTS {
   const { key, shiftKey } = event;
   if (isModifier(key)) return "modifier";
   if (key === "Enter" || key === "Escape") return key;
   if (isShortcut(event)) return "shortcut";
   if (/^\p{L}$/u.test(key)) return "letter";
   if (/^[!"#&*/:;<=>?@[\\\]^_`{|}~]$/.test(key)) return "otherSign";
-  if (isFigureKey(key)) return "figure";
-  if (key === "ArrowRight" && isAtNewEnd && !shiftKey) return "ArrowRightAtEnd";
-  return key in MEANINGS ? (key as keyof typeof MEANINGS) : "other";
+  if (canBeInFigure(key)) return "figure";
+  if (key === "ArrowRight" && isAppendOnly && !shiftKey) return "ArrowRightAtEnd";
+  return key in KEY_EFFECTS ? (key as keyof typeof KEY_EFFECTS) : "other";
 }
 
 /**
  * Whether the host page or the browser may have a shortcut with this key. In a grid, arrow keys do the same
  * with and without Ctrl.
  */
-function isShortcut({ key, ctrlKey, metaKey, altKey }: FigureKey): boolean {
+function isShortcut({ key, ctrlKey, metaKey, altKey }: PressedKey): boolean {
   const isCtrl = ctrlKey && !key.startsWith("Arrow");
   return isCtrl || metaKey || altKey || /^F([13-9]|1\d)$/.test(key);
 }

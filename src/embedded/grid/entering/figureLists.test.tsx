@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
+import { createRandom } from "../../../../tests/createRandom.ts";
 import { hand } from "../../../../tests/hand.ts";
-import { randomFrom } from "../../../../tests/randomFrom.ts";
-import { isTaken, openFigures } from "./figurePageFixture.ts";
-import { KnownKeys, type Place } from "./knownKeysFixture.ts";
+import { isSavedByServer, openFigureGrid } from "./figurePageFixture.ts";
+import { FigurePredictor, type Place } from "./figurePredictorFixture.ts";
 
 /** `WALKS=500 FIRST=1000` tries more lists than usual, and other ones. */
 const { WALKS = "9", FIRST = "8" } = import.meta.env;
@@ -30,24 +30,24 @@ const LEADS = [
   ...["{Enter>3/}", "{Enter>3/}{ArrowDown}", "{ArrowDown>3/}", "{Tab>2/}"],
 ];
 
-type Page = Awaited<ReturnType<typeof openFigures>>;
+type Page = Awaited<ReturnType<typeof openFigureGrid>>;
 
 /** Simulates a user who types figures from paper, while answers arrive at random times. */
-class Typist {
+class RandomUser {
   readonly #choice: (limit: number) => number;
   readonly #chance: (limit: number) => number;
   readonly #page: Page;
-  readonly known: KnownKeys;
+  readonly known: FigurePredictor;
   readonly log: string[] = [];
   #turning: Promise<void> | undefined;
   /** The time of the last key, or when the focus last moved. */
   #heardAt = 0;
 
   constructor(seed: number, page: Page) {
-    this.#choice = randomFrom(seed);
-    this.#chance = randomFrom(-seed);
+    this.#choice = createRandom(seed);
+    this.#chance = createRandom(-seed);
     this.#page = page;
-    this.known = new KnownKeys(page.sheet, isTaken);
+    this.known = new FigurePredictor(page.sheet, isSavedByServer);
   }
 
   async typeList(): Promise<void> {
@@ -56,7 +56,7 @@ class Typist {
     addEventListener("keydown", this.#hear, listening);
     addEventListener("focusout", this.#onFocusOut, listening);
     for (let figure = 0; figure < FIGURES; figure++) {
-      if (!this.known.place || this.#choice(15) === 0) await this.#click();
+      if (!this.known.position || this.#choice(15) === 0) await this.#click();
       if (this.#choice(10) === 0) this.#turning = this.#scroll();
       if (this.#choice(5) === 0) await this.#closeMessages();
       await this.#type(this.#makeFigure());
@@ -89,7 +89,7 @@ class Typist {
 
   readonly #hear = ({ key, shiftKey, repeat }: KeyboardEvent): void => {
     if (key === "Shift") return;
-    if (this.known.isBeginning(key)) this.#look();
+    if (this.known.beginsFigure(key)) this.#look();
     const name = shiftKey ? `Shift+${key}` : key;
     const isAnswer = this.#isAnswer(key);
     this.log.push(name + (repeat ? " (held)" : "") + (isAnswer ? " (to a message)" : ""));
@@ -115,15 +115,15 @@ class Typist {
 
   /** Logs the member that the next figure belongs to, and also the marked cell if that is a different one. */
   #look(): void {
-    const { member = "nobody", place } = this.known;
+    const { member = "nobody", position } = this.known;
     const marked = this.#page.element.querySelector("[data-current]");
-    const seen = JSON.stringify(marked ? placeOf(marked) : place);
-    this.log.push(`\n${member}${seen === JSON.stringify(place) ? "" : ` (marked: ${seen})`}:`);
+    const seen = JSON.stringify(marked ? placeOf(marked) : position);
+    this.log.push(`\n${member}${seen === JSON.stringify(position) ? "" : ` (marked: ${seen})`}:`);
   }
 
   readonly #bring = (): void => {
     const { line } = this.#page;
-    for (let left = this.#chance(3); left > 0; left--) line.letThrough(this.#chance(line.length));
+    for (let left = this.#chance(3); left > 0; left--) line.release(this.#chance(line.length));
   };
 
   async #click(): Promise<void> {
@@ -173,9 +173,9 @@ class Typist {
     scroller.scrollTo({ top: 0 });
     let since = performance.now();
     do {
-      line.letThrough(this.#chance(line.length));
+      line.release(this.#chance(line.length));
       await pause(0);
-      if (!this.#page.isResting) since = performance.now();
+      if (!this.#page.isIdle) since = performance.now();
     } while (performance.now() - since < QUIET_MS);
     await this.#closeMessages();
   }
@@ -205,12 +205,12 @@ const walks = Array.from({ length: Number(WALKS) }, (_, index) => {
 test.each(walks)(
   "with random keys, each figure is saved and shown in the cell that the keys lead to: $grid.title, $seed",
   async ({ seed, grid }) => {
-    const page = await openFigures(grid);
-    const typist = new Typist(seed, page);
+    const page = await openFigureGrid(grid);
+    const typist = new RandomUser(seed, page);
     await typist.typeList();
     await typist.rest();
     const message = `Walk ${seed}, ${grid.title}:${typist.log.join(" ")}`;
-    expect(page.line.saved, message).toEqual(typist.known.wanted);
+    expect(page.line.saved, message).toEqual(typist.known.expected);
     expect(page.readShown(), message).toMatchObject(await page.readSaved());
   },
 );

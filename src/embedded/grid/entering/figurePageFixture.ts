@@ -9,23 +9,23 @@ import { findOrCreateGrid } from "../GridWidget.ts";
 
 const FIGURES = "api/userdefineddata/updatedata";
 /** The column in which users enter figures. */
-const OWN = "own_figure";
+const FIGURE_COLUMN = "own_figure";
 const UPDATE = "updateWidgetContext";
 const WAIT_MS = 30_000;
 
 /** The last digit of a figure decides what happens to it. Figures with other digits are saved. */
-const FATES: Readonly<Record<string, "refused" | "lost" | "answer lost">> = {
+const OUTCOMES: Readonly<Record<string, "refused" | "lost" | "answer lost">> = {
   "0": "refused",
   "9": "lost",
   "8": "answer lost",
 };
 
-const fateOf = (value: number) => FATES[String(value).at(-1) ?? ""];
+const outcomeOf = (value: number) => OUTCOMES[String(value).at(-1) ?? ""];
 
 /** Also true if only the answer is lost. */
-export function isTaken(value: number): boolean {
-  const fate = fateOf(value);
-  return fate === undefined || fate === "answer lost";
+export function isSavedByServer(value: number): boolean {
+  const outcome = outcomeOf(value);
+  return outcome === undefined || outcome === "answer lost";
 }
 
 /** Simulates a slow connection. Requests and answers wait until the test lets them through, in any order. */
@@ -43,8 +43,8 @@ class SlowConnection {
     return this.#waiting.length;
   }
 
-  letThrough(place: number): void {
-    const next = this.#waiting[place];
+  release(index: number): void {
+    const next = this.#waiting[index];
     this.#waiting = this.#waiting.filter((each) => each !== next);
     next?.();
   }
@@ -52,14 +52,14 @@ class SlowConnection {
   readonly fetch: typeof fetch = async (address, init) => {
     const isFigure = String(address).endsWith(FIGURES);
     const { value, focusPath } = toObject(isFigure ? JSON.parse(String(init?.body)) : {});
-    const fate = isFigure ? fateOf(Number(value)) : undefined;
+    const outcome = isFigure ? outcomeOf(Number(value)) : undefined;
     await this.#wait();
-    if (fate === "refused") return Response.json({ message: "This month is closed." });
-    if (fate === "lost") throw new TypeError("Failed to fetch");
+    if (outcome === "refused") return Response.json({ message: "This month is closed." });
+    if (outcome === "lost") throw new TypeError("Failed to fetch");
     const answer = await this.#send(address, init);
     if (isFigure) this.saved[nameMember(focusPath)] = Number(value);
     await this.#wait();
-    if (fate) throw new TypeError("Failed to fetch");
+    if (outcome) throw new TypeError("Failed to fetch");
     return answer;
   };
 
@@ -90,7 +90,7 @@ interface Settings {
 }
 
 /** Shows a grid of the sample server in which figures can be entered. Removes it at the end of the test. */
-export async function openFigures(settings: Settings) {
+export async function openFigureGrid(settings: Settings) {
   const { title, opened = 0, neighbour, hasTotals = true, isSorted = false } = settings;
   const { send, sid, widgets } = await openDashboard("Grids on Large Screens");
   const found = widgets.find((widget) => widget.title === title) ?? {};
@@ -100,20 +100,21 @@ export async function openFigures(settings: Settings) {
   };
   const record = new ViewerRecord(found);
   const apply = (answer: object) => record.apply(answer);
-  if (neighbour) apply(await ask({ action: "movecolumns", oldIndex: OWN, newIndex: neighbour }));
+  if (neighbour)
+    apply(await ask({ action: "movecolumns", oldIndex: FIGURE_COLUMN, newIndex: neighbour }));
   const sums = { hideGridTotals: !hasTotals, hideGridAverages: !hasTotals };
   apply(await ask({ action: UPDATE, properties: JSON.stringify(sums) }));
-  const sort = JSON.stringify([{ property: OWN, direction: "DESC" }]);
+  const sort = JSON.stringify([{ property: FIGURE_COLUMN, direction: "DESC" }]);
   if (isSorted) apply(await ask({ action: UPDATE, sort }));
 
-  const line = new SlowConnection((address, init) => send(String(address), init));
+  const connection = new SlowConnection((address, init) => send(String(address), init));
   const events = new ViewerEvents();
   events.on("error", ({ msg }) => MessageBox.error(msg));
   events.on("processDashboardContext", (answer) => {
     const all = toObjects(toObject(answer).widgets);
     all.filter(({ id }) => id === found.id).forEach(apply);
   });
-  vi.stubGlobal("fetch", line.fetch);
+  vi.stubGlobal("fetch", connection.fetch);
   vi.stubGlobal("GlobalEvents", events);
   vi.stubGlobal("WidgetUtil", { updateWidgetWithContext: apply });
   vi.stubGlobal("RESOURCES", await loadEmbeddedTexts("english"));
@@ -135,7 +136,7 @@ export async function openFigures(settings: Settings) {
   const grid = findOrCreateGrid({ widgetRecord: record } as never);
   for (const member of grid.rows.lines.slice(0, opened)) grid.rowExpansion.toggle(member);
   await vi.waitUntil(() => {
-    line.letThrough(0);
+    connection.release(0);
     return grid.isIdle;
   }, WAIT_MS);
 
@@ -150,12 +151,12 @@ export async function openFigures(settings: Settings) {
       return columns.shown.length;
     },
     get own() {
-      return columns.shown.findIndex(({ def }) => def.colId === OWN);
+      return columns.shown.findIndex(({ def }) => def.colId === FIGURE_COLUMN);
     },
     findMember: (row: number) => nameMember(rows.lines[row]?.row?.path) || undefined,
   };
   return {
-    line,
+    line: connection,
     element,
     scroller,
     sheet,
@@ -163,11 +164,11 @@ export async function openFigures(settings: Settings) {
      * Whether everything has loaded. A pause between two answers doesn't prove that, because the server may
      * need longer for the next one.
      */
-    get isResting() {
-      return line.length === 0 && !grid.sentFigures.hasUnsaved && grid.isIdle;
+    get isIdle() {
+      return connection.length === 0 && !grid.sentFigures.hasPendingFigures && grid.isIdle;
     },
     /** Whether everything has loaded, except for the answers to figures. */
-    get hasOnlyFigures() {
+    get isGridIdle() {
       return grid.isIdle;
     },
     /** Returns the cells for figures that the user can click. */
@@ -195,5 +196,5 @@ export async function openFigures(settings: Settings) {
 /** Returns the figures of these rows and of the rows below them, by member. */
 function readFigures(rows: readonly JsonObject[]): JsonObject {
   const all = rows.flatMap((row) => [row, ...toObjects(row.children)]);
-  return Object.fromEntries(all.map((row) => [nameMember(row.path), row[OWN] ?? ""]));
+  return Object.fromEntries(all.map((row) => [nameMember(row.path), row[FIGURE_COLUMN] ?? ""]));
 }

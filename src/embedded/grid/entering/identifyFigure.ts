@@ -15,15 +15,15 @@ import {
 import { findHeader } from "../state/findHeader.ts";
 
 /** Returns the member and the measure of a cell, as the server expects them with an entered figure. */
-export function identifyFigure(grid: GridWidget, place: GridCell) {
+export function identifyFigure(grid: GridWidget, cell: GridCell) {
   const side = memberSideOf(grid, "dateTime");
-  const focusPath = focusPathOf(grid, place, side);
-  const member = memberOf(grid, place, side);
+  const focusPath = focusPathOf(grid, cell, side);
+  const member = memberOf(grid, cell, side);
   return {
     focusId: member.hostcode,
     focusPath,
-    ...(focusPath ? {} : focusWithoutPath(grid, member)),
-    measureName: findMeasureName(grid, place, side),
+    ...(focusPath ? {} : buildFocusWithoutPath(grid, member)),
+    measureName: findMeasureName(grid, cell, side),
   };
 }
 
@@ -31,8 +31,8 @@ export function identifyFigure(grid: GridWidget, place: GridCell) {
 const MAX_SHOWN_LENGTH = 30;
 
 /** Returns a message such as "12 was not saved for France." */
-export function describeUnsavedFigure(grid: GridWidget, place: GridCell | undefined, text: string) {
-  const name = place ? nameMember(place) : grid.host.widgetRecord.get("title");
+export function describeUnsavedFigure(grid: GridWidget, cell: GridCell | undefined, text: string) {
+  const name = cell ? findMemberName(cell) : grid.host.widgetRecord.get("title");
   const start = text.length > MAX_SHOWN_LENGTH ? `${text.slice(0, MAX_SHOWN_LENGTH)}…` : text;
   return format(getResourceText("FIGURE_NOT_SAVED"), String(name ?? ""), start);
 }
@@ -40,7 +40,7 @@ export function describeUnsavedFigure(grid: GridWidget, place: GridCell | undefi
 /**
  * Returns the name of the member in the row of the cell. If measures are rows, the member is in the column.
  */
-function nameMember({ line, def }: GridCell): unknown {
+function findMemberName({ line, def }: GridCell): unknown {
   return isEditable(def) ? line.row?.member : def.headerName;
 }
 
@@ -54,7 +54,7 @@ function findMeasureName({ state }: GridWidget, { def, line }: GridCell, side: "
 }
 
 /** Whether the grid contains one of these measures, in its columns or rows. */
-export function hasMeasure({ state }: GridWidget, names: ReadonlySet<unknown>): boolean {
+export function containsMeasure({ state }: GridWidget, names: ReadonlySet<unknown>): boolean {
   const { columns, rows } = state.gridData;
   const headers = [columns, rows].flatMap((side) => Object.values(side?.headerMap ?? {}));
   return headers.some(({ userDefinedVariableName }) => names.has(userDefinedVariableName));
@@ -64,7 +64,7 @@ export function hasMeasure({ state }: GridWidget, names: ReadonlySet<unknown>): 
  * Builds the path of a line item or a date. These are not members and have no path, but the server expects
  * one.
  */
-function focusWithoutPath(grid: GridWidget, { memberName, dates }: CellMember) {
+function buildFocusWithoutPath(grid: GridWidget, { memberName, dates }: CellMember) {
   const selectedBy = findSelectedBy(grid, 1);
   const isLineItem = selectedBy?.byType === "lineItem";
   const hostCode = isLineItem ? memberName : dates?.[0];

@@ -2,8 +2,8 @@ import { expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { hand } from "../../../../tests/hand.ts";
 import { mockIgnoredZoom } from "../../../shared/ui/zoomFixture.ts";
-import { findElementBelowMask, isOnCover } from "./covers.ts";
-import { openFigures } from "./figurePageFixture.ts";
+import { findElementBelowMask, isClickOnCover } from "./coveringElements.ts";
+import { openFigureGrid } from "./figurePageFixture.ts";
 
 /** Covers an element, as pages do while a widget is loading. */
 function mask(element: HTMLElement): void {
@@ -21,7 +21,7 @@ function middleOf(element: Element | undefined): readonly [number, number] {
 }
 
 test("a click on the loading mask doesn't focus the grid if no figures can be entered in it", async () => {
-  const { element, scroller } = await openFigures({ title: "Products and What Scanners Read" });
+  const { element, scroller } = await openFigureGrid({ title: "Products and What Scanners Read" });
   const place = middleOf(element.querySelector("[data-header-id=member]") ?? undefined);
   mask(element);
   await hand.click(place);
@@ -43,14 +43,14 @@ test("on a zoomed page in Safari, other widgets and messages don't count as the 
   add("left:0;top:100px;width:200px;height:200px");
   const press = (clientX: number, clientY: number) =>
     new MouseEvent("mousedown", { clientX, clientY });
-  expect(isOnCover(press(50, 100), grid, grid)).toBe(false);
+  expect(isClickOnCover(press(50, 100), grid, grid)).toBe(false);
   document.body.style.zoom = "2";
   add("inset:0");
   expect(findElementBelowMask(press(50, 50), grid)).toBeUndefined();
 });
 
 test("the user can click cells through the loading mask, and enter a figure in each of them", async () => {
-  const opened = await openFigures({ title: "Regions with a Forecast" });
+  const opened = await openFigureGrid({ title: "Regions with a Forecast" });
   const { element, findCells, line, sheet } = opened;
   const places = (await findCells()).map(middleOf);
   const type = async (row: number, keys: string) => {
@@ -62,8 +62,8 @@ test("the user can click cells through the loading mask, and enter a figure in e
   await type(2, "33{Enter}");
   await type(3, "44{Enter}");
   const rest = () => {
-    line.letThrough(0);
-    return opened.isResting;
+    line.release(0);
+    return opened.isIdle;
   };
   await expect.poll(rest, { timeout: 10_000 }).toBe(true);
   const [first = "", , third = "", fourth = ""] = [0, 1, 2, 3].map(sheet.findMember);
@@ -71,7 +71,7 @@ test("the user can click cells through the loading mask, and enter a figure in e
 });
 
 test("a figure that is typed after a click through the mask is not saved if other rows are loading", async () => {
-  const { element, findCells, line } = await openFigures({ title: "Regions with a Forecast" });
+  const { element, findCells, line } = await openFigureGrid({ title: "Regions with a Forecast" });
   const places = (await findCells()).map(middleOf);
   await hand.click(element.querySelector("[data-header-id=member]") as Element);
   mask(element);

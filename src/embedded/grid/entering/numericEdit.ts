@@ -11,11 +11,11 @@ export interface EditStart {
   readonly text: string;
   readonly selection: "all" | "end";
   /** Whether the first key has replaced the previous figure. */
-  readonly isAnew?: boolean;
+  readonly isReplacement?: boolean;
 }
 
 /** Accepts digits and all other characters except letters and spaces. */
-export function isFigureKey(key: string): boolean {
+export function canBeInFigure(key: string): boolean {
   return /^[^\s\p{L}]$/u.test(key);
 }
 
@@ -24,26 +24,28 @@ export function isFigureKey(key: string): boolean {
  * edit begins with a double click.
  */
 export function startEdit(
-  shown: unknown,
+  cellContent: unknown,
   decimalSign: string,
   key?: string,
 ): EditStart | undefined {
-  const text = parseShownFigure(shown, decimalSign)?.plain.replace(".", decimalSign) ?? "";
+  const text = parseCellContent(cellContent, decimalSign)?.plain.replace(".", decimalSign) ?? "";
   if (key === undefined || key === "Enter") return { text, selection: "all" };
   if (key === "F2") return { text, selection: "end" };
-  if (key === "Backspace") return { text: "", selection: "end", isAnew: true };
-  return /^\d$/.test(toHalfWidth(key)) ? { text: key, selection: "end", isAnew: true } : undefined;
+  if (key === "Backspace") return { text: "", selection: "end", isReplacement: true };
+  return /^\d$/.test(toHalfWidth(key))
+    ? { text: key, selection: "end", isReplacement: true }
+    : undefined;
 }
 
 /** Formats a figure with the unit that its cell contains, such as "12 %". */
-export function formatFigureLike(shown: unknown, value: number, decimalSign: string): string {
-  const { unit = "" } = parseShownFigure(shown, decimalSign) ?? {};
+export function formatWithUnitOf(cellContent: unknown, value: number, decimalSign: string): string {
+  const { unit = "" } = parseCellContent(cellContent, decimalSign) ?? {};
   return formatNumber(value, decimalSign) + unit;
 }
 
 /** An empty text is also valid: the figure then stays as it was. */
-export function isUnambiguous(text: string, shown: unknown, decimalSign: string): boolean {
-  return text.trim() === "" || parseTypedFigure(text, shown, decimalSign) !== undefined;
+export function isValidInput(text: string, cellContent: unknown, decimalSign: string): boolean {
+  return text.trim() === "" || parseTypedFigure(text, cellContent, decimalSign) !== undefined;
 }
 
 /**
@@ -52,26 +54,30 @@ export function isUnambiguous(text: string, shown: unknown, decimalSign: string)
  */
 export function parseChangedFigure(
   text: string,
-  shown: unknown,
+  cellContent: unknown,
   decimalSign: string,
-  isAnew = false,
+  isReplacement = false,
 ): number | undefined {
-  const value = parseTypedFigure(text, shown, decimalSign);
-  const isSame = value === Number(parseShownFigure(shown, decimalSign)?.plain);
-  return isSame && !isAnew ? undefined : value;
+  const value = parseTypedFigure(text, cellContent, decimalSign);
+  const isSame = value === Number(parseCellContent(cellContent, decimalSign)?.plain);
+  return isSame && !isReplacement ? undefined : value;
 }
 
 /** The text may contain the unit of the cell, but no other one. Otherwise, "12 %" could mean 12 or 0.12. */
-function parseTypedFigure(text: string, shown: unknown, decimalSign: string): number | undefined {
+function parseTypedFigure(
+  text: string,
+  cellContent: unknown,
+  decimalSign: string,
+): number | undefined {
   const typed = parseNumber(text, decimalSign);
-  if (!typed || (typed.unit && typed.unit !== parseShownFigure(shown, decimalSign)?.unit))
+  if (!typed || (typed.unit && typed.unit !== parseCellContent(cellContent, decimalSign)?.unit))
     return undefined;
   return Number(typed.plain);
 }
 
 /** Reads the text of a cell, which may contain thousands separators and a unit. */
-function parseShownFigure(shown: unknown, decimalSign: string): ParsedNumber | undefined {
-  return typeof shown === "number"
-    ? { plain: toDecimalString(shown), unit: "" }
-    : parseNumber(String(shown ?? ""), decimalSign);
+function parseCellContent(cellContent: unknown, decimalSign: string): ParsedNumber | undefined {
+  return typeof cellContent === "number"
+    ? { plain: toDecimalString(cellContent), unit: "" }
+    : parseNumber(String(cellContent ?? ""), decimalSign);
 }

@@ -1,11 +1,11 @@
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { hand } from "../../../../tests/hand.ts";
-import { openFigures } from "./figurePageFixture.ts";
+import { openFigureGrid } from "./figurePageFixture.ts";
 
 /** Types figures, starting in the first cell. The server has not answered any request yet. */
 async function type(keys: string) {
-  const grid = await openFigures({ title: "Regions with a Forecast" });
+  const grid = await openFigureGrid({ title: "Regions with a Forecast" });
   const cells = await grid.findCells();
   await hand.click(cells[0] as HTMLElement);
   await userEvent.keyboard(keys);
@@ -16,7 +16,7 @@ test("a figure is visible at once, and if the server refuses it, the previous on
   const { line, read } = await type("1234{ArrowDown}70{Enter}");
   await expect.poll(read).toEqual(["1234", "70"]);
   const letThrough = () => {
-    line.letThrough(0);
+    line.release(0);
     return read();
   };
   await expect.poll(letThrough).toEqual(["1,234", ""]);
@@ -24,19 +24,22 @@ test("a figure is visible at once, and if the server refuses it, the previous on
 });
 
 /** Returns all texts that the cell shows until everything is answered. */
-async function listShown(cell: Element | undefined, grid: Awaited<ReturnType<typeof openFigures>>) {
+async function listShown(
+  cell: Element | undefined,
+  grid: Awaited<ReturnType<typeof openFigureGrid>>,
+) {
   const seen = new Set<string | null>();
   const look = () => {
     seen.add(cell?.textContent ?? "");
-    grid.line.letThrough(0);
-    return grid.isResting;
+    grid.line.release(0);
+    return grid.isIdle;
   };
   await expect.poll(look).toBe(true);
   return [...seen];
 }
 
 test("a figure stays visible if its answer contains only other rows", async () => {
-  const grid = await openFigures({ title: "Customers without End" });
+  const grid = await openFigureGrid({ title: "Customers without End" });
   const { line, scroller } = grid;
   // The grid loads the rows below the visible ones last. The answer to a figure contains only the rows that
   // were loaded last.
@@ -50,7 +53,7 @@ test("a figure stays visible if its answer contains only other rows", async () =
 });
 
 test("a figure stays visible if the user checks a member before the server answers", async () => {
-  const grid = await openFigures({ title: "Regions with a Forecast" });
+  const grid = await openFigureGrid({ title: "Regions with a Forecast" });
   const { line, element } = grid;
   const [cell] = await grid.findCells();
   await hand.click(cell as HTMLElement);
@@ -59,10 +62,10 @@ test("a figure stays visible if the user checks a member before the server answe
   await userEvent.keyboard("1234{Enter}");
   await hand.click(element.querySelector(".grid-checkbox-input") as Element);
   await expect.poll(() => line.length).toBe(3);
-  line.letThrough(0);
+  line.release(0);
   const bringOthers = () => {
-    line.letThrough(1);
-    return grid.hasOnlyFigures;
+    line.release(1);
+    return grid.isGridIdle;
   };
   await expect.poll(bringOthers).toBe(true);
   // The total of the checked members has appeared, and the rows were drawn again.

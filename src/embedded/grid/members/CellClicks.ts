@@ -1,7 +1,7 @@
 import { onlyWhileDashboardOpen } from "../../host/page.ts";
 import type { GridCell } from "../GridActions.ts";
 
-type Handle = (place: GridCell, event: MouseEvent) => void;
+type ClickHandler = (cell: GridCell, event: MouseEvent) => void;
 
 /** A click waits this long for a second one. */
 const DOUBLE_CLICK_MS = 250;
@@ -11,30 +11,30 @@ const DOUBLE_CLICK_MS = 250;
  * the view may be created again between two clicks.
  */
 export class CellClicks {
-  readonly #onClick: Handle;
-  readonly #onDoubleClick: Handle;
+  readonly #onClick: ClickHandler;
+  readonly #onDoubleClick: ClickHandler;
   #timer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(onClick: Handle, onDoubleClick: Handle) {
+  constructor(onClick: ClickHandler, onDoubleClick: ClickHandler) {
     this.#onClick = onClick;
     this.#onDoubleClick = onDoubleClick;
   }
 
-  readonly click: Handle = (place, event) => {
-    this.cancel();
+  readonly handleClick: ClickHandler = (cell, event) => {
+    this.cancelPendingClick();
     // Ignore the second click of a double click. Two quick clicks on different cells both have the `detail`
     // 1.
     if (event.detail > 1) return;
-    const finish = onlyWhileDashboardOpen(() => this.#onClick(place, event));
+    const finish = onlyWhileDashboardOpen(() => this.#onClick(cell, event));
     this.#timer = setTimeout(finish, DOUBLE_CLICK_MS);
   };
 
-  readonly doubleClick: Handle = (place, event) => {
-    this.cancel();
-    this.#onDoubleClick(place, event);
+  readonly handleDoubleClick: ClickHandler = (cell, event) => {
+    this.cancelPendingClick();
+    this.#onDoubleClick(cell, event);
   };
 
-  cancel(): void {
+  cancelPendingClick(): void {
     clearTimeout(this.#timer);
     this.#timer = undefined;
   }

@@ -45,18 +45,18 @@ export class CheckedMembers {
     const members = JSON.stringify(describeMembers(lines));
     void pendingChanges.add({
       isQuiet: true,
-      rows: { keys, checked },
-      describe: () => ({
+      rowChange: { keys, checked },
+      buildRequest: () => ({
         action: "updateWidgetContext",
         widgetId: host.widgetId,
         newlyCheckedMembers: checked ? members : "{}",
         newlyUncheckedMembers: checked ? "{}" : members,
       }),
-      take({ swapGrid, ...others }) {
+      applyAnswer({ swapGrid, ...others }) {
         updateRows(keys, { checked }, { rowTotals: toObject(swapGrid).rowTotals });
         host.updateWidget(others);
       },
-      refuse: pendingChanges.markUnsure,
+      handleFailure: pendingChanges.markOutOfSync,
     });
     rows.rebuildLines();
   }

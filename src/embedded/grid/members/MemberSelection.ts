@@ -18,7 +18,7 @@ export class MemberSelection {
    * The row that the user has clicked, if the widget's record doesn't contain this selection yet. `line` is
    * undefined if the click has removed the selection.
    */
-  chosen: { readonly line: GridLine | undefined } | undefined = undefined;
+  userSelection: { readonly line: GridLine | undefined } | undefined = undefined;
   /** The requests that select a member and are not answered yet, in the order in which they were sent. */
   pendingRequests: readonly object[] = [];
 
@@ -29,14 +29,14 @@ export class MemberSelection {
 
   get line(): GridLine | undefined {
     const { rows, state } = this.#grid;
-    if (this.chosen) {
-      const { line } = this.chosen;
+    if (this.userSelection) {
+      const { line } = this.userSelection;
       return line && this.#grid.findLine(line.key);
     }
     const { encodedHostCode } = state.widgetData.selectedMember ?? {};
     if (!encodedHostCode) return undefined;
     const way = this.#nestedPath;
-    const isMeant = (line: GridLine) => (way ? way === pathKeyOf(line.pathList) : !line.parent);
+    const isMeant = (line: GridLine) => (way ? way === pathKeyOf(line.memberPath) : !line.parent);
     return rows.lines.find(
       (line) => line.row?.encodedHostcode === encodedHostCode && isMeant(line),
     );
@@ -57,7 +57,7 @@ export class MemberSelection {
    * Returns the index of the selected member in the widget's record, among the rows of the first level.
    * Undefined if the member is not on the current page.
    */
-  findIndex(): number | undefined {
+  findSelectedIndex(): number | undefined {
     const { gridData, gridView, widgetData } = this.#grid.state;
     const index = readNumber(widgetData.selectedMember?.index) ?? -1;
     const { pageSize, currentPage = 1 } = gridData.pageData ?? {};
@@ -67,24 +67,24 @@ export class MemberSelection {
   }
 
   /** Marks this row as selected. Without a row, removes the selection. */
-  choose(line: GridLine | undefined): void {
-    this.chosen = { line: line?.row?.hostcode === undefined ? undefined : line };
+  showAsSelected(line: GridLine | undefined): void {
+    this.userSelection = { line: line?.row?.hostcode === undefined ? undefined : line };
   }
 
   /**
    * Changes the selection before the server answers. If the row was already selected, removes the selection.
    * The returned function reverts the change.
    */
-  markSelected(line: GridLine | undefined, path: readonly FocusStep[] | undefined): () => void {
+  toggleSelection(line: GridLine | undefined, path: readonly FocusStep[] | undefined): () => void {
     const { widgetRecord } = this.#grid.host;
-    const before = { chosen: this.chosen, path: widgetRecord.get("selectedPath") };
-    if (line) this.choose(this.line?.key === line.key ? undefined : line);
+    const before = { chosen: this.userSelection, path: widgetRecord.get("selectedPath") };
+    if (line) this.showAsSelected(this.line?.key === line.key ? undefined : line);
     if (path) widgetRecord.set("selectedPath", path);
-    const { chosen } = this;
+    const { userSelection } = this;
     return () => {
-      if (line && chosen) this.#refused.set(chosen, before.chosen);
+      if (line && userSelection) this.#refused.set(userSelection, before.chosen);
       if (path) this.#refused.set(path, before.path);
-      this.chosen = this.#withoutRefused(this.chosen);
+      this.userSelection = this.#withoutRefused(this.userSelection);
       widgetRecord.set("selectedPath", this.#withoutRefused(widgetRecord.get("selectedPath")));
     };
   }
@@ -103,29 +103,29 @@ export class MemberSelection {
    * Shows the selected member of the widget's record again. Does nothing while the server has not answered a
    * click.
    */
-  showRecordedMember(): void {
-    if (this.pendingRequests.length === 0) this.chosen = undefined;
+  resetToRecord(): void {
+    if (this.pendingRequests.length === 0) this.userSelection = undefined;
   }
 
   /**
    * Applies the answer to a click on a member. A second click removes the selection, but the answer to the
    * first click may have been lost. So only the server knows whether the member is selected.
    */
-  applyAnswer(line: GridLine, told: unknown): void {
-    const { encodedHostCode, hostCode } = toObject(told);
+  applyAnswer(line: GridLine, selectedMember: unknown): void {
+    const { encodedHostCode, hostCode } = toObject(selectedMember);
     const isSelected = Boolean(encodedHostCode ?? hostCode);
-    const isMarked = this.chosen?.line !== undefined;
-    if (!told || this.pendingRequests.length > 0 || isSelected === isMarked) return;
-    this.choose(isSelected ? line : undefined);
+    const isMarked = this.userSelection?.line !== undefined;
+    if (!selectedMember || this.pendingRequests.length > 0 || isSelected === isMarked) return;
+    this.showAsSelected(isSelected ? line : undefined);
   }
 
   /**
    * Whether the widget's record contains another selected member than before. A member that the user has
    * clicked in this grid doesn't count, because it is already visible.
    */
-  isOtherMember({ selectedMember }: WidgetData): boolean {
+  hasSelectionChangedSince({ selectedMember }: WidgetData): boolean {
     const code = this.#grid.state.widgetData.selectedMember?.encodedHostCode;
-    const known = [selectedMember?.encodedHostCode, this.chosen?.line?.row?.encodedHostcode];
+    const known = [selectedMember?.encodedHostCode, this.userSelection?.line?.row?.encodedHostcode];
     return this.pendingRequests.length === 0 && !known.includes(code);
   }
 
@@ -137,11 +137,11 @@ export class MemberSelection {
     const { selectedMember } = this.#grid.state.widgetData;
     // Keep the row that the user has clicked. If it is below another row, the record alone doesn't identify
     // it.
-    const { hostcode } = this.chosen?.line?.row ?? {};
+    const { hostcode } = this.userSelection?.line?.row ?? {};
     if (hostcode !== undefined && hostcode === selectedMember?.hostCode) return false;
     if (isSameMember(selectedMember, before.selectedMember) || this.pendingRequests.length > 0)
       return false;
-    this.chosen = undefined;
+    this.userSelection = undefined;
     return true;
   }
 }

@@ -3,7 +3,7 @@ import type { ColumnDef } from "../columns/ColumnDef.ts";
 import type { GridCell } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { findHeader } from "../state/findHeader.ts";
-import type { HeaderInfo, SelectedBy } from "../state/swapGrid.ts";
+import type { HeaderInfo, SelectedBy } from "../state/serverGrid.ts";
 
 /** The member that a cell belongs to. It is either in the row or in the column of the cell. */
 export interface CellMember {
@@ -37,9 +37,9 @@ type Side = "row" | "column";
  * Whether the members of this grid are its rows or its columns. `otherGroupings` lists groupings that also
  * count as members, such as "dateTime".
  */
-export function memberSideOf({ host }: GridWidget, ...more: readonly string[]): Side {
+export function memberSideOf({ host }: GridWidget, ...otherGroupings: readonly string[]): Side {
   const grouping = host.widgetRecord.getPath("properties.rowsGroupedBySansDefault");
-  return ["firstBy", "flatView", ...more].includes(String(grouping)) ? "row" : "column";
+  return ["firstBy", "flatView", ...otherGroupings].includes(String(grouping)) ? "row" : "column";
 }
 
 export function memberOf(grid: GridWidget, { line, def }: GridCell, side: Side): CellMember {
@@ -106,7 +106,7 @@ export function focusPathOf(
     return [{ hostCode, memberDescription, keyDim: keyDimensionOf(grid, 1) }];
   }
   if (!line.row?.path) return undefined;
-  return line.pathList.map(({ hostCode, description }, index) => ({
+  return line.memberPath.map(({ hostCode, description }, index) => ({
     hostCode,
     memberDescription: description,
     keyDim: keyDimensionOf(grid, index + 1),

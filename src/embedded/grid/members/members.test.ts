@@ -5,8 +5,8 @@ import { makeColumnDef } from "../columns/buildGridColumnDefs.ts";
 import type { GridCell } from "../GridActions.ts";
 import { GridWidget } from "../GridWidget.ts";
 import { GridLine } from "../rows/GridLine.ts";
-import { drillIntoMember } from "./drill.ts";
-import { spawnWidgetForCell } from "./spawn.ts";
+import { drillIntoMember } from "./drillIntoMember.ts";
+import { spawnWidgetForCell } from "./spawnWidgetForCell.ts";
 
 const SELECTED_BYS = [
   { drillOrder: 2, keyId: 2, keyName: "Product", dimName: "Department" },
@@ -97,7 +97,7 @@ test.each([
 test("if the widget has no action for cells, a double click performs the action for selections", () => {
   const context = { gridActions: { cell: null, selection: "drill" } };
   const { grid, place, page } = start({ context }, rowAt("R-1"));
-  grid.actions.onCellDoubleClick(place, CLICK);
+  grid.actions.handleCellDoubleClick(place, CLICK);
   expect(page.updateWidgetContext).toHaveBeenCalled();
 });
 

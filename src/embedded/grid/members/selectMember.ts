@@ -1,14 +1,14 @@
 import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { firePageEvent } from "../../host/events.ts";
 import {
-  handleRequestError,
+  makeFailureHandler,
   redirectToLoginOnAuthError,
   showServerValidationError,
 } from "../../host/failures.ts";
 import { isSameId } from "../../host/HostApi.ts";
 import { answerIfDashboardOpen, getSid } from "../../host/page.ts";
-import { addressOf, request } from "../../host/request.ts";
-import { widgetComponentOf } from "../../host/widgets.ts";
+import { buildServerAddress, request } from "../../host/request.ts";
+import { findWidgetComponent } from "../../host/widgets.ts";
 import type { GridCell } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { widgetTypeOf } from "../state/readGridState.ts";
@@ -24,16 +24,16 @@ import {
  * Selects a member, or removes the selection if the member was already selected. This also changes the
  * widgets that are linked to this one.
  */
-export async function selectMember(grid: GridWidget, place: GridCell): Promise<void> {
+export async function selectMember(grid: GridWidget, cell: GridCell): Promise<void> {
   const { host, selection, pendingChanges } = grid;
   const { changeCount } = pendingChanges;
   const side = memberSideOf(grid);
-  const member = memberOf(grid, place, side);
-  if (!member.hostcode || place.isTotal || widgetTypeOf(host.widgetRecord) === "trend") return;
-  const { line } = place;
-  const focusPath = focusPathOf(grid, place, side);
-  const takeBack = selection.markSelected(side === "row" ? line : undefined, focusPath);
-  const position = side === "row" ? line.root.index : (member.focusIndex ?? 0);
+  const member = memberOf(grid, cell, side);
+  if (!member.hostcode || cell.isTotal || widgetTypeOf(host.widgetRecord) === "trend") return;
+  const { line } = cell;
+  const focusPath = focusPathOf(grid, cell, side);
+  const revertSelection = selection.toggleSelection(side === "row" ? line : undefined, focusPath);
+  const position = side === "row" ? line.topLevelLine.index : (member.focusIndex ?? 0);
   const body = {
     focusIndex: position + countRowsBefore(grid),
     focusPath,
@@ -41,14 +41,14 @@ export async function selectMember(grid: GridWidget, place: GridCell): Promise<v
     focusName: member.memberDescription ?? member.hostcode,
   };
 
-  const component = widgetComponentOf(host.widgetId);
+  const component = findWidgetComponent(host.widgetId);
   component?.setLoading?.(true);
   selection.pendingRequests = [...selection.pendingRequests, body];
   const sid = getSid();
   const path = ["api", "dashboards", sid ?? "", "widgets", host.widgetId, "select-member"];
   try {
-    const asked = request(addressOf(...path), { method: "POST", body });
-    const answer = await answerIfDashboardOpen(asked, sid);
+    const pendingAnswer = request(buildServerAddress(...path), { method: "POST", body });
+    const answer = await answerIfDashboardOpen(pendingAnswer, sid);
     const turn = selection.pendingRequests.indexOf(body);
     // Ignore this answer if the one to a later selection has already arrived.
     if (answer === undefined || turn < 0) return;
@@ -57,8 +57,8 @@ export async function selectMember(grid: GridWidget, place: GridCell): Promise<v
     if (side === "row") selection.applyAnswer(line, own?.selectedMember);
     reportSelectedMember(grid, member, body.focusName);
   } catch (failure) {
-    takeBack();
-    handleRequestError([redirectToLoginOnAuthError, showServerValidationError])(failure);
+    revertSelection();
+    makeFailureHandler([redirectToLoginOnAuthError, showServerValidationError])(failure);
   } finally {
     selection.pendingRequests = selection.pendingRequests.filter((other) => other !== body);
     component?.setLoading?.(false);

@@ -31,7 +31,7 @@ function choose({ menu }: GridWidget, ...path: readonly string[]): void {
     items = [...(found?.items ?? [])];
   }
   if (!found) throw new Error(`There is no item ${path.join(", ")}.`);
-  menu.choose(found);
+  menu.runItem(found);
 }
 
 function openTotals(grid: GridWidget): void {
@@ -80,7 +80,7 @@ test.each([
     const { target } = grid.menu;
     if (!target) return [];
     const offered = target.items.filter(({ name }) => name !== "separator");
-    return offered.filter((item) => !makeMenuItem(item, { grid, target, beside: BUTTON }));
+    return offered.filter((item) => !makeMenuItem(item, { grid, target, button: BUTTON }));
   });
   expect(unknown).toEqual([]);
 });
@@ -250,10 +250,10 @@ test("all expanded rows are collapsed at once, with a single request", async () 
     "Grids",
     "Departments, Categories, Products (Expandable)",
   );
-  for (const line of grid.rows.lines.slice(0, 2)) await grid.rowExpansion.open(line);
+  for (const line of grid.rows.lines.slice(0, 2)) await grid.rowExpansion.expand(line);
   openColumn(grid, "member");
   choose(grid, "Collapse ALL");
-  await vi.waitFor(() => expect(grid.rows.lines.every(({ isOpen }) => !isOpen)).toBe(true));
+  await vi.waitFor(() => expect(grid.rows.lines.every(({ isExpanded }) => !isExpanded)).toBe(true));
   expect(sent.at(-1)).toMatchObject({ action: "collapserow", hostcode: "01" });
   expect(sent.at(-1)?.pathsToUpdateTrackingOn).toHaveLength(2);
   await isDone();

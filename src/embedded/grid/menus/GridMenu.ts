@@ -1,28 +1,28 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { MenuEntry, MenuItem } from "../../controls/ContextMenu.tsx";
-import { dashboardOpenCheck } from "../../host/page.ts";
+import { makeDashboardOpenCheck } from "../../host/page.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
 import { saveColumnWidth } from "../columns/saveColumnWidth.ts";
 import type { GridCell } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import { cellMenuTarget, columnMenuTarget, type MenuTarget } from "./MenuTarget.ts";
+import { buildCellMenuTarget, buildColumnMenuTarget, type MenuTarget } from "./MenuTarget.ts";
 import { makeMenuItem } from "./menuItems.ts";
 import { TotalsSwitches } from "./TotalsSwitches.ts";
 
-interface Opened {
-  readonly beside: Element;
+interface OpenedMenu {
+  readonly button: Element;
   /** Returns the column or cell to which the menu belongs. Called again after each change of the grid. */
   readonly findTarget: () => MenuTarget;
   /** Whether the dashboard in which the user opened the menu is still open. */
-  readonly isOpen: () => boolean;
+  readonly isDashboardOpen: () => boolean;
 }
 
 /** The open menu of a grid. It belongs to a column, a group of columns, or a cell. */
 export class GridMenu {
   readonly #grid: GridWidget;
   readonly #totals: TotalsSwitches;
-  opened: Opened | undefined = undefined;
+  opened: OpenedMenu | undefined = undefined;
 
   constructor(grid: GridWidget) {
     this.#grid = grid;
@@ -30,16 +30,16 @@ export class GridMenu {
     observeFields(this);
   }
 
-  openForColumn(def: ColumnDef, beside: Element): void {
-    this.#open(beside, () => columnMenuTarget(this.#grid, def));
+  openForColumn(def: ColumnDef, button: Element): void {
+    this.#open(button, () => buildColumnMenuTarget(this.#grid, def));
   }
 
-  openForCell(place: GridCell, beside: Element): void {
-    this.#open(beside, () => cellMenuTarget(this.#grid, place));
+  openForCell(cell: GridCell, button: Element): void {
+    this.#open(button, () => buildCellMenuTarget(this.#grid, cell));
   }
 
-  #open(beside: Element, findTarget: Opened["findTarget"]): void {
-    this.opened = { beside, findTarget, isOpen: dashboardOpenCheck() };
+  #open(button: Element, findTarget: OpenedMenu["findTarget"]): void {
+    this.opened = { button, findTarget, isDashboardOpen: makeDashboardOpenCheck() };
     // An empty menu is invisible, but it would appear as soon as the user starts to edit the dashboard.
     if (this.entries.length === 0) this.close();
   }
@@ -55,18 +55,18 @@ export class GridMenu {
   get entries(): readonly MenuEntry[] {
     const { opened, target } = this;
     if (!opened || !target) return [];
-    const call = { grid: this.#grid, target, beside: opened.beside };
+    const context = { grid: this.#grid, target, button: opened.button };
     const offered = target.items.flatMap((item): MenuEntry | [] =>
-      item.name === "separator" ? "line" : (makeMenuItem(item, call) ?? []),
+      item.name === "separator" ? "line" : (makeMenuItem(item, context) ?? []),
     );
-    const { def, place } = target;
-    const hasWidth = !place && !def.children;
-    return tidySeparators([
+    const { def, cell } = target;
+    const hasWidth = !cell && !def.children;
+    return removeExtraSeparators([
       ...offered,
       "line",
-      ...(hasWidth ? [this.#makeResetItem(def)] : []),
+      ...(hasWidth ? [this.#makeResetWidthItem(def)] : []),
       "line",
-      ...this.#totals.listItems(target),
+      ...this.#totals.listMenuItems(target),
     ]);
   }
 
@@ -74,15 +74,15 @@ export class GridMenu {
    * Performs the action of an item, and closes the menu. The menu of totals stays open, because the user may
    * want to switch several items.
    */
-  choose({ act }: MenuItem): void {
-    if (!this.opened?.isOpen()) {
+  runItem({ act }: MenuItem): void {
+    if (!this.opened?.isDashboardOpen()) {
       this.close();
       return;
     }
     // While the user enters figures, the rows stay in their places. An item that sorts them would have no
     // visible effect.
     this.#grid.figureEntry.endEntry();
-    if (this.target?.place?.isTotal) {
+    if (this.target?.cell?.isTotal) {
       act?.();
       return;
     }
@@ -92,7 +92,7 @@ export class GridMenu {
     if (act) setTimeout(act);
   }
 
-  #makeResetItem(def: ColumnDef): MenuItem {
+  #makeResetWidthItem(def: ColumnDef): MenuItem {
     const { columns } = this.#grid;
     const reset = () => {
       columns.resetWidth(def);
@@ -106,7 +106,12 @@ export class GridMenu {
 }
 
 /** Removes separators that have no items between them, because some items are not offered to the user. */
-function tidySeparators(entries: readonly MenuEntry[]): readonly MenuEntry[] {
-  const kept = entries.filter((entry, index) => entry !== "line" || entries[index - 1] !== "line");
-  return kept.slice(kept[0] === "line" ? 1 : 0, kept.at(-1) === "line" ? -1 : undefined);
+function removeExtraSeparators(entries: readonly MenuEntry[]): readonly MenuEntry[] {
+  const remaining = entries.filter(
+    (entry, index) => entry !== "line" || entries[index - 1] !== "line",
+  );
+  return remaining.slice(
+    remaining[0] === "line" ? 1 : 0,
+    remaining.at(-1) === "line" ? -1 : undefined,
+  );
 }

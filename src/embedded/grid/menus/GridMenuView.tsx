@@ -8,7 +8,7 @@ type Props = { menu: GridMenu };
 
 export const GridMenuView = observer(function GridMenuView({ menu }: Props) {
   const { opened, target, entries } = menu;
-  const beside = opened?.beside;
+  const beside = opened?.button;
   useEffect(() => {
     beside?.setAttribute("aria-expanded", "true");
     return () => beside?.removeAttribute("aria-expanded");
@@ -16,14 +16,14 @@ export const GridMenuView = observer(function GridMenuView({ menu }: Props) {
   // The host page may remove the grid, and show it again later. The menu must then be closed.
   useEffect(() => menu.close, [menu]);
   if (!beside || !target || entries.length === 0) return null;
-  const { def, place } = target;
+  const { def, cell } = target;
   return (
     <ContextMenu
-      label={String(readCellValue(place?.line.row, def) ?? def.headerName)}
+      label={String(readCellValue(cell?.line.row, def) ?? def.headerName)}
       entries={entries}
       // Open the menu beside the whole header, so that the figures of the column stay visible.
       beside={beside.closest(".widgetgrid-header-cell") ?? beside}
-      onChoose={menu.choose}
+      onSelect={menu.runItem}
       onClose={menu.close}
     />
   );

@@ -3,38 +3,38 @@ import { readRowHeader } from "../columns/rowHeaders.ts";
 import type { GridCell } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { findHeader } from "../state/findHeader.ts";
-import type { HeaderInfo, ServerMenuItem } from "../state/swapGrid.ts";
+import type { HeaderInfo, ServerMenuItem } from "../state/serverGrid.ts";
 
 /** The column, group of columns or cell to which a menu belongs. */
 export interface MenuTarget {
   readonly def: ColumnDef;
   /** Undefined if the menu belongs to a column header. */
-  readonly place: GridCell | undefined;
+  readonly cell: GridCell | undefined;
   /** The id of the column or row in requests. */
-  readonly field: string;
+  readonly dataIndex: string;
   readonly header: HeaderInfo;
   readonly items: readonly ServerMenuItem[];
 }
 
-export function columnMenuTarget({ state }: GridWidget, def: ColumnDef): MenuTarget {
+export function buildColumnMenuTarget({ state }: GridWidget, def: ColumnDef): MenuTarget {
   const { columns, rows } = state.gridData;
-  const field = def.colId;
+  const dataIndex = def.colId;
   // The header in the state knows whether "Show on Graph" is ticked. The one in `def` may be outdated.
-  const header = findHeader(field, columns, rows) ?? def.header;
+  const header = findHeader(dataIndex, columns, rows) ?? def.header;
   const items = header.menuItems ?? def.menuItems ?? [];
-  return { def, place: undefined, field, header, items };
+  return { def, cell: undefined, dataIndex, header, items };
 }
 
 /** Call for row headers and for the names of totals. */
-export function cellMenuTarget({ state }: GridWidget, place: GridCell): MenuTarget {
-  const { def, line } = place;
+export function buildCellMenuTarget({ state }: GridWidget, cell: GridCell): MenuTarget {
+  const { def, line } = cell;
   const { columns, rows } = state.gridData;
-  const field = String(readRowHeader(line.row, def.colId, "field") ?? "");
-  const found = findHeader(field, rows, columns) ?? {};
+  const dataIndex = String(readRowHeader(line.row, def.colId, "field") ?? "");
+  const found = findHeader(dataIndex, rows, columns) ?? {};
   const header = {
     ...found,
     deltaIds: readRowHeader(line.row, def.colId, "delta"),
     coloredRanges: readRowHeader(line.row, def.colId, "coloredRanges"),
   } as HeaderInfo;
-  return { def, place, field, header, items: found.menuItems ?? def.menuItems ?? [] };
+  return { def, cell, dataIndex, header, items: found.menuItems ?? def.menuItems ?? [] };
 }

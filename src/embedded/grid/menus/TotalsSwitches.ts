@@ -3,11 +3,11 @@ import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
 import { flattenColumns, isMemberColumn, isTotalsHeader } from "../columns/ColumnDef.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import type { SumFlag } from "../state/GridStateValue.ts";
-import { isSwapped } from "../state/readGridState.ts";
+import type { TotalsFlag } from "../state/GridStateValue.ts";
+import { hasMembersAsColumns } from "../state/readGridState.ts";
 import type { MenuTarget } from "./MenuTarget.ts";
 
-type Switch = readonly [label: keyof EmbeddedTexts, flag: SumFlag];
+type Switch = readonly [label: keyof EmbeddedTexts, flag: TotalsFlag];
 
 type Side = "columns" | "rows";
 
@@ -35,11 +35,11 @@ export class TotalsSwitches {
   }
 
   /** Returns no items if the menu belongs to neither totals nor the member column. */
-  listItems({ place, header, def }: MenuTarget): readonly MenuItem[] {
+  listMenuItems({ cell, header, def }: MenuTarget): readonly MenuItem[] {
     const isSecondary = header.headerSubType === "secondaryTotalData";
-    const isForSums = place ? place.isTotal : isTotalsHeader(header);
-    const isOfMembers = !place && isMemberColumn(def.colId);
-    if (isForSums) return this.#makeItems(!place || isSecondary ? "columns" : "rows");
+    const isForSums = cell ? cell.isTotal : isTotalsHeader(header);
+    const isOfMembers = !cell && isMemberColumn(def.colId);
+    if (isForSums) return this.#makeItems(!cell || isSecondary ? "columns" : "rows");
     return isOfMembers ? this.#listItemsForHidden() : [];
   }
 
@@ -47,8 +47,8 @@ export class TotalsSwitches {
    * The menu items for totals in columns and in rows. If the user has swapped rows and columns, the flags of
    * the two are swapped, too.
    */
-  get #sums(): Readonly<Record<Side, Sums>> {
-    return isSwapped(this.#grid.host.widgetRecord)
+  get #switchesBySide(): Readonly<Record<Side, Sums>> {
+    return hasMembersAsColumns(this.#grid.host.widgetRecord)
       ? { columns: PRIMARY, rows: SECONDARY }
       : { columns: SECONDARY, rows: PRIMARY };
   }
@@ -61,12 +61,12 @@ export class TotalsSwitches {
     const { columns, listTotals } = this.#grid;
     const isHidden = ({ averages, totals }: Sums) =>
       [averages, totals].some(([, flag]) => this.#isHidden(flag));
-    const areRowsLost = listTotals("").length === 0 && isHidden(this.#sums.rows);
+    const areRowTotalsHidden = listTotals("").length === 0 && isHidden(this.#switchesBySide.rows);
     const hasSums = flattenColumns(columns.defs).some(({ header }) => isTotalsHeader(header));
-    const areColumnsLost = !hasSums && isHidden(this.#sums.columns);
+    const areColumnTotalsHidden = !hasSums && isHidden(this.#switchesBySide.columns);
     return [
-      ...(areRowsLost ? this.#makeItems("rows") : []),
-      ...(areColumnsLost ? this.#makeItems("columns", !areRowsLost) : []),
+      ...(areRowTotalsHidden ? this.#makeItems("rows") : []),
+      ...(areColumnTotalsHidden ? this.#makeItems("columns", !areRowTotalsHidden) : []),
     ];
   }
 
@@ -75,18 +75,20 @@ export class TotalsSwitches {
     const read = (name: string) => host.widgetRecord.getPath(`properties.${name}`);
     const hasChecked =
       read("rowsGroupedBySansDefault") !== "flatView" && !read("hideGridCheckedTotalsOption");
-    const areFixed = side === "rows" && state.gridView.displayAnyGridSummaryRow;
-    const { averages, totals } = this.#sums[side];
+    const areAlwaysShown = side === "rows" && state.gridView.displayAnyGridSummaryRow;
+    const { averages, totals } = this.#switchesBySide[side];
     const switches = [averages, ...(hasChecked && withChecked ? [CHECKED] : []), totals];
     return switches.map(([label, flag]) => ({
       text: getResourceText(label),
-      isTicked: areFixed || !this.#isHidden(flag),
-      act: areFixed ? undefined : () => void this.#grid.setSumsHidden(flag, !this.#isHidden(flag)),
+      isTicked: areAlwaysShown || !this.#isHidden(flag),
+      act: areAlwaysShown
+        ? undefined
+        : () => void this.#grid.setTotalsHidden(flag, !this.#isHidden(flag)),
     }));
   }
 
   /** Also considers a change that the server has not answered yet. */
-  #isHidden(flag: SumFlag): boolean {
-    return this.#grid.pendingChanges.isHidden(flag) ?? this.#grid.state.gridView[flag];
+  #isHidden(flag: TotalsFlag): boolean {
+    return this.#grid.pendingChanges.areTotalsHidden(flag) ?? this.#grid.state.gridView[flag];
   }
 }

@@ -1,7 +1,11 @@
 import { expect, test, vi } from "vitest";
 import { ViewerRecord } from "../../../../sample-viewer/dashboard/ViewerRecord.ts";
-import { openDateFilters, openDateRange, openHighlighting } from "./gridDialogs.ts";
-import type { MenuCall } from "./menuItems.ts";
+import {
+  openDateFiltersDialog,
+  openDateRangeDialog,
+  openHighlightingDialog,
+} from "./gridDialogs.ts";
+import type { MenuContext } from "./menuItems.ts";
 
 const cellHighlightingStyles = [{ id: 7 }];
 const widgetRecord = new ViewerRecord({ context: { cellHighlightingStyles } });
@@ -11,12 +15,12 @@ const setup = { dateSetupIndex: 0, dateSetupId: "1" };
 const look = { coloredRanges: {}, gridMixGradientDisplay: "row" };
 const call = {
   grid: { host: { widgetId: 6, widgetRecord } },
-  target: { field: "this_1", header: { ...setup, ...look } },
-} as unknown as MenuCall;
+  target: { dataIndex: "this_1", header: { ...setup, ...look } },
+} as unknown as MenuContext;
 
 test.each([
   [
-    openHighlighting,
+    openHighlightingDialog,
     ["page", "page", "c-c?", "body"],
     {
       type: "highlightColumnDialog",
@@ -27,12 +31,12 @@ test.each([
     },
   ],
   [
-    openDateFilters,
+    openDateFiltersDialog,
     ["widget", "widget", "t-t?"],
     { type: "filtersdialog", maxHeight: 500, widgetDashboardRecord, ...filters, ...setup },
   ],
   [
-    openDateRange,
+    openDateRangeDialog,
     ["page", "widget", "t-t?", "body"],
     {
       type: "daterangecallout",

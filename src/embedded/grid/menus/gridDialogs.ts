@@ -2,17 +2,17 @@ import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts"
 import { createDialog } from "../../host/dialogs.ts";
 import { isSameId } from "../../host/HostApi.ts";
 import {
-  dashboardOpenCheck,
-  dashboardRecord,
+  getDashboardRecord,
+  getMainPanel,
   getSid,
   isViewMode,
-  mainPanel,
+  makeDashboardOpenCheck,
 } from "../../host/page.ts";
 import { throwRefusal } from "../../host/request.ts";
-import { widgetComponentOf } from "../../host/widgets.ts";
+import { findWidgetComponent } from "../../host/widgets.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
 import { changeGrid } from "../changeGrid.ts";
-import type { MenuCall } from "./menuItems.ts";
+import type { MenuContext } from "./menuItems.ts";
 
 /*
  * The dialogs that the menus of a grid open. A new dialog must be a view of this project, opened with
@@ -20,15 +20,15 @@ import type { MenuCall } from "./menuItems.ts";
  * of the other fields, so don't change or add any.
  */
 
-export function openHighlighting({ grid, target }: MenuCall): void {
+export function openHighlightingDialog({ grid, target }: MenuContext): void {
   const { widgetId, widgetRecord } = grid.host;
-  const panel = mainPanel();
+  const panel = getMainPanel();
   panel?.addDialog?.(
     {
       type: "highlightColumnDialog",
       widgetId,
       widgetRecord,
-      dataIndex: target.field,
+      dataIndex: target.dataIndex,
       coloredRanges: target.header.coloredRanges,
       cellHighlightingStyles: widgetRecord.getPath("context.cellHighlightingStyles"),
       gridMixGradientDisplay: target.header.gridMixGradientDisplay,
@@ -39,11 +39,11 @@ export function openHighlighting({ grid, target }: MenuCall): void {
   );
 }
 
-export function openPrecision({ grid, target, beside }: MenuCall): void {
+export function openPrecisionDialog({ grid, target, button }: MenuContext): void {
   const dialog = createDialog(
     "GridPrecisionDialog",
     {
-      dataIndex: target.field,
+      dataIndex: target.dataIndex,
       widgetId: grid.host.widgetId,
       dashboardSid: getSid(),
       getParentContainer: () => dialog,
@@ -56,15 +56,15 @@ export function openPrecision({ grid, target, beside }: MenuCall): void {
       closesOnMask: true,
     },
   );
-  dialog?.showBy(beside, "tl-tl?");
+  dialog?.showBy(button, "tl-tl?");
 }
 
 /** Opens the filters that only apply to the figures of certain dates. */
-export function openDateFilters({ grid, target }: MenuCall): void {
+export function openDateFiltersDialog({ grid, target }: MenuContext): void {
   const { widgetId, widgetRecord } = grid.host;
-  const dashboard = dashboardRecord();
+  const dashboard = getDashboardRecord();
   const { dateSetupIndex, dateSetupId } = target.header;
-  const component = widgetComponentOf(widgetId);
+  const component = findWidgetComponent(widgetId);
   component?.addDialog?.(
     {
       type: "filtersdialog",
@@ -81,31 +81,31 @@ export function openDateFilters({ grid, target }: MenuCall): void {
   );
 }
 
-export function openDateRange({ grid, target }: MenuCall): void {
+export function openDateRangeDialog({ grid, target }: MenuContext): void {
   const { widgetId, widgetRecord } = grid.host;
   const { dateSetupIndex, dateSetupId } = target.header;
-  mainPanel()?.addDialog?.(
+  getMainPanel()?.addDialog?.(
     {
       type: "daterangecallout",
       widgetRecord,
       isViewer: isViewMode(),
-      isSavedDashboard: dashboardRecord()?.get("isSaved"),
+      isSavedDashboard: getDashboardRecord()?.get("isSaved"),
       dateSetupIndex,
       dateSetupId,
       isNewRange: false,
     },
-    widgetComponentOf(widgetId)?.getEl?.(),
+    findWidgetComponent(widgetId)?.getEl?.(),
     "t-t?",
     "body",
   );
 }
 
-export function openHeaderCustomization({ grid, target }: MenuCall): void {
+export function openHeaderCustomizationDialog({ grid, target }: MenuContext): void {
   const { widgetId, widgetRecord } = grid.host;
   const { dateSetupIndex, dateSetupId } = target.header;
   const setups = toList<JsonObject>(widgetRecord.getPath("context.dateSetupInfos"));
   const setup = setups.find(({ id }) => isSameId(id, dateSetupId));
-  const isOpen = dashboardOpenCheck();
+  const isOpen = makeDashboardOpenCheck();
   const save = async (index: number, configuration: object): Promise<void> => {
     const fields = {
       dateSetupIndex: index,
@@ -136,5 +136,5 @@ export function openHeaderCustomization({ grid, target }: MenuCall): void {
     // `closesOnMask` is not set, because a click beside the dialog would discard what the user has typed.
     { width: 300, height: 465, isResizable: true },
   );
-  dialog?.showBy(widgetComponentOf(widgetId)?.getEl?.(), "tl-tl?");
+  dialog?.showBy(findWidgetComponent(widgetId)?.getEl?.(), "tl-tl?");
 }

@@ -1,26 +1,26 @@
 import { changeGrid } from "../changeGrid.ts";
 import { isMemberColumn } from "../columns/ColumnDef.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import { isSwapped, widgetTypeOf } from "../state/readGridState.ts";
+import { hasMembersAsColumns, widgetTypeOf } from "../state/readGridState.ts";
 import type { SortDirection } from "../state/sort.ts";
 import type { MenuTarget } from "./MenuTarget.ts";
-import type { MenuCall } from "./menuItems.ts";
+import type { MenuContext } from "./menuItems.ts";
 
 /**
  * Returns the action of a menu item. With `isHostCode`, it sorts by the members' host codes instead of the
  * displayed text.
  */
 export function makeSortAction(direction: SortDirection, isHostCode: boolean) {
-  return ({ grid, target }: MenuCall): void => {
-    const { field } = target;
-    const { sort, source } = grid;
-    const isSame = sort?.colId === field && sort.direction === direction;
+  return ({ grid, target }: MenuContext): void => {
+    const { dataIndex } = target;
+    const { sort, rowLoader } = grid;
+    const isSame = sort?.colId === dataIndex && sort.direction === direction;
     if (isSame && sort.isHostCode === isHostCode) return;
     if (sortsOnlyRows(grid, target)) {
-      void source.sort({ colId: field, direction, isHostCode, isUserSet: true });
+      void rowLoader.sort({ colId: dataIndex, direction, isHostCode, isUserSet: true });
       return;
     }
-    const property = { property: field, direction: direction.toUpperCase(), isHostCode };
+    const property = { property: dataIndex, direction: direction.toUpperCase(), isHostCode };
     void changeGrid(grid, { sort: [property] }, { isOrder: true });
   };
 }
@@ -31,12 +31,12 @@ export function makeSortAction(direction: SortDirection, isHostCode: boolean) {
  */
 function sortsOnlyRows(
   { host: { widgetRecord } }: GridWidget,
-  { place, field }: MenuTarget,
+  { cell, dataIndex }: MenuTarget,
 ): boolean {
   const grouping = widgetRecord.getPath("properties.columnsGroupedBySansDefault");
   const putsColumnsInOrder =
-    isSwapped(widgetRecord) &&
-    isMemberColumn(field) &&
+    hasMembersAsColumns(widgetRecord) &&
+    isMemberColumn(dataIndex) &&
     (grouping === "firstBy" || grouping === "flatView");
-  return !place && widgetTypeOf(widgetRecord) !== "crosstab" && !putsColumnsInOrder;
+  return !cell && widgetTypeOf(widgetRecord) !== "crosstab" && !putsColumnsInOrder;
 }

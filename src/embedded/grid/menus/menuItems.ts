@@ -1,47 +1,47 @@
 import { format } from "../../../shared/text/texts.ts";
 import type { MenuItem } from "../../controls/ContextMenu.tsx";
 import { getSid, hasPermission, hasServerFeature, isViewMode } from "../../host/page.ts";
-import { spawnWidget, widgetComponentOf, widgetPositionOf } from "../../host/widgets.ts";
+import { findWidgetComponent, getWidgetPosition, spawnWidget } from "../../host/widgets.ts";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
 import { changeGrid } from "../changeGrid.ts";
 import { readCellValue } from "../columns/rowHeaders.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { widgetTypeOf } from "../state/readGridState.ts";
-import type { ServerMenuItem } from "../state/swapGrid.ts";
+import type { ServerMenuItem } from "../state/serverGrid.ts";
 import {
-  openDateFilters,
-  openDateRange,
-  openHeaderCustomization,
-  openHighlighting,
-  openPrecision,
+  openDateFiltersDialog,
+  openDateRangeDialog,
+  openHeaderCustomizationDialog,
+  openHighlightingDialog,
+  openPrecisionDialog,
 } from "./gridDialogs.ts";
 import type { MenuTarget } from "./MenuTarget.ts";
 import { makeSortAction } from "./makeSortAction.ts";
 
 /** What a menu item is applied to. */
-export interface MenuCall {
+export interface MenuContext {
   readonly grid: GridWidget;
   readonly target: MenuTarget;
   /** The button that has opened the menu. */
-  readonly beside: Element;
+  readonly button: Element;
 }
 
 interface ItemKind {
   readonly label: keyof EmbeddedTexts;
   /** If this is missing, the item is disabled. */
-  readonly act?: (call: MenuCall) => void;
+  readonly act?: (call: MenuContext) => void;
 }
 
 /** All items that servers can offer, by the servers' names for them. */
-const KINDS: Readonly<Record<string, ItemKind>> = {
+const ITEM_KINDS: Readonly<Record<string, ItemKind>> = {
   remove: {
     label: "IDS_BTN_REMOVE_R",
-    act: ({ grid, target }) => void changeGrid(grid, { removedColumnDataIndex: target.field }),
+    act: ({ grid, target }) => void changeGrid(grid, { removedColumnDataIndex: target.dataIndex }),
   },
   showGraph: { label: "SHOW_ON_GRAPH", act: makeColumnAction("togglegraphmarker") },
-  highlight: { label: "HIGHLIGHTING", act: openHighlighting },
-  precision: { label: "DECIMAL_PLACES", act: openPrecision },
+  highlight: { label: "HIGHLIGHTING", act: openHighlightingDialog },
+  precision: { label: "DECIMAL_PLACES", act: openPrecisionDialog },
   mostRecentComplete: { label: "IDS_ST_MOST_RECENT_COMPLETE" },
   fullLastPeriod: { label: "FULL_LAST_PERIOD" },
   expand: { label: "IDS_GRID_EXPAND", act: toggleMeasureParts },
@@ -57,27 +57,30 @@ const KINDS: Readonly<Record<string, ItemKind>> = {
   sortDescending: { label: "SORT_DESCENDING", act: makeSortAction("desc", false) },
   sortHostCodeAscending: { label: "SORT_HOST_CODE_ASCENDING", act: makeSortAction("asc", true) },
   sortHostCodeDescending: { label: "SORT_HOST_CODE_DESCENDING", act: makeSortAction("desc", true) },
-  collapseAll: { label: "IDS_BTN_COLLAPSE_ALL_A", act: ({ grid }) => grid.rowExpansion.closeAll() },
+  collapseAll: {
+    label: "IDS_BTN_COLLAPSE_ALL_A",
+    act: ({ grid }) => grid.rowExpansion.collapseAll(),
+  },
   customSort: {
     label: "CUSTOM_SORT",
     act: ({ grid: { host, state } }) =>
       host.invokeApi("onMultiSortRequested", host.widgetId, getSid(), state.gridData),
   },
-  filterDateRange: { label: "FILTER_DATE_RANGE", act: openDateFilters },
-  customizeHeader: { label: "CUSTOMIZE_HEADER", act: openHeaderCustomization },
-  editDateRange: { label: "EDIT_DATE_RANGE", act: openDateRange },
+  filterDateRange: { label: "FILTER_DATE_RANGE", act: openDateFiltersDialog },
+  customizeHeader: { label: "CUSTOMIZE_HEADER", act: openHeaderCustomizationDialog },
+  editDateRange: { label: "EDIT_DATE_RANGE", act: openDateRangeDialog },
   temporalOverride: {
     label: "OVERRIDE_TIME_FRAMES",
-    act: ({ grid: { host }, target: { field } }) =>
-      host.invokeApi("spawnTemporalOverrideDialog", host.widgetRecord, field, getSid()),
+    act: ({ grid: { host }, target: { dataIndex } }) =>
+      host.invokeApi("spawnTemporalOverrideDialog", host.widgetRecord, dataIndex, getSid()),
   },
   timeSeriesSpark: { label: "TREND_SPARKLINE", act: openSparkline },
   groupBySpark: { label: "SECOND_BY_SPARKLINE", act: addColumn("groupBySpark") },
   showBarcode: { label: "SHOW_BARCODE", act: makeColumnAction("togglebarcode") },
 };
 
-const KINDS_BY_NAME = new Map(
-  Object.entries(KINDS).map(([name, kind]) => [name.toLowerCase(), kind]),
+const ITEM_KINDS_BY_NAME = new Map(
+  Object.entries(ITEM_KINDS).map(([name, kind]) => [name.toLowerCase(), kind]),
 );
 
 /** In a cross tab, the user chooses whether "Mix" shows shares of the column, the row or the total. */
@@ -88,19 +91,19 @@ const MIXES = {
 } as const;
 
 /** Returns undefined for unknown items, and for those that the user has no permission to use. */
-function kindOf({ name }: ServerMenuItem): ItemKind | undefined {
+function findItemKind({ name }: ServerMenuItem): ItemKind | undefined {
   const key = name.toLowerCase();
   return key === "showcomp" && !hasPermission("engineComparative")
     ? undefined
-    : KINDS_BY_NAME.get(key);
+    : ITEM_KINDS_BY_NAME.get(key);
 }
 
 /**
  * Returns the CSS class of the button for a menu with these items, or undefined if the user can't use any of
  * them.
  */
-export function menuButtonClass(items: readonly ServerMenuItem[] = []): string | undefined {
-  const offered = items.filter(kindOf);
+export function menuButtonClassFor(items: readonly ServerMenuItem[] = []): string | undefined {
+  const offered = items.filter(findItemKind);
   if (offered.some(({ viewer }) => viewer)) return "group-menu-icon";
   return offered.some(({ editor }) => editor) ? "group-menu-icon is-for-editors" : undefined;
 }
@@ -108,22 +111,22 @@ export function menuButtonClass(items: readonly ServerMenuItem[] = []): string |
 /**
  * Returns undefined if the item is not offered to this user, or not in the current mode (viewing or editing).
  */
-export function makeMenuItem(item: ServerMenuItem, call: MenuCall): MenuItem | undefined {
+export function makeMenuItem(item: ServerMenuItem, context: MenuContext): MenuItem | undefined {
   const name = item.name.toLowerCase();
-  const kind = kindOf(item);
+  const kind = findItemKind(item);
   if (!kind || !(isViewMode() ? item.viewer : item.editor)) return undefined;
   const { label, act } = kind;
   return {
     text: getResourceText(label),
-    act: act && (() => act(call)),
+    act: act && (() => act(context)),
     // Undefined for items that can't be ticked.
     isTicked: item.checked,
-    ...(name === "delta" && listDeltas(call)),
-    ...(name === "mix" && hasMixTypes(call.grid) && listMixes(call)),
+    ...(name === "delta" && listDeltas(context)),
+    ...(name === "mix" && hasMixTypes(context.grid) && listMixes(context)),
   };
 }
 
-function listDeltas(call: MenuCall): Pick<MenuItem, "items"> {
+function listDeltas(call: MenuContext): Pick<MenuItem, "items"> {
   const items = (call.target.header.deltaIds ?? []).map(({ item1, item2 }) => ({
     text: format(getResourceText("DELTA_AGAINST"), item1),
     act: () => addColumn("delta", { dataIndex2: item2 })(call),
@@ -135,7 +138,7 @@ function hasMixTypes({ host }: GridWidget): boolean {
   return widgetTypeOf(host.widgetRecord) === "crosstab" && hasServerFeature("mixTypesEnabled");
 }
 
-function listMixes(call: MenuCall): Pick<MenuItem, "items" | "act"> {
+function listMixes(call: MenuContext): Pick<MenuItem, "items" | "act"> {
   const items = Object.entries(MIXES).map(([key, addedColumnSubType]) => ({
     text: getResourceText(key),
     act: () => addColumn("mix", { addedColumnSubType })(call),
@@ -144,34 +147,36 @@ function listMixes(call: MenuCall): Pick<MenuItem, "items" | "act"> {
 }
 
 function addColumn(addedColumnType: string, more: object = {}) {
-  return ({ grid, target }: MenuCall) =>
-    void changeGrid(grid, { addedColumnType, dataIndex: target.field, ...more });
+  return ({ grid, target }: MenuContext) =>
+    void changeGrid(grid, { addedColumnType, dataIndex: target.dataIndex, ...more });
 }
 
 function makeColumnAction(action: string) {
-  return ({ grid, target }: MenuCall) =>
-    void changeGrid(grid, { dataIndex: target.field }, { action });
+  return ({ grid, target }: MenuContext) =>
+    void changeGrid(grid, { dataIndex: target.dataIndex }, { action });
 }
 
 /** Shows or hides the columns from which a measure is calculated. */
-function toggleMeasureParts({ grid, target }: MenuCall): void {
-  void changeGrid(grid, { expandedColumnDataIndex: target.field });
+function toggleMeasureParts({ grid, target }: MenuContext): void {
+  void changeGrid(grid, { expandedColumnDataIndex: target.dataIndex });
 }
 
-function openMeasureOrder({ grid }: MenuCall): void {
-  const component = widgetComponentOf(grid.host.widgetId);
+function openMeasureOrder({ grid }: MenuContext): void {
+  const component = findWidgetComponent(grid.host.widgetId);
   component?.fireEvent?.("reordermeasuresclick", component);
 }
 
-function openSparkline({ grid: { host }, target: { field, header } }: MenuCall): void {
+function openSparkline({ grid: { host }, target: { dataIndex, header } }: MenuContext): void {
   const options = header.sparkLineOptions ? [header.sparkLineOptions] : [];
   const { widgetRecord } = host;
-  host.invokeApi("spawnSparklineSetupDialog", widgetRecord, field, getSid(), ...options);
+  host.invokeApi("spawnSparklineSetupDialog", widgetRecord, dataIndex, getSid(), ...options);
 }
 
 /** Adds a widget that compares the members at the date of this column or row. */
-function spawnComparative({ grid: { host }, target: { def, place } }: MenuCall): void {
-  const startDate = place ? readCellValue(place.line.row, def) : def.headerName;
+function spawnComparative({ grid: { host }, target: { def, cell } }: MenuContext): void {
+  const startDate = cell ? readCellValue(cell.line.row, def) : def.headerName;
   const { widgetId, widgetRecord } = host;
-  spawnWidget(widgetId, widgetPositionOf(widgetId), widgetRecord.get("tabWidgetId"), { startDate });
+  spawnWidget(widgetId, getWidgetPosition(widgetId), widgetRecord.get("tabWidgetId"), {
+    startDate,
+  });
 }

@@ -13,12 +13,12 @@ export class GridPages {
   }
 
   get isLoading(): boolean {
-    return this.#grid.pendingChanges.find("page") !== undefined;
+    return this.#grid.pendingChanges.findLatest("page") !== undefined;
   }
 
   /** Returns the current page, or the one that is loading. */
   getCurrentPage(): number {
-    return (this.#grid.pendingChanges.find("page") ?? this.#pageData?.currentPage ?? 1) - 1;
+    return (this.#grid.pendingChanges.findLatest("page") ?? this.#pageData?.currentPage ?? 1) - 1;
   }
 
   getTotalPages(): number {
@@ -38,7 +38,7 @@ export class GridPages {
   goToPage(page: number): boolean {
     const exists = Number.isInteger(page) && page >= 0 && page < this.getTotalPages();
     if (!exists || page === this.getCurrentPage()) return false;
-    void this.#grid.source.loadPage(page + 1);
+    void this.#grid.rowLoader.loadPage(page + 1);
     return true;
   }
 }

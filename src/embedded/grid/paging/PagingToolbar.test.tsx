@@ -24,7 +24,7 @@ async function showBar(paging: object) {
   });
   await render(
     <EmbeddedTextsProvider texts={await loadEmbeddedTexts("english")}>
-      <PagingToolbar grid={grid} onTurn={() => undefined} />
+      <PagingToolbar grid={grid} onPageChange={() => undefined} />
     </EmbeddedTextsProvider>,
   );
   return sent;
@@ -74,7 +74,7 @@ test("after the user has opened a page with the keyboard, the first member of th
     updateWidget: (given) => widgetRecord.apply(given),
     invokeApi: () => undefined,
   });
-  onTestFinished(grid.attach());
+  onTestFinished(grid.mount());
   await render(
     <EmbeddedTextsProvider texts={await loadEmbeddedTexts("english")}>
       <div className="widgetgrid-theme" style={{ width: 380, height: 400 }}>

@@ -14,28 +14,32 @@ import "./paging-toolbar.css";
 type Props = {
   grid: GridWidget;
   /** Called when the user goes to another page. The grid must then scroll to its top. */
-  onTurn: () => void;
+  onPageChange: () => void;
 };
 
 export const PagingToolbar = observer(function PagingToolbar(props: Props) {
   const { grid } = props;
-  const [proxy] = useState(() => new GridPages(grid));
-  const isShown = grid.hasPages && proxy.getTotalPages() > 1 && grid.state.gridView.showGridToolbar;
+  const [gridPages] = useState(() => new GridPages(grid));
+  const isShown =
+    grid.hasPages && gridPages.getTotalPages() > 1 && grid.state.gridView.showGridToolbar;
   if (!isShown || widgetTypeOf(grid.host.widgetRecord) === "trend") return null;
-  return <Pages proxy={proxy} {...props} />;
+  return <Pages gridPages={gridPages} {...props} />;
 });
 
-const Pages = observer(function Pages({ proxy, onTurn }: Props & { proxy: GridPages }) {
+const Pages = observer(function Pages({
+  gridPages,
+  onPageChange,
+}: Props & { gridPages: GridPages }) {
   const texts = useEmbeddedTexts();
   // If a button is disabled after a click, such as "next" on the last page, the focus stays in the toolbar.
   const panel = useRef<HTMLDivElement>(null);
   useFocusRecovery(panel);
-  const { isLoading } = proxy;
-  const pages = proxy.getTotalPages();
-  const page = proxy.getCurrentPage();
-  const first = proxy.getPageSize() * page + 1;
-  const count = proxy.getRowCount();
-  const last = Math.min(first + proxy.getPageSize() - 1, count);
+  const { isLoading } = gridPages;
+  const pages = gridPages.getTotalPages();
+  const page = gridPages.getCurrentPage();
+  const first = gridPages.getPageSize() * page + 1;
+  const count = gridPages.getRowCount();
+  const last = Math.min(first + gridPages.getPageSize() - 1, count);
   const draw = (src: string, label: string, target: number, disabled: boolean) => (
     <IconButton src={src} label={label} disabled={disabled} onPress={() => turnTo(target)} />
   );
@@ -43,7 +47,7 @@ const Pages = observer(function Pages({ proxy, onTurn }: Props & { proxy: GridPa
   const [typed, setTyped] = useState<string>();
   const turnTo = (target: number) => {
     setTyped(undefined);
-    if (proxy.goToPage(target)) onTurn();
+    if (gridPages.goToPage(target)) onPageChange();
   };
   return (
     <div ref={panel} className="paging-panel">

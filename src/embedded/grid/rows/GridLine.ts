@@ -1,6 +1,6 @@
 import { isObject, parseJson, toList } from "../../../shared/core/json.ts";
 import type { PendingChanges } from "../state/PendingChanges.ts";
-import type { GridRecord } from "../state/swapGrid.ts";
+import type { ServerRow } from "../state/serverGrid.ts";
 import { rowKeyOf } from "./changeRows.ts";
 
 interface PathStep {
@@ -16,11 +16,11 @@ export class GridLine {
   /** The row may have changed at the server, so it is loaded again when it is visible. */
   isOutdated = false;
   readonly #pendingChanges: PendingChanges | undefined;
-  #row: GridRecord | undefined;
+  #row: ServerRow | undefined;
   #key = "";
   #children: readonly GridLine[] | undefined;
 
-  constructor(index: number, row?: GridRecord, parent?: GridLine, pendingChanges?: PendingChanges) {
+  constructor(index: number, row?: ServerRow, parent?: GridLine, pendingChanges?: PendingChanges) {
     this.index = index;
     this.parent = parent;
     this.#pendingChanges = pendingChanges;
@@ -28,7 +28,7 @@ export class GridLine {
   }
 
   /** The row as the server has sent it, without pending changes. */
-  get row(): GridRecord | undefined {
+  get row(): ServerRow | undefined {
     return this.#row;
   }
 
@@ -36,7 +36,7 @@ export class GridLine {
    * Stores the key and the children in fields, because each change needs them from all lines. Looking them up
    * in the row would be slow, because rows have so many fields.
    */
-  set row(row: GridRecord | undefined) {
+  set row(row: ServerRow | undefined) {
     if (row === this.#row) return;
     this.#row = row;
     this.#key = rowKeyOf(row ?? {});
@@ -47,16 +47,16 @@ export class GridLine {
   }
 
   /** Updates the row, and the rows below without changing their order. */
-  updateInPlace(row: GridRecord | undefined): void {
+  updateInPlace(row: ServerRow | undefined): void {
     if (row) this.row = this.#withChildrenInPlace(row);
   }
 
-  #withChildrenInPlace(row: GridRecord): GridRecord {
+  #withChildrenInPlace(row: ServerRow): ServerRow {
     if (!row.children || !this.#children) return row;
-    const told = new Map(row.children.map((each) => [rowKeyOf(each), each]));
+    const newRows = new Map(row.children.map((each) => [rowKeyOf(each), each]));
     const children = this.#children.map((line) => {
-      const own = told.get(line.key);
-      return own ? line.#withChildrenInPlace(own) : (line.row ?? {});
+      const newRow = newRows.get(line.key);
+      return newRow ? line.#withChildrenInPlace(newRow) : (line.row ?? {});
     });
     return { ...row, children };
   }
@@ -74,16 +74,18 @@ export class GridLine {
   }
 
   /** Whether the figures are older than the last answer. They are being loaded again. */
-  get isOld(): boolean {
+  get hasOldFigures(): boolean {
     const { parent } = this;
-    return this.isOutdated || (parent !== undefined && (parent.isOld || !parent.row?.children));
+    return (
+      this.isOutdated || (parent !== undefined && (parent.hasOldFigures || !parent.row?.children))
+    );
   }
 
   /**
    * If the answer has left out the rows below this expanded one, copies them from an earlier line of the same
    * member.
    */
-  keepChildrenOf({ children }: GridLine): void {
+  copyMissingChildrenFrom({ children }: GridLine): void {
     if (!children || this.#children || !this.#row?.expanded) return;
     const rows = children.map(({ row = {} }) => row);
     this.#children = this.#makeChildren(rows, children);
@@ -93,18 +95,18 @@ export class GridLine {
     return this.parent ? this.parent.level + 1 : 1;
   }
 
-  get isGroup(): boolean {
+  get hasChildRows(): boolean {
     return this.row !== undefined && !this.row.leaf;
   }
 
   /** Whether the rows below are visible. False while they are loading. */
-  get isOpen(): boolean {
-    return this.#children !== undefined && this.isMeantOpen;
+  get isExpanded(): boolean {
+    return this.#children !== undefined && this.shouldBeExpanded;
   }
 
   /** True even while the rows below are still loading, or after they have failed to load. */
-  get isMeantOpen(): boolean {
-    return this.#pendingChanges?.findMark(this.key, "expanded") ?? this.row?.expanded === true;
+  get shouldBeExpanded(): boolean {
+    return this.#pendingChanges?.findRowState(this.key, "expanded") ?? this.row?.expanded === true;
   }
 
   /** Undefined if the row has no checkbox. */
@@ -112,16 +114,16 @@ export class GridLine {
     const { checked } = this.row ?? {};
     return checked === undefined
       ? undefined
-      : (this.#pendingChanges?.findMark(this.key, "checked") ?? checked);
+      : (this.#pendingChanges?.findRowState(this.key, "checked") ?? checked);
   }
 
   /** The first-level line that contains this one, or this line itself. */
-  get root(): GridLine {
-    return this.parent?.root ?? this;
+  get topLevelLine(): GridLine {
+    return this.parent?.topLevelLine ?? this;
   }
 
   /** The members from the first level down to this row. */
-  get pathList(): readonly PathStep[] {
+  get memberPath(): readonly PathStep[] {
     return toList<PathStep>(parseJson(this.row?.path ?? "")).filter(isObject);
   }
 
@@ -130,18 +132,18 @@ export class GridLine {
    * may have selected it, or may be about to click on it.
    */
   #makeChildren(
-    rows: readonly GridRecord[],
-    before: readonly GridLine[] = [],
+    rows: readonly ServerRow[],
+    previousLines: readonly GridLine[] = [],
   ): readonly GridLine[] {
-    const known = new Map(before.map((line) => [line.key, line]));
+    const known = new Map(previousLines.map((line) => [line.key, line]));
     return rows.map((row, index) => {
-      const old = known.get(rowKeyOf(row));
-      if (old?.parent === this && old.index === index) {
-        old.row = row;
-        return old;
+      const previousLine = known.get(rowKeyOf(row));
+      if (previousLine?.parent === this && previousLine.index === index) {
+        previousLine.row = row;
+        return previousLine;
       }
       const line = new GridLine(index, row, this, this.#pendingChanges);
-      if (old) line.keepChildrenOf(old);
+      if (previousLine) line.copyMissingChildrenFrom(previousLine);
       return line;
     });
   }

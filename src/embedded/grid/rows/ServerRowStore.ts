@@ -2,7 +2,7 @@ import { getFiguresVersion } from "../../../shared/core/days.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { PendingChanges } from "../state/PendingChanges.ts";
-import type { GridRecord } from "../state/swapGrid.ts";
+import type { ServerRow } from "../state/serverGrid.ts";
 import { changeRows, rowKeyOf } from "./changeRows.ts";
 import { GridLine } from "./GridLine.ts";
 
@@ -12,8 +12,8 @@ import { GridLine } from "./GridLine.ts";
  */
 export interface RowBlock {
   readonly first: number;
-  readonly rows: readonly GridRecord[];
-  readonly count: number;
+  readonly rows: readonly ServerRow[];
+  readonly totalCount: number;
 }
 
 /**
@@ -32,26 +32,26 @@ export class ServerRowStore {
   #topLevel: readonly GridLine[] = [];
   #blockSize = Number.POSITIVE_INFINITY;
   /** The day of the current rows, from `getFiguresVersion`. */
-  #day = getFiguresVersion();
+  #figuresVersion = getFiguresVersion();
   #timer: ReturnType<typeof setTimeout> | undefined;
   /**
    * While the user is entering figures, the rows keep their order, although the server may have moved or
    * removed some.
    */
-  keepsPlaces = false;
+  isOrderFrozen = false;
   /**
    * While the order is frozen, the server has put new members between the known ones. It is therefore unknown
    * which rows follow the known ones.
    */
-  #isReordered = false;
+  #areNextRowsUnknown = false;
   /**
    * The blocks that have failed to load, by the index of their first row. They are only requested again when
    * the user retries.
    */
-  failed: ReadonlySet<number> = new Set();
+  failedBlocks: ReadonlySet<number> = new Set();
   lines: readonly GridLine[] = [];
   /** The indexes of the visible lines in `lines`. `end` is the index after the last one. */
-  visible = { first: 0, end: 0 };
+  visibleRange = { first: 0, end: 0 };
 
   /** `onLoaded` is called with the lines whose rows have just loaded. */
   constructor(pendingChanges: PendingChanges, onLoaded: (lines: readonly GridLine[]) => void) {
@@ -64,19 +64,19 @@ export class ServerRowStore {
    * Replaces all rows. Those that are not in the block are loaded when they become visible. With `isInOrder`,
    * the order has not changed, so the previous rows stay visible until then.
    */
-  reset(
-    { first, rows, count }: RowBlock,
+  replaceRows(
+    { first, rows, totalCount }: RowBlock,
     { blockSize = Number.POSITIVE_INFINITY, isInOrder = false } = {},
   ): void {
-    this.#day = getFiguresVersion();
-    this.keepsPlaces = false;
-    this.#isReordered = false;
+    this.#figuresVersion = getFiguresVersion();
+    this.isOrderFrozen = false;
+    this.#areNextRowsUnknown = false;
     const before = this.#topLevel;
-    const isSame = isInOrder && count === before.length;
+    const isSame = isInOrder && totalCount === before.length;
     const open = new Map(before.flatMap((line) => (line.children ? [[line.key, line]] : [])));
     this.#blockSize = blockSize;
-    this.failed = new Set();
-    this.#topLevel = Array.from({ length: count }, (_, index) => {
+    this.failedBlocks = new Set();
+    this.#topLevel = Array.from({ length: totalCount }, (_, index) => {
       const row = rows[index - first];
       const old = row ? undefined : before[index];
       if (old && isSame) {
@@ -85,7 +85,7 @@ export class ServerRowStore {
       }
       const line = this.#makeLine(index, row);
       const known = open.get(line.key);
-      if (known) line.keepChildrenOf(known);
+      if (known) line.copyMissingChildrenFrom(known);
       return line;
     });
     this.rebuildLines();
@@ -94,40 +94,43 @@ export class ServerRowStore {
 
   /** Updates the known rows without moving them. New members are not shown until `replaceRows` is called. */
   updateInPlace({ first, rows }: Pick<RowBlock, "first" | "rows">): void {
-    this.keepsPlaces = true;
-    const told = new Map(rows.map((row) => [rowKeyOf(row), row]));
+    this.isOrderFrozen = true;
+    const newRows = new Map(rows.map((row) => [rowKeyOf(row), row]));
     const known = new Set(this.#topLevel.map(({ key }) => key));
-    this.#isReordered ||= rows.some(
+    this.#areNextRowsUnknown ||= rows.some(
       (row, index) => this.#topLevel[first + index]?.row && !known.has(rowKeyOf(row)),
     );
-    for (const line of this.#topLevel) line.updateInPlace(told.get(line.key));
+    for (const line of this.#topLevel) line.updateInPlace(newRows.get(line.key));
     for (const line of this.#topLevel.slice(first, first + rows.length)) line.isOutdated = false;
     this.rebuildLines();
-    this.#onLoaded(this.#topLevel.filter(({ key }) => told.has(key)));
+    this.#onLoaded(this.#topLevel.filter(({ key }) => newRows.has(key)));
   }
 
   /** Whether any visible row has failed to load. */
-  get hasFailed(): boolean {
-    const { failed, lines, visible } = this;
-    const isFailed = ({ row, index }: GridLine) => !row && failed.has(this.#blockStartOf(index));
-    return failed.size > 0 && lines.slice(visible.first, visible.end).some(isFailed);
+  get hasFailedRows(): boolean {
+    const { failedBlocks, lines, visibleRange } = this;
+    const isFailed = ({ row, index }: GridLine) =>
+      !row && failedBlocks.has(this.#blockStartOf(index));
+    return (
+      failedBlocks.size > 0 && lines.slice(visibleRange.first, visibleRange.end).some(isFailed)
+    );
   }
 
   /** Whether the rows are from an earlier day, so that newly loaded rows don't match them. */
-  get isOfAnotherDay(): boolean {
-    return this.#day !== getFiguresVersion();
+  get isFromEarlierDay(): boolean {
+    return this.#figuresVersion !== getFiguresVersion();
   }
 
   /** Call when the user has scrolled. After a short delay, loads the visible lines that are missing. */
-  setVisible(first: number, end: number): void {
-    this.visible = { first, end };
+  setVisibleRange(first: number, end: number): void {
+    this.visibleRange = { first, end };
     if (this.#blockSize === Number.POSITIVE_INFINITY) return;
     clearTimeout(this.#timer);
     this.#timer = setTimeout(this.#pendingChanges.sendAll, LOAD_DELAY_MS);
   }
 
-  retry(): void {
-    this.failed = new Set();
+  retryFailedBlocks(): void {
+    this.failedBlocks = new Set();
     void this.#pendingChanges.sendAll();
   }
 
@@ -136,13 +139,13 @@ export class ServerRowStore {
    * grids always get all their rows at once.
    */
   markOutdated(): void {
-    this.#day = getFiguresVersion();
+    this.#figuresVersion = getFiguresVersion();
     if (this.#blockSize === Number.POSITIVE_INFINITY) return;
     for (const line of this.#topLevel) line.isOutdated = true;
     this.rebuildLines();
   }
 
-  end(): void {
+  cancelLoading(): void {
     clearTimeout(this.#timer);
   }
 
@@ -152,7 +155,7 @@ export class ServerRowStore {
       const { row, key, children } = line;
       if (!row || !(children || keys.has(key))) continue;
       const [changed] = changeRows([row], keys, fields);
-      if (this.keepsPlaces) line.updateInPlace(changed);
+      if (this.isOrderFrozen) line.updateInPlace(changed);
       else line.row = changed;
     }
     this.rebuildLines();
@@ -163,7 +166,7 @@ export class ServerRowStore {
     const lines: GridLine[] = [];
     const add = (line: GridLine) => {
       lines.push(line);
-      if (line.isOpen) line.children?.forEach(add);
+      if (line.isExpanded) line.children?.forEach(add);
     };
     this.#topLevel.forEach(add);
     this.lines = lines;
@@ -174,22 +177,29 @@ export class ServerRowStore {
    * request has failed. With `keepsOrder`, known rows stay in their positions. If it is then unknown which
    * rows follow them, the missing rows stay empty, and the block counts as failed.
    */
-  addBlock(asked: number, block: RowBlock | undefined, holds = false): void {
-    const { first, rows, count } = block ?? { first: 0, rows: [], count: this.#topLevel.length };
-    const end = asked + this.#blockSize;
-    if (holds) this.updateInPlace({ first, rows });
+  addBlock(requestedFirst: number, block: RowBlock | undefined, keepsOrder = false): void {
+    const { first, rows, totalCount } = block ?? {
+      first: 0,
+      rows: [],
+      totalCount: this.#topLevel.length,
+    };
+    const end = requestedFirst + this.#blockSize;
+    if (keepsOrder) this.updateInPlace({ first, rows });
     const before = this.#topLevel;
-    const length = holds ? before.length : count;
+    const length = keepsOrder ? before.length : totalCount;
     this.#topLevel = Array.from({ length }, (_, index) => {
       const line = before[index] ?? this.#makeLine(index);
       const row = rows[index - first];
-      if (row && !(holds && (line.row || this.#isReordered))) return this.#updateLine(line, row);
-      return isMissing(line) && index >= asked && index < end ? this.#makeLine(index) : line;
+      if (row && !(keepsOrder && (line.row || this.#areNextRowsUnknown)))
+        return this.#updateLine(line, row);
+      return mustLoad(line) && index >= requestedFirst && index < end
+        ? this.#makeLine(index)
+        : line;
     });
     // If the answer lacks some of the rows, the block counts as failed. Otherwise, it would be requested
     // again and again.
-    const isComplete = this.#topLevel.slice(asked, end).every(({ row }) => row);
-    if (!isComplete) this.failed = new Set([...this.failed, asked]);
+    const isComplete = this.#topLevel.slice(requestedFirst, end).every(({ row }) => row);
+    if (!isComplete) this.failedBlocks = new Set([...this.failedBlocks, requestedFirst]);
     this.rebuildLines();
     this.#onLoaded(this.#topLevel.slice(first, first + rows.length));
   }
@@ -199,13 +209,15 @@ export class ServerRowStore {
    * visible ones, for users who move down with the keyboard. Missing rows come before outdated ones, which
    * `skipsOutdated` leaves out.
    */
-  findMissingBlock(isUrgent = false): number | undefined {
-    const { first, end } = this.visible;
-    const near = this.lines.slice(first, end + end - first).map(({ root }) => root);
-    const missing = near.filter(
-      (line) => isMissing(line) && !this.failed.has(this.#blockStartOf(line.index)),
+  findNextBlockStart(skipsOutdated = false): number | undefined {
+    const { first, end } = this.visibleRange;
+    const linesNearby = this.lines
+      .slice(first, end + end - first)
+      .map(({ topLevelLine }) => topLevelLine);
+    const missing = linesNearby.filter(
+      (line) => mustLoad(line) && !this.failedBlocks.has(this.#blockStartOf(line.index)),
     );
-    const next = missing.find(({ row }) => !row) ?? (isUrgent ? undefined : missing[0]);
+    const next = missing.find(({ row }) => !row) ?? (skipsOutdated ? undefined : missing[0]);
     return next && this.#blockStartOf(next.index);
   }
 
@@ -213,14 +225,14 @@ export class ServerRowStore {
    * Updates a line. If the row belongs to another member, creates a new line instead. Otherwise, an action
    * that the user has just started could affect the wrong member.
    */
-  #updateLine(line: GridLine, row: GridRecord): GridLine {
+  #updateLine(line: GridLine, row: ServerRow): GridLine {
     if (line.row && line.key !== rowKeyOf(row)) return this.#makeLine(line.index, row);
     line.row = row;
     line.isOutdated = false;
     return line;
   }
 
-  #makeLine(index: number, row?: GridRecord): GridLine {
+  #makeLine(index: number, row?: ServerRow): GridLine {
     return new GridLine(index, row, undefined, this.#pendingChanges);
   }
 
@@ -229,6 +241,6 @@ export class ServerRowStore {
   }
 }
 
-function isMissing({ row, isOutdated }: GridLine): boolean {
+function mustLoad({ row, isOutdated }: GridLine): boolean {
   return !row || isOutdated;
 }

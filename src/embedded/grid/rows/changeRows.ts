@@ -1,6 +1,6 @@
 import { type JsonObject, parseJson, toList, toObjects } from "../../../shared/core/json.ts";
 
-const madeKeys = new WeakMap<JsonObject, string>();
+const rowKeys = new WeakMap<JsonObject, string>();
 
 /**
  * Returns a key that stays the same when the row moves. It contains the row's id, because several rows can
@@ -10,11 +10,11 @@ const madeKeys = new WeakMap<JsonObject, string>();
 export function rowKeyOf(row: JsonObject): string {
   const { path, rowId = "" } = row;
   if (!path) return String(rowId);
-  const known = madeKeys.get(row);
-  if (known !== undefined) return known;
+  const knownKey = rowKeys.get(row);
+  if (knownKey !== undefined) return knownKey;
   const codes = toObjects(parseJson(String(path))).map(({ hostCode }) => hostCode);
   const key = [rowId, ...codes].join("~");
-  madeKeys.set(row, key);
+  rowKeys.set(row, key);
   return key;
 }
 
@@ -25,12 +25,12 @@ export function changeRows<Row extends JsonObject>(
   fields: JsonObject,
 ): readonly Row[] {
   const changed = rows.map((row) => {
-    const isMeant = keys.has(rowKeyOf(row));
+    const hasKey = keys.has(rowKeyOf(row));
     const before = toList<JsonObject>(row.children);
     const children = changeRows(before, keys, fields);
-    if (!isMeant && children === before) return row;
+    if (!hasKey && children === before) return row;
     // If `fields` contains new children, they replace the previous ones.
-    return { ...row, ...(children !== before && { children }), ...(isMeant && fields) };
+    return { ...row, ...(children !== before && { children }), ...(hasKey && fields) };
   });
   return changed.some((row, index) => row !== rows[index]) ? changed : rows;
 }

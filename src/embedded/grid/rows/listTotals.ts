@@ -1,10 +1,10 @@
 import type { WidgetRecord } from "../../host/hostPage.ts";
 import type { GridState } from "../state/GridState.ts";
-import { isSwapped } from "../state/readGridState.ts";
-import type { GridRecord } from "../state/swapGrid.ts";
+import { hasMembersAsColumns } from "../state/readGridState.ts";
+import type { ServerRow } from "../state/serverGrid.ts";
 
 /** `showSubtotalIcon` adds an icon with which the user can show the hidden totals of the checked members. */
-export interface TotalsRow extends GridRecord {
+export interface TotalsRow extends ServerRow {
   readonly showSubtotalIcon?: boolean;
 }
 
@@ -19,16 +19,16 @@ export function listTotals(
   record: WidgetRecord,
   pendingText?: string,
 ): readonly TotalsRow[] {
-  const swapped = isSwapped(record);
+  const swapped = hasMembersAsColumns(record);
   const { hideGridCheckedTotals: hidesChecked } = gridView;
   const hidesAverages = swapped ? gridView.hideGridSecondaryAverages : gridView.hideGridAverages;
   const hidesTotals = swapped ? gridView.hideGridSecondaryTotals : gridView.hideGridTotals;
-  const isHidden = ({ rowId = "" }: GridRecord) =>
+  const isHidden = ({ rowId = "" }: ServerRow) =>
     (hidesChecked && rowId.includes("selected")) ||
     (hidesAverages && rowId.includes("average")) ||
     (hidesTotals && rowId.includes("total"));
-  const known = gridData.rowTotals ?? [];
-  const all = pendingText === undefined ? known : markPending(known, pendingText);
+  const allTotals = gridData.rowTotals ?? [];
+  const all = pendingText === undefined ? allTotals : replaceCheckedTotals(allTotals, pendingText);
   const shown = gridView.displayAnyGridSummaryRow ? all : all.filter((row) => !isHidden(row));
   if (record.getPath("properties.hideGridCheckedTotalsOption") === true) return shown;
   const showSubtotalIcon = hidesChecked && gridData.numCheckedMembers > 0;
@@ -41,8 +41,8 @@ export function listTotals(
  * Shows this text instead of the totals of the checked members. If the user has just checked the first
  * member, there is no row for these totals yet, so one is added.
  */
-function markPending(rows: readonly GridRecord[], member: string): readonly GridRecord[] {
-  const isOfChecked = ({ rowId = "" }: GridRecord) => rowId.includes("selected");
+function replaceCheckedTotals(rows: readonly ServerRow[], member: string): readonly ServerRow[] {
+  const isOfChecked = ({ rowId = "" }: ServerRow) => rowId.includes("selected");
   if (!rows.some(isOfChecked)) return [{ rowId: "selected", member }, ...rows];
   return rows.map((row) => (isOfChecked(row) ? { rowId: row.rowId ?? "", member } : row));
 }

@@ -25,7 +25,7 @@ function start(fields: object = {}) {
   const record = new ViewerRecord({ id: 1, type: "comparative", swapGrid: GRID, ...fields });
   const changes: GridStateValue[] = [];
   const state = new GridState(record, (before) => changes.push(before));
-  const leave = state.attach();
+  const leave = state.followRecord();
   return { record, state, changes, leave };
 }
 
@@ -55,7 +55,7 @@ test("rows stay the same objects, even if the page doesn't report which fields a
     return null as never;
   };
   const state = new GridState(record, () => undefined);
-  state.attach();
+  state.followRecord();
   const { records } = state.gridData;
   record.apply({ selectedMember: { index: 0 }, properties: { showGridToolbar: true } });
   expect(state.gridView.showGridToolbar).toBe(true);
@@ -88,7 +88,7 @@ test("the menus tick the measures that are shown on the chart", () => {
   expect(readSales()).toEqual([{ name: "showGraph", checked: false }]);
   // The user switches to the chart and back.
   leave();
-  state.attach();
+  state.followRecord();
   expect(readSales()).toEqual([{ name: "showGraph", checked: false }]);
 });
 

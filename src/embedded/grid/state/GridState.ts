@@ -8,35 +8,35 @@ import { createGridStateValue } from "./createGridStateValue.ts";
 import { compareDrillOrders } from "./drillOrder.ts";
 import { findHeader } from "./findHeader.ts";
 import type { GridData, GridStateValue, GridViewFlags, WidgetData } from "./GridStateValue.ts";
-import { changesView, nextGridState } from "./nextGridState.ts";
+import { hasViewChanged, nextGridState } from "./nextGridState.ts";
 import { readCheckedCount, readGridRecord, readSelectedBys } from "./readGridState.ts";
 import { readHeaders } from "./readHeaders.ts";
-import type { HeaderInfo } from "./swapGrid.ts";
+import type { HeaderInfo } from "./serverGrid.ts";
 
 /** The server's data about a grid, read from the page's record. */
 export class GridState {
   readonly #record: WidgetRecord;
-  readonly #onApplied: (before: GridStateValue) => void;
+  readonly #onChange: (before: GridStateValue) => void;
   #wasDetached = false;
   value: GridStateValue;
 
   /** `onApplied` is called with the previous state after each change by the host page. */
   constructor(record: WidgetRecord, onApplied: (before: GridStateValue) => void) {
     this.#record = record;
-    this.#onApplied = onApplied;
+    this.#onChange = onApplied;
     this.value = createGridStateValue(record);
     observeFields(this);
   }
 
   /** Updates the state whenever the page's record changes, until the returned function is called. */
-  attach(): () => void {
+  followRecord(): () => void {
     // The record may have changed while the grid was not on the page.
     if (this.#wasDetached || readGridRecord(this.#record) !== this.value.gridRecord) {
-      this.#setValue(createGridStateValue(this.#record, this.value.needed));
+      this.#setValue(createGridStateValue(this.#record, this.value.neededColumns));
     }
     const end = onAnswerApplied(this.#record, ({ answer, changed }) => {
-      this.#onRecordChange(changed);
-      this.#dropOldMessage(toObject(answer));
+      this.#applyRecordChange(changed);
+      this.#clearOldMessage(toObject(answer));
     });
     return () => {
       end();
@@ -61,8 +61,8 @@ export class GridState {
    * page, this doesn't call `onApplied`.
    */
   updateRecord(swapGrid: JsonObject): void {
-    const given = Object.entries(swapGrid).filter(([, value]) => value !== undefined);
-    const fields = withoutNulls(Object.fromEntries(given));
+    const definedFields = Object.entries(swapGrid).filter(([, value]) => value !== undefined);
+    const fields = withoutNulls(Object.fromEntries(definedFields));
     const changed: ChangedFields = {
       swapGrid: readGridRecord(this.#record)?.apply(fields) ?? true,
     };
@@ -74,14 +74,14 @@ export class GridState {
    * because otherwise all cells would be redrawn.
    */
   addColumns({ headers, widths }: NeededColumns): void {
-    const before = this.value.needed;
-    const needed = {
+    const before = this.value.neededColumns;
+    const neededColumns = {
       headers: { ...before.headers, ...headers },
       widths: { ...before.widths, ...widths },
     };
-    if (compareStructural(needed, before)) return;
+    if (compareStructural(neededColumns, before)) return;
     const changed: ChangedFields = { swapGrid: { columns: true } };
-    this.value = nextGridState({ ...this.value, needed }, this.#record, changed);
+    this.value = nextGridState({ ...this.value, neededColumns }, this.#record, changed);
   }
 
   /** The rows in the page's record. */
@@ -106,17 +106,17 @@ export class GridState {
    * The grid shows either a message or rows. But servers that send rows don't always clear an earlier
    * message.
    */
-  #dropOldMessage({ swapGrid }: JsonObject): void {
+  #clearOldMessage({ swapGrid }: JsonObject): void {
     const { message, records } = toObject(swapGrid);
     if (this.gridData.message && !message && toList(records).length > 0)
       this.updateRecord({ message: "" });
   }
 
-  #onRecordChange(updatedProps: ChangedFields): void {
+  #applyRecordChange(updatedProps: ChangedFields): void {
     const before = this.value.widgetData.selectedBys;
     const selectedBysData = compareDrillOrders(before, readSelectedBys(this.#record));
     const { drillOrderChanged } = selectedBysData;
-    if (updatedProps.swapGrid || changesView(updatedProps) || drillOrderChanged) {
+    if (updatedProps.swapGrid || hasViewChanged(updatedProps) || drillOrderChanged) {
       this.#setValue(nextGridState(this.value, this.#record, updatedProps, selectedBysData));
     } else if (updatedProps.context) {
       const gridData = { ...this.gridData, numCheckedMembers: readCheckedCount(this.#record) };
@@ -127,6 +127,6 @@ export class GridState {
   #setValue(value: GridStateValue): void {
     const before = this.value;
     this.value = value;
-    this.#onApplied(before);
+    this.#onChange(before);
   }
 }

@@ -3,7 +3,7 @@ import type { NeededColumns } from "../columns/addHeaders.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
 import type { ColumnGroupOrder } from "./columnGroupOrder.ts";
 import type { DrillOrderChange } from "./drillOrder.ts";
-import type { GridRecord, HeaderStructure, PageData, SelectedBy, SortInfo } from "./swapGrid.ts";
+import type { HeaderStructure, PagingInfo, SelectedBy, ServerRow, SortInfo } from "./serverGrid.ts";
 
 /** The part of the page's record that describes the grid. `apply` updates it with the fields of an answer. */
 export type SwapGridRecord = Pick<WidgetRecord, "get" | "getPath" | "apply">;
@@ -11,10 +11,10 @@ export type SwapGridRecord = Pick<WidgetRecord, "get" | "getPath" | "apply">;
 export interface GridData {
   readonly columns: HeaderStructure | undefined;
   readonly rows: HeaderStructure | undefined;
-  readonly pageData: PageData | undefined;
+  readonly pageData: PagingInfo | undefined;
   /** The rows of the current page or, in an endless grid, of the block that was loaded last. */
-  readonly records: readonly GridRecord[];
-  readonly rowTotals: readonly GridRecord[] | undefined;
+  readonly records: readonly ServerRow[];
+  readonly rowTotals: readonly ServerRow[] | undefined;
   readonly sortInfo: SortInfo | undefined;
   /** For the `dataIndex` of each measure, whether it is shown on the chart. */
   readonly graphIndicators: unknown;
@@ -40,9 +40,9 @@ export interface GridViewFlags {
 }
 
 /** The flags that hide one kind of totals or averages. The widget's properties have the same names. */
-export type SumFlag = Extract<keyof GridViewFlags, `hide${string}`>;
+export type TotalsFlag = Extract<keyof GridViewFlags, `hide${string}`>;
 
-export type HiddenSums = Partial<Readonly<Record<SumFlag, boolean>>>;
+export type HiddenTotals = Partial<Readonly<Record<TotalsFlag, boolean>>>;
 
 export interface SelectedMember {
   readonly index?: number | string;
@@ -65,7 +65,7 @@ export interface GridStateValue {
   readonly gridView: GridViewFlags;
   readonly widgetData: WidgetData;
   /** Additional columns and widths that expanded rows need. */
-  readonly needed: NeededColumns;
+  readonly neededColumns: NeededColumns;
   /** The columns of row headers. `gridData.columnDefs` consists of these and `dataColumnDefs`. */
   readonly rowColumnDefs: readonly ColumnDef[];
   readonly dataColumnDefs: readonly ColumnDef[];

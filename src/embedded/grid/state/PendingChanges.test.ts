@@ -20,19 +20,27 @@ test("a change is not sent if another dashboard has been opened since", async ()
     updateWidget: vi.fn(),
     invokeApi: vi.fn(),
   };
-  const wishFor = (action: string) => ({
-    describe: () => ({ action }),
-    take: vi.fn(),
-    refuse: () => wishes.markUnsure(),
+  const makeChange = (action: string) => ({
+    buildRequest: () => ({ action }),
+    applyAnswer: vi.fn(),
+    handleFailure: () => pendingChanges.markOutOfSync(),
   });
   let blocks = 1;
-  const findMore = () => (blocks-- > 0 ? wishFor("block") : undefined);
-  const [onUnmarked, onOutdated, onUnsure, onRest] = [vi.fn(), vi.fn(), vi.fn(), vi.fn()];
-  const around = { findMore, onUnmarked, onOutdated, onUnsure, onRest };
-  const wishes = new PendingChanges(host, around);
-  const granted = await Promise.all([wishes.add(wishFor("first")), wishes.add(wishFor("second"))]);
+  const onOutOfSync = vi.fn();
+  const callbacks = {
+    createLoadRequest: () => (blocks-- > 0 ? makeChange("block") : undefined),
+    onRowChangeFailed: vi.fn(),
+    onOutdatedAnswer: vi.fn(),
+    onOutOfSync,
+    onIdle: vi.fn(),
+  };
+  const pendingChanges = new PendingChanges(host, callbacks);
+  const granted = await Promise.all([
+    pendingChanges.add(makeChange("first")),
+    pendingChanges.add(makeChange("second")),
+  ]);
   expect(asked).toEqual(["first"]);
   expect(granted).toEqual([true, false]);
-  expect(onUnsure).not.toHaveBeenCalled();
-  expect(wishes.list).toEqual([]);
+  expect(onOutOfSync).not.toHaveBeenCalled();
+  expect(pendingChanges.list).toEqual([]);
 });

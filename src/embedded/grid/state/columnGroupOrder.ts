@@ -16,14 +16,14 @@ export interface ColumnGroupOrder {
  * `data` lists the ids of the columns and groups in each group, by the id of that group. The whole grid has
  * the id "".
  */
-export function buildColumnGroupOrder(given: unknown): ColumnGroupOrder {
-  const lists = toObject(given);
+export function buildColumnGroupOrder(data: unknown): ColumnGroupOrder {
+  const childIds = toObject(data);
   const map = new Map<string, GroupNode>();
   const build = (id: string, parent?: GroupNode): GroupNode => {
     const children: GroupNode[] = [];
     const node = { id, ...(parent && { parent }), children };
     map.set(id, node);
-    for (const child of toList<string>(lists[id])) {
+    for (const child of toList<string>(childIds[id])) {
       if (!map.has(child)) children.push(build(child, node));
     }
     return node;

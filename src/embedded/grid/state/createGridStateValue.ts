@@ -1,16 +1,16 @@
 import type { HostRecord } from "../../host/HostApi.ts";
 import type { WidgetRecord } from "../../host/hostPage.ts";
 import type { NeededColumns } from "../columns/addHeaders.ts";
-import { buildGridColumnDefs, putDatesLast } from "../columns/buildGridColumnDefs.ts";
+import { buildGridColumnDefs, moveDatesToEnd } from "../columns/buildGridColumnDefs.ts";
 import {
   buildRowHeaderColumnDefs,
   headerTreeDepth,
   writeRowHeaders,
 } from "../columns/rowHeaders.ts";
-import { UNCHANGED } from "./drillOrder.ts";
+import { UNCHANGED_DRILL_ORDER } from "./drillOrder.ts";
 import type { GridData, GridStateValue, GridViewFlags } from "./GridStateValue.ts";
 import {
-  isSwapped,
+  hasMembersAsColumns,
   readGridData,
   readGridRecord,
   readGridView,
@@ -18,23 +18,23 @@ import {
   widgetTypeOf,
 } from "./readGridState.ts";
 
-const NOTHING: NeededColumns = { headers: {}, widths: {} };
+const NO_COLUMNS: NeededColumns = { headers: {}, widths: {} };
 
 export function createGridStateValue(
   record: WidgetRecord,
-  needed = NOTHING,
-  drillOrder = UNCHANGED,
+  neededColumns = NO_COLUMNS,
+  drillOrder = UNCHANGED_DRILL_ORDER,
 ): GridStateValue {
   const gridView = readGridView(record);
-  const given = readGridData(record, needed);
-  const { rowColumnDefs, ...rows } = buildRowHeaders(given, gridView, record);
-  const dataColumnDefs = buildColumns(given, gridView, record);
+  const gridData = readGridData(record, neededColumns);
+  const { rowColumnDefs, ...rows } = buildRowHeaders(gridData, gridView, record);
+  const dataColumnDefs = buildColumns(gridData, gridView, record);
   return {
     gridRecord: readGridRecord(record),
     gridView,
-    gridData: { ...given, ...rows, columnDefs: [...rowColumnDefs, ...dataColumnDefs] },
+    gridData: { ...gridData, ...rows, columnDefs: [...rowColumnDefs, ...dataColumnDefs] },
     widgetData: readWidgetData(record, drillOrder),
-    needed,
+    neededColumns,
     rowColumnDefs,
     dataColumnDefs,
   };
@@ -48,11 +48,11 @@ function buildRowHeaders(
 ): Pick<GridData, "records" | "rowTotals"> & Pick<GridStateValue, "rowColumnDefs"> {
   const { records, rowTotals } = gridData;
   if (!gridView.renderHeaders) return { records, rowTotals, rowColumnDefs: [] };
-  const ofRows = gridView.displayAnyGridSummaryRow
+  const rowView = gridView.displayAnyGridSummaryRow
     ? { ...gridView, hideGridAverages: false, hideGridTotals: false }
     : // If members are columns, other flags hide the totals in rows. `renderHeaders: false` makes `buildGridColumnDefs` use them.
-      { ...gridView, renderHeaders: !isSwapped(record) };
-  const rowDefs = buildGridColumnDefs(gridData.rows, { gridView: ofRows, isUnsortable: true });
+      { ...gridView, renderHeaders: !hasMembersAsColumns(record) };
+  const rowDefs = buildGridColumnDefs(gridData.rows, { gridView: rowView, isUnsortable: true });
   const depth = headerTreeDepth(rowDefs);
   const grouping = record.getPath("properties.columnsGroupedBySansDefault");
   const { widths, ...rows } = writeRowHeaders(gridData, rowDefs, depth);
@@ -63,5 +63,5 @@ function buildColumns(gridData: GridData, gridView: GridViewFlags, record: HostR
   const hasChildRows = !gridView.renderHeaders && gridData.records[0]?.leaf === false;
   const isUnsortable = widgetTypeOf(record) === "crosstab";
   const surroundings = { gridView, hasChildRows, isUnsortable };
-  return putDatesLast(buildGridColumnDefs(gridData.columns, surroundings));
+  return moveDatesToEnd(buildGridColumnDefs(gridData.columns, surroundings));
 }

@@ -1,6 +1,6 @@
 import { readNumber } from "../../../shared/core/readers.ts";
 import { isSameId } from "../../host/HostApi.ts";
-import type { SelectedBy } from "./swapGrid.ts";
+import type { SelectedBy } from "./serverGrid.ts";
 
 /** Whether the grouping of a widget has changed, and from which level on. */
 export interface DrillOrderChange {
@@ -9,19 +9,19 @@ export interface DrillOrderChange {
   readonly drillOrderChanged: boolean;
 }
 
-export const UNCHANGED: DrillOrderChange = {
+export const UNCHANGED_DRILL_ORDER: DrillOrderChange = {
   drillOrderChangeStart: undefined,
   lastExpandableDrillOrder: undefined,
   drillOrderChanged: false,
 };
 
-const IDENTITY = ["keyId", "dimId", "collectionId", "byType", "cubeId"] as const;
+const ID_FIELDS = ["keyId", "dimId", "collectionId", "byType", "cubeId"] as const;
 
 export function compareDrillOrders(
   before: readonly SelectedBy[] = [],
   now: readonly SelectedBy[] | undefined,
 ): DrillOrderChange {
-  if (!now) return UNCHANGED;
+  if (!now) return UNCHANGED_DRILL_ORDER;
   const start = findChangeStart(before, now);
   const last = findLastExpandable(now);
   return {
@@ -40,17 +40,17 @@ export function mustCollapseRows(change: DrillOrderChange): boolean {
 /**
  * Whether the first level now has another dimension, for example after the user has drilled into a member.
  */
-export function hasOtherMembers(
+export function hasFirstLevelChanged(
   before: readonly SelectedBy[] = [],
   now: readonly SelectedBy[] = before,
 ): boolean {
   const findFirst = (entries: readonly SelectedBy[]) =>
     entries.find(({ drillOrder }) => drillOrder === 1);
-  return !isAlike(findFirst(before), findFirst(now));
+  return !isSameGroupBy(findFirst(before), findFirst(now));
 }
 
-function isAlike(one: SelectedBy = {}, other: SelectedBy = {}): boolean {
-  return IDENTITY.every((field) => isSameId(one[field], other[field]));
+function isSameGroupBy(one: SelectedBy = {}, other: SelectedBy = {}): boolean {
+  return ID_FIELDS.every((field) => isSameId(one[field], other[field]));
 }
 
 function findChangeStart(
@@ -60,7 +60,7 @@ function findChangeStart(
   for (const [position, entry] of before.entries()) {
     const other = now[position];
     if (!other) return position + 1;
-    if (!isAlike(entry, other)) return entry.drillOrder;
+    if (!isSameGroupBy(entry, other)) return entry.drillOrder;
   }
   return undefined;
 }

@@ -1,4 +1,4 @@
-import type { HeaderInfo, HeaderStructure } from "./swapGrid.ts";
+import type { HeaderInfo, HeaderStructure } from "./serverGrid.ts";
 
 /**
  * Finds the header of a column or row by its id or `dataIndex`. If several structures contain it, the first

@@ -5,7 +5,7 @@ import type { GridStateValue } from "./GridStateValue.ts";
 import { VIEW_PROPERTIES } from "./readGridState.ts";
 
 /** Whether an answer has changed which parts of the grid are visible, such as totals or the toolbar. */
-export function changesView({ properties }: ChangedFields): boolean {
+export function hasViewChanged({ properties }: ChangedFields): boolean {
   if (!properties) return false;
   const names = [...VIEW_PROPERTIES, "infiniteGridScrolling"];
   return properties === true || names.some((name) => properties[name]);
@@ -21,15 +21,15 @@ export function nextGridState(
   changed: ChangedFields,
   drillOrder?: DrillOrderChange,
 ): GridStateValue {
-  const now = createGridStateValue(record, before.needed, drillOrder);
+  const now = createGridStateValue(record, before.neededColumns, drillOrder);
   const { swapGrid } = changed;
-  const hasOtherView = changesView(changed);
+  const hasOtherView = hasViewChanged(changed);
   const hasRowHeaders = now.gridView.renderHeaders || before.gridView.renderHeaders;
   // The rows contain the texts of their headers. If other headers are shown, the rows must be read again.
-  const isReadAnew = Boolean(swapGrid) || (hasOtherView && hasRowHeaders);
+  const mustReadRows = Boolean(swapGrid) || (hasOtherView && hasRowHeaders);
   const hasOtherColumns = hasOtherView || swapGrid === true || Boolean(swapGrid?.columns);
-  const { gridRecord, gridData } = isReadAnew ? now : before;
-  const { rowColumnDefs } = isReadAnew && hasRowHeaders ? now : before;
+  const { gridRecord, gridData } = mustReadRows ? now : before;
+  const { rowColumnDefs } = mustReadRows && hasRowHeaders ? now : before;
   const { dataColumnDefs } = hasOtherColumns ? now : before;
   const isSame = rowColumnDefs === before.rowColumnDefs && dataColumnDefs === before.dataColumnDefs;
   const columnDefs = isSame ? before.gridData.columnDefs : [...rowColumnDefs, ...dataColumnDefs];

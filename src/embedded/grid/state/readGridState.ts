@@ -18,8 +18,8 @@ import type {
   WidgetData,
 } from "./GridStateValue.ts";
 import { readHeaders, readPaging, readSortInfo } from "./readHeaders.ts";
-import { readRecords } from "./readRecords.ts";
-import type { HeaderInfo, HeaderStructure, SelectedBy, ServerMenuItem } from "./swapGrid.ts";
+import { readRows } from "./readRows.ts";
+import type { HeaderInfo, HeaderStructure, SelectedBy, ServerMenuItem } from "./serverGrid.ts";
 
 export const VIEW_PROPERTIES = [
   "displayAnyGridSummaryRow",
@@ -45,10 +45,10 @@ function usesInfiniteScrolling(record: HostRecord): boolean {
  * Whether the rows are something other than members, such as measures. Such grids receive all rows at once.
  */
 export function hasNonMemberRows(record: HostRecord): boolean {
-  return isSwapped(record) || Boolean(record.getPath("gridProperties.isScorecardGrid"));
+  return hasMembersAsColumns(record) || Boolean(record.getPath("gridProperties.isScorecardGrid"));
 }
 
-export function isSwapped(record: HostRecord): boolean {
+export function hasMembersAsColumns(record: HostRecord): boolean {
   return Boolean(record.getPath("gridProperties.isSwappedGrid"));
 }
 
@@ -72,8 +72,8 @@ export function readGridData(record: WidgetRecord, needed: NeededColumns): GridD
     columns: addHeaders(columns, needed, readColumnOrder(record)) ?? columns,
     rows: readSide("rows"),
     pageData: readPaging(read("paging")),
-    records: readRecords(read("records")),
-    rowTotals: read("rowTotals") ? readRecords(read("rowTotals")) : undefined,
+    records: readRows(read("records")),
+    rowTotals: read("rowTotals") ? readRows(read("rowTotals")) : undefined,
     sortInfo: readSortInfo(read("sortInfo")),
     graphIndicators,
     byName: readTextOrNumber(read("byName")),
@@ -133,10 +133,10 @@ function readColumnOrder(record: HostRecord): ColumnGroupOrder {
   return buildColumnGroupOrder(record.getPath("context.columnGroupOrder"));
 }
 
-const readBys = readList(
+const readSelectedByList = readList(
   readLooseObject<Pick<SelectedBy, "drillOrder">>({ drillOrder: readNumber }),
 );
 
 export function readSelectedBys(record: HostRecord): readonly SelectedBy[] | undefined {
-  return readBys(record.get("selectedBys"));
+  return readSelectedByList(record.get("selectedBys"));
 }

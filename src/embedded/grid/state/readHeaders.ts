@@ -7,15 +7,15 @@ import {
   readObject,
   readText,
 } from "../../../shared/core/readers.ts";
-import { readDates } from "./readRecords.ts";
+import { readDates } from "./readRows.ts";
 import type {
   HeaderInfo,
   HeaderNode,
   HeaderStructure,
-  PageData,
+  PagingInfo,
   ServerMenuItem,
   SortInfo,
-} from "./swapGrid.ts";
+} from "./serverGrid.ts";
 
 type DeltaId = NonNullable<HeaderInfo["deltaIds"]>[number];
 type CheckedField =
@@ -35,44 +35,44 @@ const readHeader = readLooseObject<Pick<HeaderInfo, CheckedField>>({
 });
 
 /** Leaves out headers without an id, and menu items without a name. */
-export function readHeaders(given: unknown): HeaderStructure | undefined {
-  if (!isObject(given)) return undefined;
-  const headers = isObject(given.headerMap) ? Object.entries(given.headerMap) : [];
+export function readHeaders(data: unknown): HeaderStructure | undefined {
+  if (!isObject(data)) return undefined;
+  const headers = isObject(data.headerMap) ? Object.entries(data.headerMap) : [];
   return {
-    ...given,
-    headerTrees: readTrees(given.headerTrees),
+    ...data,
+    headerTrees: readTrees(data.headerTrees),
     headerMap: Object.fromEntries(
-      headers.flatMap(([id, sent]) => {
-        const header = readHeader(withoutNestedNulls(sent));
+      headers.flatMap(([id, headerData]) => {
+        const header = readHeader(withoutNestedNulls(headerData));
         return header ? [[id, header]] : [];
       }),
     ),
   };
 }
 
-function readTrees(given: unknown): readonly HeaderNode[] {
-  return toList<unknown>(given).flatMap((node) => {
+function readTrees(data: unknown): readonly HeaderNode[] {
+  return toList<unknown>(data).flatMap((node) => {
     if (!isObject(node) || typeof node.id !== "string") return [];
     const children = node.children ? { children: readTrees(node.children) } : {};
     return [{ ...node, id: node.id, ...children }];
   });
 }
 
-export function readSortInfo(given: unknown): SortInfo | undefined {
-  if (!isObject(given)) return undefined;
-  const { direction, ...others } = given;
-  const read = readText(direction);
-  return { ...others, ...(read !== undefined && { direction: read }) };
+export function readSortInfo(data: unknown): SortInfo | undefined {
+  if (!isObject(data)) return undefined;
+  const { direction, ...others } = data;
+  const directionText = readText(direction);
+  return { ...others, ...(directionText !== undefined && { direction: directionText }) };
 }
 
-const readPagingFields = readObject<Partial<PageData>>({
+const readPagingFields = readObject<Partial<PagingInfo>>({
   currentPage: readNumber,
   totalPages: readNumber,
   pageSize: readNumber,
   totalRecords: readNumber,
 });
 
-export const readPaging: Reader<PageData> = (given) => {
-  const fields = readPagingFields(given);
+export const readPaging: Reader<PagingInfo> = (data) => {
+  const fields = readPagingFields(data);
   return fields && { currentPage: 1, ...fields };
 };

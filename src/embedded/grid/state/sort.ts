@@ -1,5 +1,5 @@
 import { compareStructural } from "mobx";
-import type { SortInfo } from "./swapGrid.ts";
+import type { SortInfo } from "./serverGrid.ts";
 
 export type SortDirection = "asc" | "desc";
 
@@ -13,8 +13,8 @@ export interface Sort {
 }
 
 export function readSort(info: SortInfo | undefined): Sort | undefined {
-  const { field: colId, direction: given, memberSortTypes, isUserSet } = info ?? {};
-  const direction = given?.toLowerCase();
+  const { field: colId, direction: directionText, memberSortTypes, isUserSet } = info ?? {};
+  const direction = directionText?.toLowerCase();
   if (!colId || (direction !== "asc" && direction !== "desc")) return undefined;
   const isHostCode = memberSortTypes?.[colId] === "hostCode";
   return { colId, direction, isHostCode, isUserSet: isUserSet === true };

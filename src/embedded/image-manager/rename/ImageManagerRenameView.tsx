@@ -5,14 +5,14 @@ import type { HostWindow } from "../../host/hostPage.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../../window/EditDialog.tsx";
 import { useUnmount } from "../../window/useUnmount.ts";
-import type { WaitingUpload } from "../ImageManagerState.ts";
+import type { ConflictingUpload } from "../ServerImageLibrary.ts";
 import { ImageRename, type OnRenamed } from "./ImageRename.ts";
 import "./image-rename.css";
 
 type Props = {
   hostContainer: HostWindow;
   /** The upload whose name is already used. */
-  imageNode: WaitingUpload;
+  imageNode: ConflictingUpload;
   onRenamed: OnRenamed;
 };
 
@@ -26,14 +26,14 @@ export const ImageManagerRenameView = observer(function ImageManagerRenameView(p
   // Select only the name without the file extension, so that typing doesn't replace the extension.
   useEffect(() => field.current?.setSelectionRange(0, name.lastIndexOf(".")), [name]);
   // The page may close the window without "Cancel". Otherwise, the server would store the upload forever.
-  useUnmount(state.leave);
+  useUnmount(state.cancel);
   return (
     <EditDialog
       exchange={state.exchange}
       className="image-rename-view"
-      part="image-rename"
+      classPrefix="image-rename"
       title={texts.IMAGE_RENAME}
-      confirm={texts.IDS_BTN_RENAME_R}
+      saveText={texts.IDS_BTN_RENAME_R}
       canSave={state.canSave}
       draft={state.name}
       onSave={state.rename}

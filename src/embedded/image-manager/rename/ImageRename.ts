@@ -4,7 +4,7 @@ import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readText } from "../../../shared/core/readers.ts";
 import { throwRefusal } from "../../host/request.ts";
 import { Exchange } from "../../window/Exchange.ts";
-import { ImageManagerState, type WaitingUpload } from "../ImageManagerState.ts";
+import { type ConflictingUpload, ServerImageLibrary } from "../ServerImageLibrary.ts";
 
 /** The new image, or the reason why the upload has no new name. */
 export interface RenameAnswer {
@@ -20,12 +20,12 @@ export type OnRenamed = (answers: readonly RenameAnswer[]) => void;
 export class ImageRename {
   name: string;
   readonly exchange = new Exchange();
-  readonly #upload: WaitingUpload;
+  readonly #upload: ConflictingUpload;
   readonly #onRenamed: OnRenamed;
-  #hasLeft = false;
-  #hasAnswered = false;
+  #isCancelled = false;
+  #isResultReported = false;
 
-  constructor(upload: WaitingUpload, onRenamed: OnRenamed) {
+  constructor(upload: ConflictingUpload, onRenamed: OnRenamed) {
     this.#upload = upload;
     this.#onRenamed = onRenamed;
     this.name = upload.name;
@@ -33,10 +33,10 @@ export class ImageRename {
   }
 
   get canSave(): boolean {
-    return this.#typedName !== "" && this.#typedName !== this.#upload.name;
+    return this.#normalizedName !== "" && this.#normalizedName !== this.#upload.name;
   }
 
-  get #typedName(): string {
+  get #normalizedName(): string {
     return removeInvisibleCharacters(this.name).trim();
   }
 
@@ -47,25 +47,25 @@ export class ImageRename {
   async rename(): Promise<boolean> {
     const { id: uploadId, path } = this.#upload;
     const isDone = await this.exchange.save(async () => {
-      const move = { uploadId, to: { path, name: this.#typedName } };
-      const [answer = {}] = await new ImageManagerState().moveImages([move]);
+      const move = { uploadId, to: { path, name: this.#normalizedName } };
+      const [answer = {}] = await new ServerImageLibrary().moveImages([move]);
       const { success, message } = toObject(answer);
       if (success !== true) throwRefusal(readText(message));
       this.#reportResult(answer);
     });
-    if (!isDone && this.#hasLeft) this.leave();
+    if (!isDone && this.#isCancelled) this.cancel();
     return isDone;
   }
 
   /** Cancels the upload. If the server is already renaming it, the server's answer decides. */
-  leave(): void {
-    this.#hasLeft = true;
+  cancel(): void {
+    this.#isCancelled = true;
     if (!this.exchange.isLoading) this.#reportResult({ success: false, isCancelled: true });
   }
 
   #reportResult(answer: RenameAnswer): void {
-    if (this.#hasAnswered) return;
-    this.#hasAnswered = true;
+    if (this.#isResultReported) return;
+    this.#isResultReported = true;
     this.#onRenamed([answer]);
   }
 }

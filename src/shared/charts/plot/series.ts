@@ -1,7 +1,7 @@
 import type { Color } from "../colors.ts";
 import { isPointRecord, type PointOptions, type SeriesOptions } from "../options.ts";
 import type { Box, Shape } from "../shapes.ts";
-import type { PlacedSeries } from "./place.ts";
+import type { PlacedSeries } from "./placeSeries.ts";
 
 /** Everything in which the types of series differ. `plotTypes` has an entry for each type. */
 export interface PlotType {
@@ -10,7 +10,7 @@ export interface PlotType {
   /** `boxes` contains the rectangles of columns and blocks, one for each point. Other types ignore them. */
   readonly draw: (placed: PlacedSeries, boxes: readonly (Box | undefined)[]) => readonly Shape[];
   /** Series on a higher layer cover those on lower ones. */
-  readonly level: number;
+  readonly layer: number;
   /** In pixels. */
   readonly radiusOf: (series: Series) => number;
   /** Whether each point is a column, which takes up room along the main axis. */
@@ -19,7 +19,7 @@ export interface PlotType {
    * Whether points extend from zero to their values, as columns do. With "always", the value axis must
    * include zero, because the smallest column would otherwise have no height.
    */
-  readonly standsOnZero: "always" | "usually" | "never";
+  readonly startsAtZero: "always" | "usually" | "never";
   /**
    * How series of this type are stacked:
    *
@@ -35,9 +35,11 @@ export interface PlotType {
    * - "at ends, all or none": as above, but a single label without room hides all others of the series.
    * - "beside": labels are on any side of their points that has room.
    */
-  readonly labels: "at ends" | "at ends, all or none" | "beside";
+  readonly labelPlacement: "at ends" | "at ends, all or none" | "beside";
   /** Only for types whose points have other fields than `x` and `y`. */
-  readonly read?: (data: readonly PointOptions[]) => Pick<Series, "xs" | "ys" | "sides" | "stack">;
+  readonly readPoints?: (
+    data: readonly PointOptions[],
+  ) => Pick<Series, "xs" | "ys" | "mainRanges" | "valueRanges">;
 }
 
 export interface Series {
@@ -55,12 +57,12 @@ export interface Series {
   /** NaN if a point has no value. */
   readonly ys: readonly number[];
   /** The real values. Only set if `ys` contains shares in percent. */
-  readonly values?: readonly number[];
+  readonly originalValues?: readonly number[];
   /** Where points start and end on the value axis. Only set for stacks, waterfalls and blocks. */
-  readonly stack?: PointRanges;
+  readonly valueRanges?: PointRanges;
   /** Where blocks start and end on the main axis. */
-  readonly sides?: PointRanges;
-  readonly colors?: readonly (string | undefined)[];
+  readonly mainRanges?: PointRanges;
+  readonly colorAxisColors?: readonly (string | undefined)[];
 }
 
 /** `from[0]` and `to[0]` are the start and end of the first point. */
@@ -70,15 +72,15 @@ export interface PointRanges {
 }
 
 /** Returns the point's own colour, or else that of the colour axis, or else that of the series. */
-export function pointColor({ data, colors, color }: Series, index: number): Color {
+export function getPointColor({ data, colorAxisColors, color }: Series, index: number): Color {
   const point = data[index];
-  return (isPointRecord(point) && point.color) || colors?.[index] || color;
+  return (isPointRecord(point) && point.color) || colorAxisColors?.[index] || color;
 }
 
-export function standsOnZero({ type }: Series): boolean {
-  return type.standsOnZero !== "never";
+export function startsAtZero({ type }: Series): boolean {
+  return type.startsAtZero !== "never";
 }
 
-export function toValue(value: unknown): number {
+export function toNumberOrNaN(value: unknown): number {
   return typeof value === "number" ? value : Number.NaN;
 }

@@ -5,7 +5,7 @@ import type { PointRanges, Series } from "./series.ts";
  * Returns where the steps of a waterfall start and end. Each step starts at the end of the previous one, a
  * sum starts at zero.
  */
-export function stackSteps({ ys, data }: Pick<Series, "ys" | "data">): PointRanges {
+export function stackWaterfallSteps({ ys, data }: Pick<Series, "ys" | "data">): PointRanges {
   let total = 0;
   const from: number[] = [];
   const to: number[] = [];
@@ -31,9 +31,9 @@ function stackKey({ type, yAxis }: Series): string {
 }
 
 /** Returns the sum of the absolute values at each `x`. An `x` without values has no sum. */
-function totals(members: readonly Series[]): Map<number, number> {
+function sumByX(allSeries: readonly Series[]): Map<number, number> {
   const sums = new Map<number, number>();
-  for (const { xs, ys } of members) {
+  for (const { xs, ys } of allSeries) {
     xs.forEach((x, index) => {
       const value = ys[index] ?? Number.NaN;
       if (!Number.isNaN(value)) sums.set(x, (sums.get(x) ?? 0) + Math.abs(value));
@@ -43,49 +43,54 @@ function totals(members: readonly Series[]): Map<number, number> {
 }
 
 /** Returns the values in percent of the sums. If a sum is 0, the share is NaN. */
-function sharesOf({ xs, ys }: Series, sums: ReadonlyMap<number, number>): number[] {
+function toShares({ xs, ys }: Series, sums: ReadonlyMap<number, number>): number[] {
   return xs.map((x, index) => ((ys[index] ?? Number.NaN) / (sums.get(x) || Number.NaN)) * 100);
 }
 
 /** Replaces values by their shares in percent, without stacking the series. */
-function toPercentages(members: readonly Series[]): readonly Series[] {
-  const sums = totals(members);
+function toPercentages(allSeries: readonly Series[]): readonly Series[] {
+  const sums = sumByX(allSeries);
   // If all values are 0, they have no shares. Show the zeros instead.
-  if (![...sums.values()].some(Boolean)) return members;
-  return members.map((series) => ({ ...series, ys: sharesOf(series, sums), values: series.ys }));
+  if (![...sums.values()].some(Boolean)) return allSeries;
+  return allSeries.map((series) => ({
+    ...series,
+    ys: toShares(series, sums),
+    originalValues: series.ys,
+  }));
 }
 
-function stackValues(members: readonly Series[]): Series[] {
-  const drawn = members[0]?.options.stacking === "percent" ? toPercentages(members) : members;
-  const sums = totals(drawn);
+function stackValues(stackedSeries: readonly Series[]): Series[] {
+  const scaledSeries =
+    stackedSeries[0]?.options.stacking === "percent" ? toPercentages(stackedSeries) : stackedSeries;
+  const sums = sumByX(scaledSeries);
   // Negative columns are stacked downwards from zero. Areas are all in the same stack.
   const above = new Map<number, number>();
   const below = new Map<number, number>();
-  return members.map((series, order) => {
+  return stackedSeries.map((series, order) => {
     const { hasColumns } = series.type;
-    const heights = drawn[order]?.ys ?? [];
+    const heights = scaledSeries[order]?.ys ?? [];
     const from: number[] = [];
     const to: number[] = [];
     series.xs.forEach((x, index) => {
       const height = heights[index] ?? Number.NaN;
-      const pile = hasColumns && height < 0 ? below : above;
-      const start = pile.get(x) ?? 0;
+      const endsByX = hasColumns && height < 0 ? below : above;
+      const start = endsByX.get(x) ?? 0;
       const end = start + (height || 0);
-      pile.set(x, end);
+      endsByX.set(x, end);
       from.push(start);
       // An area has a gap only if all areas of the stack have no value here. Otherwise, a missing value
       // counts as 0.
       const isGap = hasColumns ? Number.isNaN(series.ys[index]) : !sums.has(x);
       to.push(isGap ? Number.NaN : end);
     });
-    return { ...series, stack: { from, to } };
+    return { ...series, valueRanges: { from, to } };
   });
 }
 
 /** The option `index` determines the order of series in a stack. */
 function sortByIndex(series: readonly Series[]): Series[] {
-  const place = ({ options, index }: Series) => options.index ?? index;
-  return series.toSorted((one, other) => place(one) - place(other));
+  const orderOf = ({ options, index }: Series) => options.index ?? index;
+  return series.toSorted((one, other) => orderOf(one) - orderOf(other));
 }
 
 /** The last visible series is next to the axis, unless the axis has `reversedStacks: false`. */
@@ -101,8 +106,8 @@ export function stackSeries(all: readonly Series[], options: ChartOptions): read
   for (const members of groups.values()) {
     const axis = options.yAxis?.[members[0]?.yAxis ?? 0];
     const ordered = axis?.reversedStacks === false ? members : members.toReversed();
-    const place = members[0]?.type.stacking === "shares" ? toPercentages : stackValues;
-    for (const series of place(ordered)) stacked.set(series.index, series);
+    const stackGroup = members[0]?.type.stacking === "shares" ? toPercentages : stackValues;
+    for (const series of stackGroup(ordered)) stacked.set(series.index, series);
   }
   return all.map((series) => stacked.get(series.index) ?? series);
 }

@@ -18,18 +18,18 @@ export interface Sector {
   readonly isRounded?: boolean;
 }
 
-export function pointAt({ x, y }: Position, radius: number, angle: number): Position {
+export function getPointOnCircle({ x, y }: Position, radius: number, angle: number): Position {
   const radians = toRadians(angle);
   return { x: x + Math.sin(radians) * radius, y: y - Math.cos(radians) * radius };
 }
 
 /** Returns the angle in degrees, clockwise from the top: 0 to 360. */
-export function angleOf(centre: Position, { x, y }: Position): number {
-  const angle = (Math.atan2(x - centre.x, centre.y - y) * 180) / Math.PI;
+export function getAngle(center: Position, { x, y }: Position): number {
+  const angle = (Math.atan2(x - center.x, center.y - y) * 180) / Math.PI;
   return angle < 0 ? angle + 360 : angle;
 }
 
-export function distance(one: Position, other: Position): number {
+export function getDistance(one: Position, other: Position): number {
   return Math.hypot(one.x - other.x, one.y - other.y);
 }
 
@@ -41,29 +41,31 @@ function formatPosition({ x, y }: Position): string {
  * The arc consists of two halves. SVG can't draw a full circle as one arc, because its start and end would be
  * the same point.
  */
-function arcPath(centre: Position, radius: number, from: number, to: number): string {
+function getArcPath(center: Position, radius: number, from: number, to: number): string {
   const size = `A${formatPixel(radius)} ${formatPixel(radius)} 0 0 ${to > from ? 1 : 0} `;
-  const ends = [(from + to) / 2, to].map((angle) => formatPosition(pointAt(centre, radius, angle)));
+  const ends = [(from + to) / 2, to].map((angle) =>
+    formatPosition(getPointOnCircle(center, radius, angle)),
+  );
   return ends.map((end) => size + end).join("");
 }
 
 /** Returns the angle at which the half circle at the end must start, so that it extends up to `to`. */
-function angleBeforeTip({ inner, outer, from, to }: Sector): number {
+function getAngleBeforeTip({ inner, outer, from, to }: Sector): number {
   if (outer <= 0) return to;
   const tip = ((outer - inner) / (outer + inner)) * (180 / Math.PI);
   return to > from ? Math.max(to - tip, from) : Math.min(to + tip, from);
 }
 
-export function sectorPath(centre: Position, sector: Sector): string {
+export function getSectorPath(center: Position, sector: Sector): string {
   const { inner, outer, from, isRounded } = sector;
-  const to = isRounded ? angleBeforeTip(sector) : sector.to;
-  const rim = `M${formatPosition(pointAt(centre, outer, from))}${arcPath(centre, outer, from, to)}`;
+  const to = isRounded ? getAngleBeforeTip(sector) : sector.to;
+  const outerArc = `M${formatPosition(getPointOnCircle(center, outer, from))}${getArcPath(center, outer, from, to)}`;
   const isWhole = Math.abs(to - from) >= 360;
-  if (inner <= 0) return isWhole ? `${rim}z` : `${rim}L${formatPosition(centre)}z`;
+  if (inner <= 0) return isWhole ? `${outerArc}z` : `${outerArc}L${formatPosition(center)}z`;
   const half = formatPixel((outer - inner) / 2);
   const turn = isRounded ? `A${half} ${half} 0 0 ${sector.to > from ? 1 : 0} ` : "L";
   // A full ring consists of two separate circles. If they were connected, the border would contain a line
   // across the ring.
   const inwards = isWhole && !isRounded ? "M" : turn;
-  return `${rim}${inwards}${formatPosition(pointAt(centre, inner, to))}${arcPath(centre, inner, to, from)}z`;
+  return `${outerArc}${inwards}${formatPosition(getPointOnCircle(center, inner, to))}${getArcPath(center, inner, to, from)}z`;
 }

@@ -2,8 +2,8 @@ import { describe, expect, test } from "vitest";
 import { composeChart } from "../composeChart.ts";
 import type { ChartOptions, PointOptions, SeriesOptions } from "../options.ts";
 import type { ChartInput, Scene } from "../scene.ts";
-import { type Box, overlap } from "../shapes.ts";
-import { fitGauge, placeSemicircle } from "./gauge/area.ts";
+import { type Box, overlaps } from "../shapes.ts";
+import { fitGauge, placeSemicircle } from "./gauge/fitGauge.ts";
 import { addEndTick, makeScaleTicks } from "./gauge/scale.ts";
 
 const measure: ChartInput["measure"] = (text, font) => text.length * font.size * 0.55;
@@ -35,7 +35,7 @@ function expectReadable(scene: Scene, { width, height }: { width: number; height
       box.top + box.height <= height + 0.1;
     expect(isInside, `${box.text} lies inside`).toBe(true);
     for (const other of boxes.slice(index + 1))
-      expect(overlap(box, other), `${box.text} and ${other.text}`).toBe(false);
+      expect(overlaps(box, other), `${box.text} and ${other.text}`).toBe(false);
   }
 }
 
@@ -109,7 +109,11 @@ describe("a gauge", () => {
         );
         expectReadable(scene, { width, height });
         expect(JSON.stringify(scene.shapes)).not.toContain("NaN");
-        expect(scene.find({ x: 1, y: 1 })).toMatchObject({ kind: "point", series: 0, index: 0 });
+        expect(scene.findTarget({ x: 1, y: 1 })).toMatchObject({
+          kind: "point",
+          series: 0,
+          index: 0,
+        });
       }
     },
   );
@@ -159,7 +163,7 @@ describe("a pie or funnel", () => {
     series: [{ type: "pie", startAngle: 0, data, ...more }],
   });
   const hit = (scene: Scene, x: number, y: number) => {
-    const target = scene.find({ x, y });
+    const target = scene.findTarget({ x, y });
     return target?.kind === "point" ? target.index : undefined;
   };
 

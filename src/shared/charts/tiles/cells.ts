@@ -3,7 +3,7 @@ import { defaultColors, toSolidColor } from "../colors.ts";
 import { isPointRecord, type PointRecord, type SeriesOptions } from "../options.ts";
 import type { ChartInput } from "../scene.ts";
 import type { Box } from "../shapes.ts";
-import { type DivideBox, squarify, stripesWithNamesAbove } from "./arrange.ts";
+import { createStripeDivider, type DivideBox, squarify } from "./divideBox.ts";
 
 /** In pixels. The name of a narrower or lower stripe would not be readable. */
 const NAME_WIDTH_PX = 64;
@@ -14,7 +14,7 @@ const NO_VALUE = "#dfe4e7";
  * The class name of cells with a negative value. `value` is positive, because it determines the size of the
  * cell.
  */
-const NEGATIVE = "negativeDataPoint";
+const NEGATIVE_CLASS = "negativeDataPoint";
 
 export interface TreemapCell {
   /** The index of the cell's point in the series. */
@@ -22,19 +22,19 @@ export interface TreemapCell {
   readonly point: PointRecord;
   readonly color: string;
   readonly box: Box;
-  readonly isOuter: boolean;
+  readonly hasInnerCells: boolean;
   /** The number of outer cells that contain this one. */
   readonly level: number;
 }
 
-export function isNegative({ className }: PointRecord): boolean {
-  return className?.includes(NEGATIVE) === true;
+export function isNegativeCell({ className }: PointRecord): boolean {
+  return className?.includes(NEGATIVE_CLASS) === true;
 }
 
-interface Branch {
+interface CellNode {
   readonly index: number;
   readonly point: PointRecord;
-  readonly inner: readonly Branch[];
+  readonly innerCells: readonly CellNode[];
   /** The sum of the inner cells or, if there are none, the value of the cell. */
   readonly size: number;
 }
@@ -62,30 +62,30 @@ function groupByParent(data: Data): Map<string | undefined, number[]> {
  * Builds the tree of visible cells. Cells without a size are left out, also if the reason is that all their
  * inner cells are hidden.
  */
-function buildTree(data: Data, isHidden: (index: number) => boolean): Branch[] {
+function buildTree(data: Data, isHidden: (index: number) => boolean): CellNode[] {
   const groups = groupByParent(data);
-  const growOne = (index: number): Branch => {
-    const given = data[index];
-    const point = isPointRecord(given) ? given : { value: Number(given) };
+  const createNode = (index: number): CellNode => {
+    const pointOptions = data[index];
+    const point = isPointRecord(pointOptions) ? pointOptions : { value: Number(pointOptions) };
     const value = typeof point.value === "number" ? point.value : 0;
-    const within = point.id === undefined ? undefined : groups.get(point.id);
-    const inner = within ? growAll(within) : [];
-    const size = within ? inner.reduce((sum, one) => sum + one.size, 0) : value;
-    return { index, point, inner, size };
+    const innerIndexes = point.id === undefined ? undefined : groups.get(point.id);
+    const innerCells = innerIndexes ? createNodes(innerIndexes) : [];
+    const size = innerIndexes ? innerCells.reduce((sum, one) => sum + one.size, 0) : value;
+    return { index, point, innerCells, size };
   };
-  const growAll = (indexes: readonly number[]): Branch[] =>
+  const createNodes = (indexes: readonly number[]): CellNode[] =>
     indexes
       .filter((index) => !isHidden(index))
-      .map(growOne)
+      .map(createNode)
       .filter(({ size }) => size > 0);
-  return growAll(groups.get(undefined) ?? []);
+  return createNodes(groups.get(undefined) ?? []);
 }
 
 /**
  * A cell without its own colour has the colour of its outer cell. The outermost cells have colours from the
  * palette.
  */
-export function cellColors(data: Data, palette: readonly string[]): readonly string[] {
+export function getCellColors(data: Data, palette: readonly string[]): readonly string[] {
   const groups = groupByParent(data);
   const colors = new Array<string>(data.length).fill(NO_VALUE);
   const paint = (indexes: readonly number[], outer?: string) =>
@@ -103,36 +103,36 @@ export function cellColors(data: Data, palette: readonly string[]): readonly str
 }
 
 /** Returns the colours from the colour axis, except for cells with their own colour. */
-function scaledColors(data: Data, scale: ColorScale): readonly string[] {
+function getColorAxisColors(data: Data, scale: ColorScale): readonly string[] {
   return data.map((point) => {
     const own = isPointRecord(point) ? point.color : undefined;
     return own ? toSolidColor(own) : (scale.colorOf(point) ?? NO_VALUE);
   });
 }
 
-interface Placing {
-  readonly arrange: DivideBox;
+interface CellArrangement {
+  readonly divideBox: DivideBox;
   readonly colors: readonly string[];
   /**
    * The depth of the outermost cells, which is passed to `divideBox`. With 1, stripes start with rows instead
    * of columns.
    */
-  readonly outermost: number;
+  readonly outermostDepth: number;
 }
 
-function placeBranches(
-  branches: readonly Branch[],
+function placeNodes(
+  nodes: readonly CellNode[],
   box: Box,
   level: number,
-  placing: Placing,
+  arrangement: CellArrangement,
 ): TreemapCell[] {
-  const sizes = branches.map(({ size }) => size);
-  const boxes = placing.arrange(sizes, box, placing.outermost + level);
-  return branches.flatMap(({ index, point, inner }, order): TreemapCell[] => {
+  const sizes = nodes.map(({ size }) => size);
+  const boxes = arrangement.divideBox(sizes, box, arrangement.outermostDepth + level);
+  return nodes.flatMap(({ index, point, innerCells }, order): TreemapCell[] => {
     const own = boxes[order] ?? box;
-    const color = placing.colors[index] ?? NO_VALUE;
-    const cell = { index, point, color, box: own, isOuter: inner.length > 0, level };
-    return [cell, ...placeBranches(inner, own, level + 1, placing)];
+    const color = arrangement.colors[index] ?? NO_VALUE;
+    const cell = { index, point, color, box: own, hasInnerCells: innerCells.length > 0, level };
+    return [cell, ...placeNodes(innerCells, own, level + 1, arrangement)];
   });
 }
 
@@ -140,14 +140,14 @@ function placeBranches(
  * Returns 0 if the outermost stripes should be columns, or 1 if they should be rows. They are rows if columns
  * would be too narrow for their names.
  */
-function firstDirection(count: number, { width, height }: Box): number {
+function getOutermostDepth(count: number, { width, height }: Box): number {
   const areRowsBetter = width / count < NAME_WIDTH_PX && height / count >= NAME_HEIGHT_PX;
   return areRowsBetter ? 1 : 0;
 }
 
-export interface Stripes {
+export interface StripeOptions {
   /** The space above each outermost stripe for its name, in pixels. */
-  readonly room: number;
+  readonly nameHeight: number;
   /** Whether the outermost stripes are columns even if these are too narrow for their names. */
   readonly areColumns: boolean;
 }
@@ -157,16 +157,16 @@ export function placeCells(
   { options, hidden }: ChartInput,
   frame: Box,
   scale: ColorScale | undefined,
-  { room, areColumns }: Stripes = { room: 0, areColumns: false },
+  { nameHeight, areColumns }: StripeOptions = { nameHeight: 0, areColumns: false },
 ): TreemapCell[] {
   const [{ data = [], layoutAlgorithm } = {}] = options.series ?? [];
-  const off = hidden?.get(0);
-  if (off === "all" || frame.width <= 0 || frame.height <= 0) return [];
-  const branches = buildTree(data, (index) => off?.has(index) ?? false);
+  const hiddenPoints = hidden?.get(0);
+  if (hiddenPoints === "all" || frame.width <= 0 || frame.height <= 0) return [];
+  const nodes = buildTree(data, (index) => hiddenPoints?.has(index) ?? false);
   const isStriped = layoutAlgorithm === "stripes";
   const palette = options.colors?.length ? options.colors : defaultColors;
-  const colors = scale ? scaledColors(data, scale) : cellColors(data, palette);
-  const outermost = isStriped && !areColumns ? firstDirection(branches.length, frame) : 0;
-  const arrange = isStriped ? stripesWithNamesAbove(room, outermost) : squarify;
-  return placeBranches(branches, frame, 0, { arrange, colors, outermost });
+  const colors = scale ? getColorAxisColors(data, scale) : getCellColors(data, palette);
+  const outermostDepth = isStriped && !areColumns ? getOutermostDepth(nodes.length, frame) : 0;
+  const divideBox = isStriped ? createStripeDivider(nameHeight, outermostDepth) : squarify;
+  return placeNodes(nodes, frame, 0, { divideBox, colors, outermostDepth });
 }

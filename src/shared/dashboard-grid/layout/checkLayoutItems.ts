@@ -1,6 +1,6 @@
 import type { GridItems } from "./layoutItems.ts";
 
-const TYPES = [
+const FIELD_TYPES = [
   ["x", "number"],
   ["y", "number"],
   ["w", "number"],
@@ -8,7 +8,7 @@ const TYPES = [
   ["i", "string"],
   ["static", "boolean"],
 ] as const;
-const OPTIONAL = ["i", "static"];
+const OPTIONAL_FIELDS = ["i", "static"];
 
 /**
  * Throws an error that names the invalid field of a layout. Otherwise, developers who don't use a compiler
@@ -17,9 +17,9 @@ const OPTIONAL = ["i", "static"];
 export function checkLayoutItems(layout: GridItems, context = "Layout"): void {
   if (!Array.isArray(layout)) throw new Error(`${context} must be an array!`);
   for (const [index, item] of layout.entries()) {
-    for (const [field, type] of TYPES) {
+    for (const [field, type] of FIELD_TYPES) {
       const value = item[field];
-      if (value === undefined && OPTIONAL.includes(field)) continue;
+      if (value === undefined && OPTIONAL_FIELDS.includes(field)) continue;
       if (typeof value === type && !Number.isNaN(value)) continue;
       throw new Error(`DashboardGridLayout: ${context}[${index}].${field} must be a ${type}!`);
     }

@@ -1,23 +1,23 @@
 import {
   copyLayout,
+  countLayoutRows,
   type GridItems,
   type GridRules,
-  layoutBottom,
   layoutItemsCollide,
   type MutableLayoutItem,
-  orderLayoutItems,
+  sortLayoutItems,
 } from "./layoutItems.ts";
 
 /** Closes the gaps between cells, and separates cells that overlap. */
 export function compactLayout(layout: GridItems, rules: GridRules): GridItems {
   if (rules.overlappingWidgets) return layout;
   const items = copyLayout(layout);
-  const ordered = orderLayoutItems(items, rules.compactType);
-  const settled = items.filter((item) => item.static);
-  for (const item of ordered) {
+  const sortedItems = sortLayoutItems(items, rules.compactType);
+  const placedItems = items.filter((item) => item.static);
+  for (const item of sortedItems) {
     if (!item.static) {
-      compactItem(item, settled, ordered, rules);
-      settled.push(item);
+      compactItem(item, placedItems, sortedItems, rules);
+      placedItems.push(item);
     }
     item.moved = false;
   }
@@ -26,22 +26,22 @@ export function compactLayout(layout: GridItems, rules: GridRules): GridItems {
 
 function compactItem(
   item: MutableLayoutItem,
-  settled: readonly MutableLayoutItem[],
-  ordered: readonly MutableLayoutItem[],
+  placedItems: readonly MutableLayoutItem[],
+  sortedItems: readonly MutableLayoutItem[],
   { cols, compactType }: GridRules,
 ): void {
-  const findCollider = () => settled.find((each) => layoutItemsCollide(each, item));
+  const findCollider = () => placedItems.find((each) => layoutItemsCollide(each, item));
   if (compactType) {
-    item.y = Math.min(item.y, layoutBottom(settled));
+    item.y = Math.min(item.y, countLayoutRows(placedItems));
     const axis = compactType === "vertical" ? "y" : "x";
     while (item[axis] > 0 && !findCollider()) item[axis] -= 1;
   }
   for (let collider = findCollider(); collider; collider = findCollider()) {
     if (compactType !== "horizontal") {
-      push(item, "y", collider.y + collider.h, ordered);
+      moveItemTo(item, "y", collider.y + collider.h, sortedItems);
       continue;
     }
-    push(item, "x", collider.x + collider.w, ordered);
+    moveItemTo(item, "x", collider.x + collider.w, sortedItems);
     if (item.x + item.w > cols) {
       item.x = cols - item.w;
       item.y += 1;
@@ -50,18 +50,18 @@ function compactItem(
 }
 
 /** Moves a cell to this column or row, after it has moved later cells out of the way. */
-function push(
+function moveItemTo(
   item: MutableLayoutItem,
   axis: "x" | "y",
   target: number,
-  ordered: readonly MutableLayoutItem[],
+  sortedItems: readonly MutableLayoutItem[],
 ): void {
   const size = axis === "x" ? item.w : item.h;
   item[axis] += 1;
-  for (const other of ordered.slice(ordered.indexOf(item) + 1)) {
+  for (const other of sortedItems.slice(sortedItems.indexOf(item) + 1)) {
     if (other.static) continue;
     if (other.y > item.y + item.h) break;
-    if (layoutItemsCollide(item, other)) push(other, axis, target + size, ordered);
+    if (layoutItemsCollide(item, other)) moveItemTo(other, axis, target + size, sortedItems);
   }
   item[axis] = target;
 }

@@ -3,7 +3,7 @@ import type { LayoutItem } from "./layoutItems.ts";
 /**
  * The measures of a grid, from which the positions of its cells are calculated. All lengths are in pixels.
  */
-export interface GridShape {
+export interface GridMetrics {
   readonly width: number;
   readonly cols: number;
   readonly rowHeight: number;
@@ -23,8 +23,8 @@ export interface PixelRect {
 }
 
 /** Returns the distances between the left edges of two columns, and between the top edges of two rows. */
-export function cellDistances(shape: GridShape): readonly [x: number, y: number] {
-  const { width, cols, rowHeight, margin, containerPadding } = shape;
+export function columnAndRowDistances(metrics: GridMetrics): readonly [x: number, y: number] {
+  const { width, cols, rowHeight, margin, containerPadding } = metrics;
   const columnWidth = (width - margin[0] * (cols - 1) - 2 * containerPadding[0]) / cols;
   return [columnWidth + margin[0], rowHeight + margin[1]];
 }
@@ -33,9 +33,9 @@ export function cellDistances(shape: GridShape): readonly [x: number, y: number]
  * Returns the position of a cell in pixels. Rounds its edges, not its size, so that all gaps between cells
  * are equal.
  */
-export function pixelRectOf({ x, y, w, h }: LayoutItem, shape: GridShape): PixelRect {
-  const { margin, containerPadding } = shape;
-  const [column, row] = cellDistances(shape);
+export function pixelRectOf({ x, y, w, h }: LayoutItem, metrics: GridMetrics): PixelRect {
+  const { margin, containerPadding } = metrics;
+  const [column, row] = columnAndRowDistances(metrics);
   const left = Math.round(x * column + containerPadding[0]);
   const top = Math.round(y * row + containerPadding[1]);
   const right = Math.round((x + w) * column - margin[0] + containerPadding[0]);
@@ -56,15 +56,15 @@ export function moveIntoArea(
 }
 
 /** Returns the column and row at which a cell would be if the user released it here. */
-export function nearestPlace(
+export function nearestPosition(
   { left, top }: PixelRect,
   { w, h }: LayoutItem,
-  shape: GridShape,
+  metrics: GridMetrics,
 ): Pick<LayoutItem, "x" | "y"> {
-  const [column, row] = cellDistances(shape);
-  const x = Math.round((left - shape.containerPadding[0]) / column);
-  const y = Math.round((top - shape.containerPadding[1]) / row);
-  return { x: clamp(x, 0, shape.cols - w), y: clamp(y, 0, shape.maxRows - h) };
+  const [column, row] = columnAndRowDistances(metrics);
+  const x = Math.round((left - metrics.containerPadding[0]) / column);
+  const y = Math.round((top - metrics.containerPadding[1]) / row);
+  return { x: clamp(x, 0, metrics.cols - w), y: clamp(y, 0, metrics.maxRows - h) };
 }
 
 type Size = Pick<LayoutItem, "w" | "h">;
@@ -72,7 +72,7 @@ type Size = Pick<LayoutItem, "w" | "h">;
 /** Returns the smallest and the largest size that a cell can have within the grid. */
 function sizeLimitsOf(
   item: LayoutItem,
-  { cols, maxRows }: GridShape,
+  { cols, maxRows }: GridMetrics,
 ): readonly [least: Size, most: Size] {
   const { minW = 1, minH = 1, maxW = cols, maxH = Number.POSITIVE_INFINITY } = item;
   return [
@@ -82,31 +82,31 @@ function sizeLimitsOf(
 }
 
 /** Returns the rectangle with the nearest size that the cell can have. */
-export function limitSize(rect: PixelRect, item: LayoutItem, shape: GridShape): PixelRect {
-  const [least, most] = sizeLimitsOf(item, shape).map((size) =>
-    pixelRectOf({ ...item, ...size }, shape),
+export function limitSize(rect: PixelRect, item: LayoutItem, metrics: GridMetrics): PixelRect {
+  const [min, max] = sizeLimitsOf(item, metrics).map((size) =>
+    pixelRectOf({ ...item, ...size }, metrics),
   ) as [PixelRect, PixelRect];
-  const width = clamp(rect.width, least.width, most.width);
-  return { ...rect, width, height: clamp(rect.height, least.height, most.height) };
+  const width = clamp(rect.width, min.width, max.width);
+  return { ...rect, width, height: clamp(rect.height, min.height, max.height) };
 }
 
 /** Returns the size in columns and rows that is nearest to the rectangle. */
-export function nearestSize(rect: PixelRect, item: LayoutItem, shape: GridShape): Size {
-  const [least, most] = sizeLimitsOf(item, shape);
-  const [column, row] = cellDistances(shape);
-  const w = Math.round((rect.width + shape.margin[0]) / column);
-  const h = Math.round((rect.height + shape.margin[1]) / row);
-  return { w: clamp(w, least.w, most.w), h: clamp(h, least.h, most.h) };
+export function nearestSize(rect: PixelRect, item: LayoutItem, metrics: GridMetrics): Size {
+  const [min, max] = sizeLimitsOf(item, metrics);
+  const [column, row] = columnAndRowDistances(metrics);
+  const w = Math.round((rect.width + metrics.margin[0]) / column);
+  const h = Math.round((rect.height + metrics.margin[1]) / row);
+  return { w: clamp(w, min.w, max.w), h: clamp(h, min.h, max.h) };
 }
 
 export function gridHeight(
   rows: number,
-  { rowHeight, margin, containerPadding }: GridShape,
+  { rowHeight, margin, containerPadding }: GridMetrics,
 ): number {
   const gaps = Math.max(0, rows - 1) * margin[1];
   return rows * rowHeight + gaps + 2 * containerPadding[1];
 }
 
-function clamp(value: number, least: number, most: number): number {
-  return Math.max(least, Math.min(most, value));
+function clamp(value: number, min: number, max: number): number {
+  return Math.max(min, Math.min(max, value));
 }

@@ -1,9 +1,9 @@
 import { compactLayout } from "./compactLayout.ts";
 import {
-  type GridShape,
+  type GridMetrics,
   limitSize,
   moveIntoArea,
-  nearestPlace,
+  nearestPosition,
   nearestSize,
   type PixelRect,
   pixelRectOf,
@@ -31,36 +31,36 @@ export interface Point {
 }
 
 export interface GestureLimits {
-  readonly shape: GridShape;
+  readonly metrics: GridMetrics;
   readonly rules: GridRules;
   /** The area that a dragged cell can't leave. */
   readonly area?: Pick<PixelRect, "width" | "height"> | undefined;
 }
 
 /** Returns the gesture after the pointer has moved this far from its start. */
-export function followPointer(
+export function updateGesture(
   gesture: Gesture,
   distance: Point,
-  { shape, rules, area }: GestureLimits,
+  { metrics, rules, area }: GestureLimits,
 ): Gesture {
   const { oldItem, direction } = gesture;
-  const start = pixelRectOf(oldItem, shape);
+  const start = pixelRectOf(oldItem, metrics);
   if (!direction) {
-    const free = { ...start, left: start.left + distance.x, top: start.top + distance.y };
-    const rect = area ? moveIntoArea(free, area) : free;
-    const place = nearestPlace(rect, oldItem, shape);
-    const layout = moveLayoutItem(gesture.layout, oldItem.i, place, rules);
+    const unlimited = { ...start, left: start.left + distance.x, top: start.top + distance.y };
+    const rect = area ? moveIntoArea(unlimited, area) : unlimited;
+    const position = nearestPosition(rect, oldItem, metrics);
+    const layout = moveLayoutItem(gesture.layout, oldItem.i, position, rules);
     return { ...gesture, rect, layout: compactLayout(layout, rules) };
   }
-  const rect = limitSize(resizeRect(start, distance, direction), oldItem, shape);
-  const size = nearestSize(rect, oldItem, shape);
+  const rect = limitSize(resizeRect(start, distance, direction), oldItem, metrics);
+  const size = nearestSize(rect, oldItem, metrics);
   const layout = resizeLayoutItem(gesture.layout, oldItem.i, size, rules);
   return { ...gesture, rect, layout: compactLayout(layout, rules) };
 }
 
 /** The top left corner stays where it is, even if the user drags a handle on the left or at the top. */
 function resizeRect(start: PixelRect, { x, y }: Point, direction: Direction): PixelRect {
-  const across = direction.includes("e") ? x : direction.includes("w") ? -x : 0;
-  const down = direction.includes("s") ? y : direction.includes("n") ? -y : 0;
-  return { ...start, width: start.width + across, height: start.height + down };
+  const widthChange = direction.includes("e") ? x : direction.includes("w") ? -x : 0;
+  const heightChange = direction.includes("s") ? y : direction.includes("n") ? -y : 0;
+  return { ...start, width: start.width + widthChange, height: start.height + heightChange };
 }

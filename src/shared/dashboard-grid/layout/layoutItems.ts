@@ -52,7 +52,7 @@ export function copyLayout(layout: GridItems): MutableLayoutItem[] {
 }
 
 /** Returns the number of rows that the cells occupy. */
-export function layoutBottom(layout: GridItems): number {
+export function countLayoutRows(layout: GridItems): number {
   return Math.max(0, ...layout.map(({ y, h }) => y + h));
 }
 
@@ -72,7 +72,7 @@ export function findCollisions<Item extends LayoutItem>(
 }
 
 /** Sorts the cells row by row or, if gaps are closed horizontally, column by column. */
-export function orderLayoutItems<Item extends LayoutItem>(
+export function sortLayoutItems<Item extends LayoutItem>(
   layout: readonly Item[],
   compactType: GridRules["compactType"],
 ): Item[] {

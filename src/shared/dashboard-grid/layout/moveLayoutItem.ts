@@ -5,11 +5,11 @@ import {
   type GridRules,
   type LayoutItem,
   type MutableLayoutItem,
-  orderLayoutItems,
+  sortLayoutItems,
 } from "./layoutItems.ts";
 
 /** If `x` or `y` is missing, the cell keeps its column or row. */
-interface Target {
+interface TargetPosition {
   readonly x?: number;
   readonly y?: number;
 }
@@ -20,7 +20,7 @@ interface Target {
 export function moveLayoutItem(
   layout: GridItems,
   key: string,
-  target: Target,
+  target: TargetPosition,
   rules: GridRules,
 ): GridItems {
   const index = layout.findIndex(({ i }) => i === key);
@@ -29,31 +29,31 @@ export function moveLayoutItem(
   if (rules.overlappingWidgets) return layout.with(index, { ...moved, ...target, moved: true });
   const items = copyLayout(layout);
   const item = items[index];
-  if (item) move(items, item, target, rules, true);
+  if (item) moveItem(items, item, target, rules, true);
   return items;
 }
 
-function canMove(item: LayoutItem, { x = item.x, y = item.y }: Target): boolean {
+function canMove(item: LayoutItem, { x = item.x, y = item.y }: TargetPosition): boolean {
   if (item.static && item.isDraggable !== true) return false;
   return x !== item.x || y !== item.y;
 }
 
-function move(
+function moveItem(
   items: MutableLayoutItem[],
   item: MutableLayoutItem,
-  target: Target,
+  target: TargetPosition,
   rules: GridRules,
   isUserAction: boolean,
 ): void {
   if (!canMove(item, target)) return;
-  const old = { x: item.x, y: item.y };
+  const oldPosition = { x: item.x, y: item.y };
   Object.assign(item, target, { moved: true });
-  const ordered = orderLayoutItems(items, rules.compactType);
+  const sortedItems = sortLayoutItems(items, rules.compactType);
   // Push the cells aside in the order in which the moved cell reaches them.
-  if (isMovingBack(old, target, rules)) ordered.reverse();
-  const collisions = findCollisions(ordered, item);
+  if (isMovingTowardsStart(oldPosition, target, rules)) sortedItems.reverse();
+  const collisions = findCollisions(sortedItems, item);
   if (rules.preventCollision && collisions.length > 0) {
-    Object.assign(item, old, { moved: false });
+    Object.assign(item, oldPosition, { moved: false });
     return;
   }
   for (const other of collisions) {
@@ -63,9 +63,13 @@ function move(
   }
 }
 
-function isMovingBack(old: Required<Target>, { x, y }: Target, { compactType }: GridRules) {
-  if (compactType === "vertical") return y !== undefined && old.y >= y;
-  return compactType === "horizontal" && x !== undefined && old.x >= x;
+function isMovingTowardsStart(
+  oldPosition: Required<TargetPosition>,
+  { x, y }: TargetPosition,
+  { compactType }: GridRules,
+) {
+  if (compactType === "vertical") return y !== undefined && oldPosition.y >= y;
+  return compactType === "horizontal" && x !== undefined && oldPosition.x >= x;
 }
 
 /**
@@ -81,9 +85,9 @@ function moveItemAwayFromCollision(
 ): void {
   const [axis, size] =
     rules.compactType === "horizontal" ? (["x", "w"] as const) : (["y", "h"] as const);
-  const nested = { ...rules, preventCollision: collider.static === true };
-  const before = Math.max(collider[axis] - item[size], 0);
-  const isFree = findCollisions(items, { ...item, [axis]: before, i: "" }).length === 0;
+  const nestedRules = { ...rules, preventCollision: collider.static === true };
+  const positionInFront = Math.max(collider[axis] - item[size], 0);
+  const isFree = findCollisions(items, { ...item, [axis]: positionInFront, i: "" }).length === 0;
   const canSwap = isUserAction && isFree;
-  move(items, item, { [axis]: canSwap ? before : item[axis] + 1 }, nested, false);
+  moveItem(items, item, { [axis]: canSwap ? positionInFront : item[axis] + 1 }, nestedRules, false);
 }

@@ -10,11 +10,11 @@ export function resizeLayoutItem(
   rules: GridRules,
 ): GridItems {
   return layout.map((item) =>
-    item.i === key ? { ...item, ...shrinkToFreeRoom(layout, item, size, rules) } : item,
+    item.i === key ? { ...item, ...limitToFreeSpace(layout, item, size, rules) } : item,
   );
 }
 
-function shrinkToFreeRoom(layout: GridItems, item: LayoutItem, size: Size, rules: GridRules): Size {
+function limitToFreeSpace(layout: GridItems, item: LayoutItem, size: Size, rules: GridRules): Size {
   if (rules.overlappingWidgets || !rules.preventCollision) return size;
   const collisions = findCollisions(layout, { ...item, ...size });
   if (collisions.length === 0) return size;

@@ -40,13 +40,13 @@ export function findOrGenerateResponsiveLayout(
   layouts: ResponsiveLayouts,
   breakpoints: Breakpoints,
   breakpoint: string,
-  lastBreakpoint: string,
+  previousBreakpoint: string,
   rules: GridRules,
 ): GridItems {
   const own = layouts[breakpoint];
   if (own) return copyLayout(own);
   const names = sortBreakpoints(breakpoints);
   const wider = names.slice(names.indexOf(breakpoint)).find((name) => layouts[name]);
-  const source = layouts[wider ?? lastBreakpoint] ?? [];
+  const source = layouts[wider ?? previousBreakpoint] ?? [];
   return compactLayout(fitLayoutToColumns(source, rules), rules);
 }

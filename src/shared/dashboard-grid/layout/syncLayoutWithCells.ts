@@ -1,9 +1,9 @@
 import { compactLayout } from "./compactLayout.ts";
 import {
   copyLayout,
+  countLayoutRows,
   type GridItems,
   type GridRules,
-  layoutBottom,
   layoutItemsCollide,
   type MutableLayoutItem,
 } from "./layoutItems.ts";
@@ -11,16 +11,16 @@ import {
 /** Moves cells that extend beyond the last column to the left. If necessary, they become narrower. */
 export function fitLayoutToColumns(layout: GridItems, rules: GridRules): GridItems {
   const items = copyLayout(layout);
-  const settled = items.filter((item) => item.static);
+  const placedItems = items.filter((item) => item.static);
   for (const item of items) {
     if (item.x + item.w > rules.cols) item.x = rules.cols - item.w;
     if (item.x < 0) {
       item.x = 0;
       item.w = rules.cols;
     }
-    if (!item.static) settled.push(item);
+    if (!item.static) placedItems.push(item);
     else if (!rules.overlappingWidgets) {
-      while (settled.some((each) => layoutItemsCollide(each, item))) item.y += 1;
+      while (placedItems.some((each) => layoutItemsCollide(each, item))) item.y += 1;
     }
   }
   return items;
@@ -35,10 +35,10 @@ export function syncLayoutWithCells(
   keys: readonly string[],
   rules: GridRules,
 ): GridItems {
-  const places = new Map(layout.map((item) => [item.i, item]));
+  const itemsByKey = new Map(layout.map((item) => [item.i, item]));
   const items: MutableLayoutItem[] = [];
   for (const i of keys) {
-    items.push({ ...(places.get(i) ?? { i, x: 0, y: layoutBottom(items), w: 1, h: 1 }) });
+    items.push({ ...(itemsByKey.get(i) ?? { i, x: 0, y: countLayoutRows(items), w: 1, h: 1 }) });
   }
   return compactLayout(fitLayoutToColumns(items, rules), rules);
 }

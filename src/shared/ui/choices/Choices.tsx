@@ -14,7 +14,7 @@ export function Choices({ label, className, children }: ChoicesProps) {
   const list = useRef<HTMLFieldSetElement>(null);
   const listeners = useRovingTabIndex(list, ".choice");
   // Runs after the dialog around the list has opened. Before that, the rows have no position.
-  useEffect(() => scrollToChosen(list.current), []);
+  useEffect(() => scrollToSelected(list.current), []);
   return (
     <fieldset
       ref={list}
@@ -28,12 +28,12 @@ export function Choices({ label, className, children }: ChoicesProps) {
 }
 
 /** Scrolls to the selected radio button, if there is one. */
-function scrollToChosen(list: HTMLElement | null): void {
-  const chosen = list?.querySelector(".radio-input:checked")?.getBoundingClientRect();
+function scrollToSelected(list: HTMLElement | null): void {
+  const selected = list?.querySelector(".radio-input:checked")?.getBoundingClientRect();
   const scroller = list?.closest(".panel-content");
-  if (!chosen || !scroller) return;
+  if (!selected || !scroller) return;
   const { bottom, height } = scroller.getBoundingClientRect();
-  if (chosen.bottom > bottom) scroller.scrollTop += chosen.bottom - bottom + height / 2;
+  if (selected.bottom > bottom) scroller.scrollTop += selected.bottom - bottom + height / 2;
 }
 
 export function ChoicesTitle({ children }: { children: ReactNode }) {
@@ -65,9 +65,9 @@ type ChoiceProps = {
 export function Choice(props: ChoiceProps) {
   const { text, detail, checked, onChoose, isSingle, disabled, isFaint } = props;
   const { handle, start, end, itemId } = props;
-  const isChosen = checked && "choice-chosen";
+  const selectedClass = checked && "choice-chosen";
   return (
-    <div className={classNames("choice", isChosen, isFaint && "choice-faint")}>
+    <div className={classNames("choice", selectedClass, isFaint && "choice-faint")}>
       {handle}
       <label className="choice-target">
         {start}
@@ -93,7 +93,7 @@ export function Choice(props: ChoiceProps) {
   );
 }
 
-type ChosenProps = {
+type SelectedRowProps = {
   text: string;
   /** Shown before the text, for example an icon which says that the row is hidden. */
   start?: ReactNode;
@@ -108,7 +108,7 @@ type ChosenProps = {
 };
 
 /** A row in a list of items that are already selected. */
-export function ChosenRow(props: ChosenProps) {
+export function SelectedRow(props: SelectedRowProps) {
   const { text, start, isFaint, handle, end, onPress, isPressed } = props;
   const texts = (
     <>
@@ -131,20 +131,20 @@ export function ChosenRow(props: ChosenProps) {
   );
 }
 
-type FolderProps = {
+type ChoiceFolderProps = {
   text: string;
   icon?: string | undefined;
   /** Whether something in the folder is selected. */
-  isChosen?: boolean;
+  hasSelection?: boolean;
   onOpen: () => void;
   /** More buttons for the row, for example to remove it. */
   end?: ReactNode;
 };
 
 /** A row that opens a list with more choices. */
-export function ChoiceFolder({ text, icon, isChosen, onOpen, end }: FolderProps) {
+export function ChoiceFolder({ text, icon, hasSelection, onOpen, end }: ChoiceFolderProps) {
   return (
-    <div className={classNames("choice", isChosen && "choice-chosen")}>
+    <div className={classNames("choice", hasSelection && "choice-chosen")}>
       <button type="button" className="choice-target" onClick={onOpen}>
         {icon && <Icon src={icon} />}
         <span className="choice-text">{text}</span>
@@ -156,7 +156,7 @@ export function ChoiceFolder({ text, icon, isChosen, onOpen, end }: FolderProps)
 }
 
 /** Shows that the order of the rows matters, although the user can't change it. */
-export function OrderMark() {
+export function FixedOrderIcon() {
   return (
     <span className="choice-order" aria-hidden="true">
       ::

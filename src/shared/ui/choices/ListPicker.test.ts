@@ -7,9 +7,14 @@ const bars = [{ value: "barStacked", text: "Stacked Bars" }];
 const budgets = ["Budget", "budget"].map((value) => ({ value, text: value }));
 const days = ["sunday", "monday"].map((value) => ({ value, text: value }));
 
-function open(data: readonly PickerOption[], initialSelection?: string) {
+function open(options: readonly PickerOption[], initialSelection?: string) {
   const panel = new Panel({ name: "info" });
-  const picker = new ListPicker(panel, { name: "picker", label: "Field", data, initialSelection });
+  const picker = new ListPicker(panel, {
+    name: "picker",
+    label: "Field",
+    options,
+    initialSelection,
+  });
   const onSelected = vi.fn();
   picker.events.on("pickeritemselected", onSelected);
   picker.openList();

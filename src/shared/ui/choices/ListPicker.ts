@@ -14,7 +14,7 @@ type Settings = {
   readonly name: string;
   /** The name of the field, and the title of the list. */
   readonly label: string;
-  readonly data: readonly PickerOption[];
+  readonly options: readonly PickerOption[];
   readonly initialSelection?: string | undefined;
   /**
    * With "wait", a tap beside the panel doesn't apply changes from its other pages, which the user can't see
@@ -29,34 +29,34 @@ export class ListPicker implements PanelPage {
   readonly onDismiss: "apply" | "wait";
   readonly name: string;
   readonly label: string;
-  readonly data: readonly PickerOption[];
+  readonly options: readonly PickerOption[];
   selection: PickerOption | undefined;
   readonly #panel: Panel;
 
   constructor(panel: Panel, settings: Settings) {
-    const { name, label, data, initialSelection, onDismiss = "apply" } = settings;
+    const { name, label, options, initialSelection, onDismiss = "apply" } = settings;
     this.#panel = panel;
     this.name = name;
     this.label = label;
-    this.data = data;
+    this.options = options;
     this.onDismiss = onDismiss;
-    this.selection = findOption(data, initialSelection);
+    this.selection = findOption(options, initialSelection);
     observeFields(this);
   }
 
   /** Opens the list, unless it is empty. */
   openList(): void {
-    if (this.data.length === 0) return;
+    if (this.options.length === 0) return;
     this.#panel.show(this);
     this.events.fireEvent("pickeractivated");
   }
 
   /** Called when the user has chosen an option. If it is the same as before, this only closes the list. */
   choose(option: PickerOption): void {
-    const isOther = option !== this.selection;
+    const isNew = option !== this.selection;
     this.selection = option;
     this.#closeList();
-    if (isOther) this.events.fireEvent("pickeritemselected", option);
+    if (isNew) this.events.fireEvent("pickeritemselected", option);
   }
 
   cancelPick(): void {
@@ -72,13 +72,13 @@ export class ListPicker implements PanelPage {
 const WEEKDAY = /^(sun|mon|tues|wednes|thurs|fri|satur)day$/;
 
 /** Also finds weekdays by their abbreviations: "MON" means "monday". */
-function findOption(data: readonly PickerOption[], value = ""): PickerOption | undefined {
+function findOption(options: readonly PickerOption[], value = ""): PickerOption | undefined {
   if (value === "") return undefined;
-  const wanted = value.toLowerCase();
-  const isMeant = (option: PickerOption) => {
+  const lowerCaseValue = value.toLowerCase();
+  const isMatch = (option: PickerOption) => {
     const name = option.value.toLowerCase();
-    return name === wanted || (WEEKDAY.test(name) && name.startsWith(wanted));
+    return name === lowerCaseValue || (WEEKDAY.test(name) && name.startsWith(lowerCaseValue));
   };
   // Look for an exact match first, because two values may differ only in upper and lower case.
-  return data.find((option) => option.value === value) ?? data.find(isMeant);
+  return options.find((option) => option.value === value) ?? options.find(isMatch);
 }

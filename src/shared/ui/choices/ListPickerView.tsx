@@ -1,30 +1,30 @@
 import { observer } from "mobx-react-lite";
 import { SimpleHeader } from "../headers/SimpleHeader.tsx";
-import { Fact } from "../panel/Facts.tsx";
 import { PanelContent } from "../panel/PanelParts.tsx";
+import { SettingRow } from "../panel/SettingRow.tsx";
 import { Choice, Choices } from "./Choices.tsx";
 import type { ListPicker } from "./ListPicker.ts";
 
 export const ListPickerField = observer(function ListPickerField(props: { picker: ListPicker }) {
-  const { data, label, selection, openList } = props.picker;
+  const { options, label, selection, openList } = props.picker;
   return (
-    <Fact
+    <SettingRow
       className="list-picker-label"
       label={label}
       value={selection?.text}
-      onPress={data.length > 0 ? openList : undefined}
+      onPress={options.length > 0 ? openList : undefined}
     />
   );
 });
 
 export const ListPickerPage = observer(function ListPickerPage(props: { picker: ListPicker }) {
-  const { data, label, selection, choose, cancelPick } = props.picker;
+  const { options, label, selection, choose, cancelPick } = props.picker;
   return (
     <>
       <SimpleHeader title={label} onBack={cancelPick} />
       <PanelContent>
         <Choices label={label}>
-          {data.map((option) => (
+          {options.map((option) => (
             <Choice
               key={option.value}
               isSingle

@@ -11,7 +11,7 @@ type Props = {
 
 const MAX_NAMES = 25;
 /** Longer or incomplete lists end with "more...", because the user can open the complete list. */
-const MANY = 20;
+const MORE_THRESHOLD = 20;
 
 /** Shows the members that a filter accepts. */
 export function Pills({ names, isExcluded, count = names.length }: Props) {
@@ -21,7 +21,9 @@ export function Pills({ names, isExcluded, count = names.length }: Props) {
       {isExcluded && <span className="pills-excluded">{texts.EXCLUDED}</span>}
       {names.length === 0 && <span className="pill pill-all">{texts.ALL_MEMBERS_NAME}</span>}
       <Names names={names.slice(0, MAX_NAMES)} />
-      {count > Math.min(MANY, names.length) && <span className="pill">{texts.MORE_MEMBERS}</span>}
+      {count > Math.min(MORE_THRESHOLD, names.length) && (
+        <span className="pill">{texts.MORE_MEMBERS}</span>
+      )}
     </span>
   );
 }

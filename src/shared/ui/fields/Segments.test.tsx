@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { render } from "vitest-browser-react";
-import { contrastOf, parseColor } from "../../charts/colors.ts";
+import { contrastRatio, parseColor } from "../../charts/colors.ts";
 import { Segments } from "./Segments.tsx";
 import "../design.css";
 
@@ -30,5 +30,5 @@ test("the edge of the selected segment has enough contrast", async () => {
   // Only finds the opaque shadow, not the soft one, whose colour is half-transparent.
   const edge = parseColor(/^rgb\(.+?\)/.exec(boxShadow)?.[0] ?? "white");
   const face = parseColor(backgroundColor);
-  expect(edge && face && contrastOf(edge, face)).toBeGreaterThan(3);
+  expect(edge && face && contrastRatio(edge, face)).toBeGreaterThan(3);
 });

@@ -21,15 +21,15 @@ type Props<Value extends string> = {
   value: Value;
   onChange: (value: Value) => void;
   /** With true, the segments take the full width, in equal parts. */
-  isWide?: boolean;
+  isFullWidth?: boolean;
 };
 
 /** A few options beside each other in a bar, of which one is selected. */
 export function Segments<Value extends string>(props: Props<Value>) {
-  const { label, segments, value, onChange, isWide } = props;
+  const { label, segments, value, onChange, isFullWidth } = props;
   const name = useId();
   return (
-    <fieldset className={classNames("segments", isWide && "segments-wide")} aria-label={label}>
+    <fieldset className={classNames("segments", isFullWidth && "segments-wide")} aria-label={label}>
       {segments.map((segment) => (
         <label key={segment.value} className="segment" title={segment.text}>
           <input

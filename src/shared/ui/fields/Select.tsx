@@ -15,18 +15,18 @@ type Props<Value extends string> = Omit<ComponentProps<"select">, "onChange" | "
 /** A native drop-down list with a label. */
 export function Select<Value extends string>(props: Props<Value>) {
   const { label, options, placeholder, className, onChange, ...others } = props;
-  const chosenText = options.find(({ value }) => value === props.value)?.text ?? placeholder;
+  const selectedText = options.find(({ value }) => value === props.value)?.text ?? placeholder;
   return (
     <label className="select">
       <span className="select-label">{label}</span>
-      <span className="select-face" data-text={chosenText}>
+      <span className="select-face" data-text={selectedText}>
         <select
           {...others}
           className={classNames("select-input", className)}
           onChange={(event) => {
-            const chosen =
+            const selectedOption =
               options[event.target.selectedIndex - (placeholder === undefined ? 0 : 1)];
-            if (chosen) onChange(chosen.value);
+            if (selectedOption) onChange(selectedOption.value);
           }}
         >
           {placeholder !== undefined && (

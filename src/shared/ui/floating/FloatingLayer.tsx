@@ -8,8 +8,8 @@ import {
 } from "react";
 import { classNames } from "../classNames.ts";
 import type { CloseCause, FloatingLayers } from "./FloatingLayers.ts";
+import type { Alignment } from "./layerPosition.ts";
 import { Modal } from "./Modal.tsx";
-import type { Alignment } from "./placeLayer.ts";
 import { type Target, usePositionBeside } from "./usePositionBeside.ts";
 import "./floating-layer.css";
 
@@ -28,7 +28,7 @@ type Props = {
   /** The id of an element that describes the layer. Screen readers read it after the name. */
   describedBy?: string | undefined;
   /** Selectors for the element that gets the focus first. The first selector with a match is used. */
-  starts?: readonly string[];
+  initialFocus?: readonly string[];
   onClose: (cause: CloseCause) => void;
   /**
    * The element or position beside which the layer appears. Without it, the layer is at the edge or in the
@@ -46,7 +46,7 @@ type Props = {
  * Replaces a layer that can't open yet, because something else covers the page. Calls `onLeave` when the user
  * leaves the page.
  */
-export function WaitingLayer({ onLeave }: { onLeave: () => void }) {
+export function PendingLayer({ onLeave }: { onLeave: () => void }) {
   const layers = useFloatingLayers();
   const leave = useEffectEvent(onLeave);
   useEffect(() => layers?.add((cause) => cause === "left" && leave()), [layers]);
@@ -55,7 +55,7 @@ export function WaitingLayer({ onLeave }: { onLeave: () => void }) {
 
 /** A menu or panel above the page. It is visible as long as this component exists. */
 export function FloatingLayer(props: Props) {
-  const { label, describedBy, starts, onClose, target, alignment = "tl-bl", edge } = props;
+  const { label, describedBy, initialFocus, onClose, target, alignment = "tl-bl", edge } = props;
   const { className, itemId, children } = props;
   const panel = useRef<HTMLDivElement>(null);
   const layers = useFloatingLayers();
@@ -69,7 +69,7 @@ export function FloatingLayer(props: Props) {
       className="floating-layer"
       aria-label={label}
       aria-describedby={describedBy}
-      starts={starts}
+      initialFocus={initialFocus}
       onDismiss={() => onClose("dismissed")}
       onBack={() => onClose("back")}
     >

@@ -9,36 +9,36 @@ export type CloseCause = "dismissed" | "back" | "left";
 
 /** The open menus and panels above a page. They close when the user goes back or leaves the page. */
 export class FloatingLayers {
-  readonly #isCovered: () => boolean;
-  #closers: readonly ((cause: CloseCause) => void)[] = [];
+  readonly #isPageCovered: () => boolean;
+  #closeHandlers: readonly ((cause: CloseCause) => void)[] = [];
 
   /**
    * `isPageCovered` returns whether something else is above the page, such as the help. New panels wait until
    * it is closed.
    */
-  constructor(isCovered = () => false) {
-    this.#isCovered = isCovered;
+  constructor(isPageCovered = () => false) {
+    this.#isPageCovered = isPageCovered;
   }
 
-  get isCovered(): boolean {
-    return this.#isCovered();
+  get isPageCovered(): boolean {
+    return this.#isPageCovered();
   }
 
   /** Registers an open layer. The returned function removes it again. */
   add(close: (cause: CloseCause) => void): () => void {
-    this.#closers = [...this.#closers, close];
+    this.#closeHandlers = [...this.#closeHandlers, close];
     return () => {
-      this.#closers = this.#closers.filter((other) => other !== close);
+      this.#closeHandlers = this.#closeHandlers.filter((other) => other !== close);
     };
   }
 
   closeAll(): void {
-    for (const close of this.#closers.toReversed()) close("left");
+    for (const close of this.#closeHandlers.toReversed()) close("left");
   }
 
   /** Closes the topmost layer. Undefined if no layer is open. */
-  get dismissUppermost(): (() => void) | undefined {
-    const uppermost = this.#closers.at(-1);
-    return uppermost && (() => uppermost("back"));
+  get dismissTopLayer(): (() => void) | undefined {
+    const closeTopmost = this.#closeHandlers.at(-1);
+    return closeTopmost && (() => closeTopmost("back"));
   }
 }

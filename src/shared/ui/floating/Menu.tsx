@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { FloatingLayer } from "./FloatingLayer.tsx";
-import type { Alignment } from "./placeLayer.ts";
+import type { Alignment } from "./layerPosition.ts";
 import type { Target } from "./usePositionBeside.ts";
 import "./menu.css";
 

@@ -162,17 +162,17 @@ test("leaving a page closes its floating layers", async () => {
 
 test("going back closes the topmost layer, then the one below", async () => {
   const layers = new FloatingLayers();
-  expect(layers.dismissUppermost).toBeUndefined();
+  expect(layers.dismissTopLayer).toBeUndefined();
   await render(
     <FloatingLayersProvider value={layers}>
       <Menu />
       <Menu name="Question" />
     </FloatingLayersProvider>,
   );
-  layers.dismissUppermost?.();
+  layers.dismissTopLayer?.();
   await expect.element(page.getByText("Question")).not.toBeInTheDocument();
   await expect.element(page.getByText("Menu")).toBeVisible();
-  layers.dismissUppermost?.();
+  layers.dismissTopLayer?.();
   await expect.element(page.getByText("Menu")).not.toBeInTheDocument();
 });
 

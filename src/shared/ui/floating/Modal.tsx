@@ -6,9 +6,9 @@ import {
   useRef,
 } from "react";
 import { classNames } from "../classNames.ts";
-import { focusPage, isFocusLost, keepFocusVisibility, TAB_STOPS } from "../focus.ts";
+import { focusPage, isFocusLost, preserveFocusVisibility, TAB_STOP_SELECTOR } from "../focus.ts";
 import { ignoreEarlierTaps } from "../input/taps.ts";
-import { useVisibleAreaStyles } from "./getVisibleArea.ts";
+import { useVisibleAreaStyles } from "./visibleArea.ts";
 import "./modal.css";
 
 type Props = ComponentProps<"dialog"> & {
@@ -16,13 +16,13 @@ type Props = ComponentProps<"dialog"> & {
    * Selectors for the element that gets the focus first. The first selector with a match is used. By default,
    * the first control gets it.
    */
-  starts?: readonly string[] | undefined;
+  initialFocus?: readonly string[] | undefined;
   /**
    * Called when the user taps beside the content, presses Escape or goes back. Without this, the user can't
    * close the dialog.
    */
   onDismiss?: (() => void) | undefined;
-  staysOnTap?: boolean;
+  ignoresOutsideTaps?: boolean;
   /**
    * Called instead of `onDismiss` for the Escape key and the back gesture, if they may go back within the
    * content.
@@ -35,33 +35,35 @@ type Props = ComponentProps<"dialog"> & {
  * inside, returns it at the end, and blocks everything below.
  */
 export function Modal({
-  starts = [],
+  initialFocus = [],
   onDismiss,
   onBack = onDismiss,
-  staysOnTap = false,
+  ignoresOutsideTaps = false,
   className,
   children,
   ...others
 }: Props) {
   const dialog = useRef<HTMLDialogElement>(null);
-  const pressed = useRef<EventTarget>(null);
+  const pressedElement = useRef<EventTarget>(null);
   useVisibleAreaStyles(dialog);
 
-  const show = useEffectEvent((element: HTMLDialogElement) => openWithFocus(element, starts));
+  const openDialog = useEffectEvent((element: HTMLDialogElement) =>
+    openDialogWithFocus(element, initialFocus),
+  );
   useLayoutEffect(() => {
     const { current: element } = dialog;
     // The button that opened the dialog may be gone when it closes, for example because the device was
     // rotated. The element around the button then gets the focus.
-    const around =
+    const fallbackFocus =
       document.activeElement?.parentElement?.closest<HTMLElement>("[tabindex]:not(h1, h2)");
-    keepFocusVisibility(() => element && show(element));
+    preserveFocusVisibility(() => element && openDialog(element));
     ignoreEarlierTaps();
     return () => {
       ignoreEarlierTaps();
-      keepFocusVisibility(() => {
+      preserveFocusVisibility(() => {
         element?.close();
         const isLost = isFocusLost() || element?.contains(document.activeElement);
-        if (isLost) around?.focus({ preventScroll: true });
+        if (isLost) fallbackFocus?.focus({ preventScroll: true });
       });
       // React ignores events while it changes the page, so a field would not notice that it has the focus
       // again. Repeat the event afterwards.
@@ -69,8 +71,8 @@ export function Modal({
       queueMicrotask(() => {
         // Check again. The element that got the focus back may have been removed with the dialog. The page
         // may also have another title now.
-        if (isFocusLost() || document.activeElement === around)
-          keepFocusVisibility(() => focusPage(around));
+        if (isFocusLost() || document.activeElement === fallbackFocus)
+          preserveFocusVisibility(() => focusPage(fallbackFocus));
         if (activeElement !== document.activeElement) return;
         activeElement?.dispatchEvent(new FocusEvent("focusin", { bubbles: true }));
       });
@@ -79,9 +81,9 @@ export function Modal({
 
   // Waits for the click, which is the last event of a tap. If the dialog closed earlier, the click would hit
   // what is below. A text selection that starts inside and ends beside the content is no tap.
-  const closeBeside = (event: MouseEvent<HTMLDialogElement>) => {
-    const isBeside = event.target === dialog.current && pressed.current === dialog.current;
-    if (isBeside && !staysOnTap) onDismiss?.();
+  const closeOnOutsideTap = (event: MouseEvent<HTMLDialogElement>) => {
+    const isOutside = event.target === dialog.current && pressedElement.current === dialog.current;
+    if (isOutside && !ignoresOutsideTaps) onDismiss?.();
   };
 
   return (
@@ -104,9 +106,9 @@ export function Modal({
         onBack?.();
       }}
       onPointerDown={(event) => {
-        pressed.current = event.target;
+        pressedElement.current = event.target;
       }}
-      onClick={closeBeside}
+      onClick={closeOnOutsideTap}
     >
       {children}
     </dialog>
@@ -117,17 +119,17 @@ export function Modal({
  * Lets the browser set the focus when it opens the dialog. On a page with many widgets, it would take long to
  * move the focus afterwards.
  */
-function openWithFocus(dialog: HTMLDialogElement, starts: readonly string[]): void {
-  const found = starts.map((selector) => dialog.querySelector<HTMLElement>(selector));
-  const start = found.find((each) => each !== null);
-  start?.setAttribute("autofocus", "");
+function openDialogWithFocus(dialog: HTMLDialogElement, initialFocus: readonly string[]): void {
+  const candidates = initialFocus.map((selector) => dialog.querySelector<HTMLElement>(selector));
+  const initialElement = candidates.find((each) => each !== null);
+  initialElement?.setAttribute("autofocus", "");
   dialog.showModal();
-  start?.removeAttribute("autofocus");
-  const { activeElement: first } = document;
+  initialElement?.removeAttribute("autofocus");
+  const { activeElement: focused } = document;
   // Put the cursor at the end of the text, where the user continues to write.
-  if (first instanceof HTMLTextAreaElement) first.selectionStart = first.value.length;
+  if (focused instanceof HTMLTextAreaElement) focused.selectionStart = focused.value.length;
   // The browser has focused an element that scrolls. Focus the first control in it instead.
-  if (!start && first !== dialog && !first?.matches(TAB_STOPS)) {
-    first?.querySelector<HTMLElement>(TAB_STOPS)?.focus();
+  if (!initialElement && focused !== dialog && !focused?.matches(TAB_STOP_SELECTOR)) {
+    focused?.querySelector<HTMLElement>(TAB_STOP_SELECTOR)?.focus();
   }
 }

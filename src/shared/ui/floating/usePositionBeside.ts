@@ -1,6 +1,12 @@
 import { type RefObject, useLayoutEffect } from "react";
-import { getVisibleArea, watchVisibleArea } from "./getVisibleArea.ts";
-import { type Alignment, type Box, chooseSide, placeLayer, type Side } from "./placeLayer.ts";
+import {
+  type Alignment,
+  type Box,
+  chooseSide,
+  getLayerPosition,
+  type Side,
+} from "./layerPosition.ts";
+import { getVisibleArea, watchVisibleArea } from "./visibleArea.ts";
 
 /** What a layer opens beside: an element, or a point or an area of the screen. */
 export type Target =
@@ -8,12 +14,12 @@ export type Target =
   | { readonly x: number; readonly y: number; readonly width?: number; readonly height?: number };
 
 /** The radius of the mark around a tapped point. The layer must not cover it. */
-const POINT_REACH_PX = 8;
+const POINT_RADIUS_PX = 8;
 /**
  * After the window has changed its size, grids need up to this time to change their width and move their
  * cells.
  */
-const SETTLING_MS = 1000;
+const LAYOUT_DELAY_MS = 1000;
 
 /**
  * Keeps a layer beside its target, on the side on which it opened, even if its content grows. Sets `--room`
@@ -27,33 +33,33 @@ export function usePositionBeside(
   useLayoutEffect(() => {
     const element = layer.current;
     if (!element || !target) return;
-    let box = boxOf(target);
+    let targetBox = getTargetBox(target);
     let screen = getVisibleArea();
     let side: Side | undefined;
 
     const update = () => {
-      const size = sizeOf(element);
+      const size = getLayerSize(element);
       // The layer has no size until the dialog around it opens.
       if (size.width === 0) return;
-      const { x, y, width, height } = box;
-      const seenBox = { x, y: y - screen.top, width, height };
-      const isNew = !side;
-      side ??= chooseSide(size, seenBox, screen, alignment);
-      const { left, top, room } = placeLayer(size, seenBox, screen, side);
-      const zoom = zoomOf(element);
+      const { x, y, width, height } = targetBox;
+      const visibleBox = { x, y: y - screen.top, width, height };
+      const isSideNew = !side;
+      side ??= chooseSide(size, visibleBox, screen, alignment);
+      const { left, top, maxHeight } = getLayerPosition(size, visibleBox, screen, side);
+      const zoom = getZoom(element);
       element.style.left = `${left / zoom}px`;
       element.style.top = `${(screen.top + top) / zoom}px`;
-      element.style.setProperty("--room", `${room / zoom}px`);
+      element.style.setProperty("--room", `${maxHeight / zoom}px`);
       // On a zoomed page, the browser has scrolled to the position that the layer had when it got the focus.
       // Scroll to the new position.
-      if (isNew) element.scrollIntoView({ block: "nearest", inline: "nearest" });
+      if (isSideNew) element.scrollIntoView({ block: "nearest", inline: "nearest" });
     };
     const updateScreen = () => {
       screen = getVisibleArea();
       update();
     };
-    const chooseAnew = () => {
-      if (!(target instanceof Element) || target.isConnected) box = boxOf(target);
+    const repositionLayer = () => {
+      if (!(target instanceof Element) || target.isConnected) targetBox = getTargetBox(target);
       element.style.removeProperty("--room");
       side = undefined;
       updateScreen();
@@ -61,47 +67,47 @@ export function usePositionBeside(
     let resizedAt = Number.NEGATIVE_INFINITY;
     const onResize = () => {
       resizedAt = performance.now();
-      chooseAnew();
+      repositionLayer();
     };
     /** Only moves the layer after the window was resized. At other times, the user may be about to tap it. */
-    const follow = () => {
-      if (performance.now() - resizedAt < SETTLING_MS) chooseAnew();
+    const repositionAfterResize = () => {
+      if (performance.now() - resizedAt < LAYOUT_DELAY_MS) repositionLayer();
     };
     update();
 
     const observer = new ResizeObserver(update);
     observer.observe(element);
-    const moves = new ResizeObserver(follow);
-    for (const around of listAncestors(target)) moves.observe(around);
+    const ancestorObserver = new ResizeObserver(repositionAfterResize);
+    for (const ancestor of listAncestors(target)) ancestorObserver.observe(ancestor);
     addEventListener("resize", onResize);
-    const endFollowing = watchVisibleArea(updateScreen);
+    const stopWatching = watchVisibleArea(updateScreen);
     return () => {
       observer.disconnect();
-      moves.disconnect();
+      ancestorObserver.disconnect();
       removeEventListener("resize", onResize);
-      endFollowing();
+      stopWatching();
     };
   }, [layer, target, alignment]);
 }
 
 function listAncestors(target: Target): readonly Element[] {
-  const around = target instanceof Element ? target.parentElement : null;
-  return around ? [around, ...listAncestors(around)] : [];
+  const parent = target instanceof Element ? target.parentElement : null;
+  return parent ? [parent, ...listAncestors(parent)] : [];
 }
 
 /** The page may enlarge the part that contains the layer. */
-const zoomOf = (element: Element) => element.currentCSSZoom ?? 1;
+const getZoom = (element: Element) => element.currentCSSZoom ?? 1;
 
 /** Returns the size on the screen, without the effect of animations. */
-function sizeOf(element: HTMLElement) {
-  const zoom = zoomOf(element);
+function getLayerSize(element: HTMLElement) {
+  const zoom = getZoom(element);
   return { width: element.offsetWidth * zoom, height: element.offsetHeight * zoom };
 }
 
-function boxOf(target: Target): Box {
+function getTargetBox(target: Target): Box {
   if (target instanceof Element) return target.getBoundingClientRect();
   const { x, y, width, height } = target;
   if (width !== undefined && height !== undefined) return { x, y, width, height };
-  const reach = 2 * POINT_REACH_PX;
-  return { x: x - POINT_REACH_PX, y: y - POINT_REACH_PX, width: reach, height: reach };
+  const diameter = 2 * POINT_RADIUS_PX;
+  return { x: x - POINT_RADIUS_PX, y: y - POINT_RADIUS_PX, width: diameter, height: diameter };
 }

@@ -10,7 +10,7 @@ export type BreadcrumbItem = {
   readonly isCurrent?: boolean;
   /** Whether the menu or card of this item is open. */
   readonly isOpen?: boolean;
-  readonly isFixed?: boolean;
+  readonly isTextOnly?: boolean;
   readonly isDisabled?: boolean;
   /** Shown between this item and the previous one. By default, this is an arrow. */
   readonly separator?: string;
@@ -29,14 +29,14 @@ type Props = {
 
 /** Shows the steps that led to the content below. The last one is always visible. */
 export function Breadcrumbs({ label, itemId, items, onPress }: Props) {
-  const line = useRef<HTMLElement>(null);
-  const last = items.at(-1)?.id;
+  const navRef = useRef<HTMLElement>(null);
+  const lastId = items.at(-1)?.id;
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs when there is another last item.
   useLayoutEffect(() => {
-    line.current?.scrollTo({ left: line.current.scrollWidth });
-  }, [items.length, last]);
+    navRef.current?.scrollTo({ left: navRef.current.scrollWidth });
+  }, [items.length, lastId]);
   return (
-    <nav ref={line} className="path" aria-label={label} data-item-id={itemId}>
+    <nav ref={navRef} className="path" aria-label={label} data-item-id={itemId}>
       {items.map((item, index) => (
         <Fragment key={item.id}>
           {index > 0 && (
@@ -52,16 +52,16 @@ export function Breadcrumbs({ label, itemId, items, onPress }: Props) {
 }
 
 function Item({ item, onPress }: { item: BreadcrumbItem; onPress: Props["onPress"] }) {
-  const { id, isCurrent = false, isFixed, isOpen = false, text, tooltip } = item;
+  const { id, isCurrent = false, isTextOnly, isOpen = false, text, tooltip } = item;
   const className = classNames(item.canShorten && "path-item-short", item.className);
   const common = {
     "data-item-id": id,
     "aria-current": isCurrent || undefined,
     title: tooltip,
     // The writing direction of a name must not change the order of the items.
-    children: <bdi>{item.canShorten ? <ShortText text={text} /> : text}</bdi>,
+    children: <bdi>{item.canShorten ? <ShortenableText text={text} /> : text}</bdi>,
   };
-  if (isFixed) {
+  if (isTextOnly) {
     return <span className={classNames("path-item path-item-fixed", className)} {...common} />;
   }
   return (
@@ -78,7 +78,7 @@ function Item({ item, onPress }: { item: BreadcrumbItem; onPress: Props["onPress
 }
 
 /** If there is too little room, the text is cut off, but never its first word. */
-function ShortText({ text }: { text: string }) {
+function ShortenableText({ text }: { text: string }) {
   const [first = ""] = text.split(" ", 1);
   return (
     <>

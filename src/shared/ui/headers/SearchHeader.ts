@@ -23,9 +23,9 @@ export class SearchHeader {
   readonly events = new EventEmitter<HeaderEvents>();
   readonly #texts: () => Texts;
   title = "";
-  allowSearch = true;
-  allowClearSearch = true;
-  supportsSettings = true;
+  canSearch = true;
+  canClearSearch = true;
+  hasSettings = true;
   phase: "idle" | "searching" | "results" = "idle";
   searchText = "";
   /** Shown in the empty search field, for example to say what can be searched. */
@@ -50,14 +50,14 @@ export class SearchHeader {
    * Opens the search field, or submits the search if the field is already open. With `keepsPreviousText`, the
    * field contains the previous search.
    */
-  openOrSubmitSearch(keepTitle = false): void {
+  openOrSubmitSearch(keepsPreviousText = false): void {
     if (this.isFieldOpen) {
       this.searchText = normalizeSearchInput(this.searchText);
       const isAccepted = this.events.fireEvent("searchentered", this, this.searchText);
       if (isAccepted) this.#showResults();
       return;
     }
-    this.searchText = keepTitle ? this.title.replace(this.#prefix, "") : "";
+    this.searchText = keepsPreviousText ? this.title.replace(this.#titlePrefix, "") : "";
     this.phase = "searching";
     this.events.fireEvent("searchactivated", this);
   }
@@ -73,12 +73,12 @@ export class SearchHeader {
     this.events.fireEvent("searchsettingsupdated", this, settings);
   }
 
-  get #prefix(): string {
+  get #titlePrefix(): string {
     return `${this.#texts().SEARCH}: `;
   }
 
   #showResults(): void {
-    this.title = this.#prefix + this.searchText;
+    this.title = this.#titlePrefix + this.searchText;
     this.phase = "results";
   }
 }

@@ -41,7 +41,7 @@ export const SearchHeaderView = observer(function SearchHeaderView(props: Props)
         {subTitle && <span className="filter-item-sub-title">{subTitle}</span>}
       </div>
       {children}
-      {isSearchActive && header.allowClearSearch && (
+      {isSearchActive && header.canClearSearch && (
         <IconButton
           data-item-id="clearSearchBtn"
           src="x.svg"
@@ -49,7 +49,7 @@ export const SearchHeaderView = observer(function SearchHeaderView(props: Props)
           onPress={header.clearSearch}
         />
       )}
-      {header.allowSearch && (
+      {header.canSearch && (
         <IconButton
           data-item-id="searchBtn"
           src="searchg.svg"
@@ -57,7 +57,7 @@ export const SearchHeaderView = observer(function SearchHeaderView(props: Props)
           onPress={() => header.openOrSubmitSearch()}
         />
       )}
-      {isFieldOpen && header.supportsSettings && (
+      {isFieldOpen && header.hasSettings && (
         <IconButton
           data-item-id="settingsBtn"
           src="dots.svg"
@@ -82,8 +82,8 @@ export const SearchHeaderView = observer(function SearchHeaderView(props: Props)
 
 const SearchField = observer(function SearchField({ header }: { header: SearchHeader }) {
   const texts = useTexts();
-  const leave = header.allowClearSearch ? header.clearSearch : undefined;
-  useBackHandler(leave);
+  const endSearch = header.canClearSearch ? header.clearSearch : undefined;
+  useBackHandler(endSearch);
   return (
     <input
       type="text"
@@ -107,10 +107,10 @@ const SearchField = observer(function SearchField({ header }: { header: SearchHe
           event.preventDefault();
           header.openOrSubmitSearch();
         }
-        if (event.key !== "Escape" || !leave) return;
+        if (event.key !== "Escape" || !endSearch) return;
         // Otherwise, Escape would also close the panel.
         event.preventDefault();
-        leave();
+        endSearch();
       }}
     />
   );
@@ -121,7 +121,7 @@ const SearchField = observer(function SearchField({ header }: { header: SearchHe
  * search.
  */
 const Title = observer(function Title({ header }: { header: SearchHeader }) {
-  if (!header.allowSearch) {
+  if (!header.canSearch) {
     return (
       <h2 tabIndex={-1} className="header-title header-title-long" data-item-id="title">
         {header.title}

@@ -15,7 +15,7 @@ type Props = {
 /** The settings of a search. They apply when the panel closes. */
 export function SearchOptions({ settings, target, onClose }: Props) {
   const texts = useTexts();
-  const [chosen, setChosen] = useState(settings);
+  const [newSettings, setNewSettings] = useState(settings);
   const hostCode = texts.IDS_KEY_HOSTCODE;
   return (
     <FloatingLayer
@@ -23,7 +23,7 @@ export function SearchOptions({ settings, target, onClose }: Props) {
       className="search-settings"
       target={target}
       alignment="tr-br"
-      onClose={(cause) => (cause === "left" ? onClose() : onClose(chosen))}
+      onClose={(cause) => (cause === "left" ? onClose() : onClose(newSettings))}
     >
       <div className="search-settings-fields">
         <Select
@@ -33,8 +33,8 @@ export function SearchOptions({ settings, target, onClose }: Props) {
             { value: "0", text: texts.MEMBER_NAME },
             { value: "1", text: hostCode.charAt(0).toUpperCase() + hostCode.slice(1) },
           ]}
-          value={chosen.viewBy}
-          onChange={(viewBy) => setChosen({ ...chosen, viewBy })}
+          value={newSettings.viewBy}
+          onChange={(viewBy) => setNewSettings({ ...newSettings, viewBy })}
         />
         <Select
           label={texts.SEARCH_TYPE}
@@ -43,13 +43,13 @@ export function SearchOptions({ settings, target, onClose }: Props) {
             { value: "contains", text: texts.CONTAINS },
             { value: "start", text: texts.STARTS_WITH },
           ]}
-          value={chosen.searchType}
-          onChange={(searchType) => setChosen({ ...chosen, searchType })}
+          value={newSettings.searchType}
+          onChange={(searchType) => setNewSettings({ ...newSettings, searchType })}
         />
         <CheckBox
           data-item-id="caseSensitive"
-          checked={chosen.caseSensitive}
-          onChange={(caseSensitive) => setChosen({ ...chosen, caseSensitive })}
+          checked={newSettings.caseSensitive}
+          onChange={(caseSensitive) => setNewSettings({ ...newSettings, caseSensitive })}
         >
           {texts.CASE_SENSITIVE}
         </CheckBox>

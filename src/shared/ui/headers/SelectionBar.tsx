@@ -7,13 +7,13 @@ import "./standard-header.css";
 import "./selection-bar.css";
 
 /** The time after which screen readers know a new element, and announce its changes. */
-const REGION_MS = 100;
+const ANNOUNCE_DELAY_MS = 100;
 
 type Props = {
   /** The title of the page or widget that contains the selected rows. */
   title?: string | undefined;
   /** With true, the title is only for screen readers. */
-  hidesTitle?: boolean;
+  isTitleHidden?: boolean;
   /** For example "(3)". */
   count: string;
   backId?: string;
@@ -29,13 +29,23 @@ type Props = {
 
 /** Replaces a toolbar while rows are selected. */
 export function SelectionBar(props: Props) {
-  const { title, hidesTitle, count, backId, onBack, className, itemId, countId, start, children } =
-    props;
+  const {
+    title,
+    isTitleHidden,
+    count,
+    backId,
+    onBack,
+    className,
+    itemId,
+    countId,
+    start,
+    children,
+  } = props;
   useCloseRequest(onBack);
   // At first, screen readers don't see the number, because they only announce changes in an existing element.
-  const [isKnown, setKnown] = useState(false);
+  const [isAnnounced, setAnnounced] = useState(false);
   useEffect(() => {
-    const timer = setTimeout(setKnown, REGION_MS, true);
+    const timer = setTimeout(setAnnounced, ANNOUNCE_DELAY_MS, true);
     return () => clearTimeout(timer);
   }, []);
   return (
@@ -46,10 +56,10 @@ export function SelectionBar(props: Props) {
       {start}
       <IconButton data-item-id={backId} src="backg.svg" label={useTexts().BACK} onPress={onBack} />
       {title && (
-        <h1 className={hidesTitle ? "unseen" : "header-title header-title-long"}>{title}</h1>
+        <h1 className={isTitleHidden ? "unseen" : "header-title header-title-long"}>{title}</h1>
       )}
       <span className="selection-bar-count" data-item-id={countId} role="status">
-        <span aria-hidden={!isKnown}>{count}</span>
+        <span aria-hidden={!isAnnounced}>{count}</span>
       </span>
       {children}
     </header>

@@ -1,12 +1,12 @@
-import { TAP_TOLERANCE_PX } from "../../core/tremble.ts";
-import { ignoreRelease } from "./taps.ts";
+import { TAP_TOLERANCE_PX } from "../../core/tapTolerance.ts";
+import { ignoreClickOnRelease } from "./taps.ts";
 
 export const LONG_PRESS_MS = 350;
 /**
  * The last part of the wait for a long press. During this time, a busy page receives the event of a finger
  * that was lifted earlier.
  */
-const CATCH_UP_MS = 100;
+const BUSY_PAGE_DELAY_MS = 100;
 /** A list is still scrolling if there were two scroll events within this time. */
 const STILL_SCROLLING_MS = 150;
 
@@ -15,18 +15,18 @@ const STILL_SCROLLING_MS = 150;
  * there while the user reads. This is no long press.
  */
 let lastScrolls = [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY] as const;
-const noteScroll = ({ timeStamp }: Event) => {
+const recordScroll = ({ timeStamp }: Event) => {
   lastScrolls = [lastScrolls[1], timeStamp];
 };
 // In tests without a page, there is no `addEventListener`.
-globalThis.addEventListener?.("scroll", noteScroll, { capture: true, passive: true });
+globalThis.addEventListener?.("scroll", recordScroll, { capture: true, passive: true });
 
 interface Press {
   readonly x: number;
   readonly y: number;
-  readonly since: number;
+  readonly startTime: number;
   timer: ReturnType<typeof setTimeout>;
-  readonly hold: () => void;
+  readonly endWait: () => void;
 }
 
 interface PointerEventLike {
@@ -39,7 +39,7 @@ interface PointerEventLike {
 }
 
 /** Whether a finger has only touched the screen to stop a scrolling list. */
-export function isScrollStop({ pointerType, timeStamp }: PointerEventLike): boolean {
+export function isTouchStoppingScroll({ pointerType, timeStamp }: PointerEventLike): boolean {
   return pointerType !== "mouse" && timeStamp - lastScrolls[0] < STILL_SCROLLING_MS;
 }
 
@@ -50,26 +50,26 @@ export class LongPress {
   #isHandled = false;
 
   /** Starts to wait for a long press. If `onLongPress` returns true, lifting the finger has no effect. */
-  start(event: PointerEventLike, act: () => boolean): void {
+  start(event: PointerEventLike, onLongPress: () => boolean): void {
     const { button, clientX, clientY, isPrimary, timeStamp } = event;
     this.reset();
     if (!isPrimary || button !== 0) return;
-    const hold = () => {
+    const endWait = () => {
       this.cancel();
-      const hasStopped = isScrollStop(event);
-      this.#isHandled = hasStopped || act();
-      if (this.#isHandled && !hasStopped) ignoreRelease();
+      const hasStopped = isTouchStoppingScroll(event);
+      this.#isHandled = hasStopped || onLongPress();
+      if (this.#isHandled && !hasStopped) ignoreClickOnRelease();
     };
     const timer = setTimeout(() => {
-      press.timer = setTimeout(hold, CATCH_UP_MS);
-    }, LONG_PRESS_MS - CATCH_UP_MS);
-    const press: Press = { x: clientX, y: clientY, since: timeStamp, timer, hold };
+      press.timer = setTimeout(endWait, BUSY_PAGE_DELAY_MS);
+    }, LONG_PRESS_MS - BUSY_PAGE_DELAY_MS);
+    const press: Press = { x: clientX, y: clientY, startTime: timeStamp, timer, endWait };
     this.#press = press;
   }
 
   /** If the page is busy, the finger may be lifted before the timer runs. */
-  readonly end = ({ timeStamp }: PointerEventLike): void => {
-    if (this.#press && timeStamp - this.#press.since >= LONG_PRESS_MS) this.#press.hold();
+  readonly handlePointerUp = ({ timeStamp }: PointerEventLike): void => {
+    if (this.#press && timeStamp - this.#press.startTime >= LONG_PRESS_MS) this.#press.endWait();
     this.reset();
   };
 
@@ -77,13 +77,13 @@ export class LongPress {
    * Call for `contextmenu` events. They come from the right mouse button and the menu key, and from screen
    * readers and switches, which have no long press.
    */
-  handleContextMenu(event: Pick<MouseEvent, "preventDefault">, act: () => boolean): void {
+  handleContextMenu(event: Pick<MouseEvent, "preventDefault">, onLongPress: () => boolean): void {
     this.cancel();
     // During a long press, the system may fire this event, too.
-    if (this.#isHandled || act()) event.preventDefault();
+    if (this.#isHandled || onLongPress()) event.preventDefault();
   }
 
-  readonly move = ({ clientX, clientY }: PointerEventLike): void => {
+  readonly handlePointerMove = ({ clientX, clientY }: PointerEventLike): void => {
     const { x, y } = this.#press ?? { x: clientX, y: clientY };
     // The user wants to scroll, not to hold.
     if (Math.hypot(clientX - x, clientY - y) > TAP_TOLERANCE_PX) this.cancel();

@@ -6,7 +6,7 @@ import { hand } from "../../../../tests/hand.ts";
 import { loadTexts } from "../../text/texts.ts";
 import { MessageBox } from "../MessageBox.tsx";
 import { Messages } from "../Messages.ts";
-import { ignoreStrayKeys, LOOK_UP_MS } from "./keys.ts";
+import { ignoreStrayKeys, MIN_TIME_TO_NOTICE_MS } from "./keys.ts";
 
 const texts = await loadTexts("english");
 
@@ -62,7 +62,7 @@ test.each([
     // Users who tap again and again have seen the message after some time.
     for (let tap = 0; tap < 5; tap++) {
       await hand.tap([x + 5, y + 5]);
-      await new Promise((resolve) => setTimeout(resolve, LOOK_UP_MS / 3));
+      await new Promise((resolve) => setTimeout(resolve, MIN_TIME_TO_NOTICE_MS / 3));
     }
     expect(await answer).toBe("ok");
   },

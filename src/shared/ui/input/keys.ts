@@ -1,17 +1,17 @@
-import { FIELDS } from "../focus.ts";
-import { ignoreRelease } from "./taps.ts";
+import { FIELD_SELECTOR } from "../focus.ts";
+import { ignoreClickOnRelease } from "./taps.ts";
 
 /**
  * Keys that press a button only once while they are held. In elements that match the selector, they repeat,
  * for example to write several lines or spaces.
  */
-const PRESSING: Readonly<Record<string, string>> = {
+const REPEAT_SELECTORS: Readonly<Record<string, string>> = {
   Enter: "textarea, [contenteditable]",
   " ": ":not([role$=grid])",
   Escape: ":not(*)",
 };
 /** Users who press a key sooner than this have not seen a new message yet. */
-export const LOOK_UP_MS = 600;
+export const MIN_TIME_TO_NOTICE_MS = 600;
 /** The code of a key that an input method has used itself. */
 const INPUT_METHOD_KEY_CODE = 229;
 
@@ -21,45 +21,45 @@ const INPUT_METHOD_KEY_CODE = 229;
  * method uses only reach the field itself.
  */
 export function ignoreStrayKeys(selector: string): void {
-  let meant: EventTarget | undefined;
+  let pressedTarget: EventTarget | undefined;
   const check = (event: KeyboardEvent) => {
     const [target] = event.composedPath();
-    if (!event.repeat) meant = target;
+    if (!event.repeat) pressedTarget = target;
     if (!(target instanceof HTMLElement) || !target.closest(selector)) return;
     // On the field itself, because editors listen there. Adding the same listener again has no effect.
     if (isInputMethodKey(event)) target.addEventListener("keydown", stopInputMethodKey);
-    const goesOn = PRESSING[event.key];
-    if (!event.repeat || !goesOn) return;
-    if (target === meant && target.matches(goesOn)) return;
+    const repeatSelector = REPEAT_SELECTORS[event.key];
+    if (!event.repeat || !repeatSelector) return;
+    if (target === pressedTarget && target.matches(repeatSelector)) return;
     event.stopImmediatePropagation();
     event.preventDefault();
   };
   addEventListener("keydown", check, true);
-  ignoreTypedAnswers(selector);
+  ignoreKeysMeantForField(selector);
 }
 
 /** If a message appears while the user is typing, the next keys and taps don't answer it. */
-function ignoreTypedAnswers(parts: string): void {
+function ignoreKeysMeantForField(selector: string): void {
   /** The time of the last letter, and all elements around its field. */
-  let last: { readonly around: readonly EventTarget[]; readonly at: number } | undefined;
-  const isTypedOn = (event: Event) => {
+  let lastTyped: { readonly around: readonly EventTarget[]; readonly at: number } | undefined;
+  const isMeantForField = (event: Event) => {
     const { timeStamp: at } = event;
     const [target] = event.composedPath();
-    const dialog = target instanceof Element && target.closest(`:is(${parts}) dialog`);
-    if (!last || !dialog || last.around.includes(dialog)) return false;
-    return at - last.at <= LOOK_UP_MS;
+    const dialog = target instanceof Element && target.closest(`:is(${selector}) dialog`);
+    if (!lastTyped || !dialog || lastTyped.around.includes(dialog)) return false;
+    return at - lastTyped.at <= MIN_TIME_TO_NOTICE_MS;
   };
   const checkKey = (event: KeyboardEvent) => {
     const { key, timeStamp: at } = event;
     const around = event.composedPath();
     const [field] = around;
-    if (field instanceof Element && field.matches(FIELDS)) {
+    if (field instanceof Element && field.matches(FIELD_SELECTOR)) {
       // Phone keyboards don't report which letter was typed.
-      last = key.length === 1 || isInputMethodKey(event) ? { around, at } : undefined;
+      lastTyped = key.length === 1 || isInputMethodKey(event) ? { around, at } : undefined;
       return;
     }
-    if (!last || !isTypedOn(event)) return;
-    last = { ...last, at };
+    if (!lastTyped || !isMeantForField(event)) return;
+    lastTyped = { ...lastTyped, at };
     // Enter and Space belong to the typed text, so they press nothing. Escape can't belong to it, and works
     // as usual. Other listeners may need these keys, for example a grid in which the user is typing a number.
     if (key === "Enter" || key === " ") event.preventDefault();
@@ -67,8 +67,8 @@ function ignoreTypedAnswers(parts: string): void {
   const checkPress = (event: PointerEvent) => {
     // When the message appears, a phone's keyboard disappears, and the thumb hits the message instead. Such
     // taps are ignored for a moment. Mouse clicks always count.
-    if (event.pointerType === "touch" && isTypedOn(event)) ignoreRelease();
-    else last = undefined;
+    if (event.pointerType === "touch" && isMeantForField(event)) ignoreClickOnRelease();
+    else lastTyped = undefined;
   };
   addEventListener("keydown", checkKey, true);
   addEventListener("pointerdown", checkPress, true);

@@ -1,15 +1,15 @@
-import { FIELDS } from "../focus.ts";
+import { FIELD_SELECTOR } from "../focus.ts";
 
 /** These elements may need the keys themselves, except Page Up and Page Down. */
-const CONTROLS = "button, a, input, [role]";
+const CONTROL_SELECTOR = "button, a, input, [role]";
 const LINE_PX = 40;
 /** Scrolls by less than a whole page, so that the last lines stay visible. */
-const PAGE_PART = 0.875;
+const PAGE_SHARE = 0.875;
 
 /** How far each key scrolls, in pixels. */
-const STEPS: Readonly<Record<string, (scroller: Element) => number>> = {
-  PageDown: ({ clientHeight }) => clientHeight * PAGE_PART,
-  PageUp: ({ clientHeight }) => -clientHeight * PAGE_PART,
+const SCROLL_STEPS: Readonly<Record<string, (scroller: Element) => number>> = {
+  PageDown: ({ clientHeight }) => clientHeight * PAGE_SHARE,
+  PageUp: ({ clientHeight }) => -clientHeight * PAGE_SHARE,
   ArrowDown: () => LINE_PX,
   ArrowUp: () => -LINE_PX,
   Home: ({ scrollHeight }) => -scrollHeight,
@@ -23,9 +23,10 @@ const STEPS: Readonly<Record<string, (scroller: Element) => number>> = {
 export function enableScrollKeys(): void {
   addEventListener("keydown", (event) => {
     const { defaultPrevented, target } = event;
-    const step = readStep(event);
-    if (!step || defaultPrevented || !(target instanceof Element) || target.matches(FIELDS)) return;
-    if (target.matches(CONTROLS) && !event.key.startsWith("Page")) return;
+    const step = findScrollStep(event);
+    if (!step || defaultPrevented || !(target instanceof Element) || target.matches(FIELD_SELECTOR))
+      return;
+    if (target.matches(CONTROL_SELECTOR) && !event.key.startsWith("Page")) return;
     const scroller = findScroller(target);
     if (!scroller) return;
     event.preventDefault();
@@ -33,9 +34,9 @@ export function enableScrollKeys(): void {
   });
 }
 
-function readStep({ key, shiftKey, altKey, ctrlKey, metaKey }: KeyboardEvent) {
+function findScrollStep({ key, shiftKey, altKey, ctrlKey, metaKey }: KeyboardEvent) {
   if (altKey || ctrlKey || metaKey) return undefined;
-  return STEPS[key === " " ? `Page${shiftKey ? "Up" : "Down"}` : key];
+  return SCROLL_STEPS[key === " " ? `Page${shiftKey ? "Up" : "Down"}` : key];
 }
 
 /**
@@ -43,14 +44,14 @@ function readStep({ key, shiftKey, altKey, ctrlKey, metaKey }: KeyboardEvent) {
  * scrolls something around the focus.
  */
 function findScroller(focused: Element): Element | undefined {
-  const part = focused.closest(".card, dialog");
-  if (!part) return undefined;
-  for (let around: Element | null = focused; around; around = around.parentElement) {
-    if (isScrollable(around)) return undefined;
+  const page = focused.closest(".card, dialog");
+  if (!page) return undefined;
+  for (let ancestor: Element | null = focused; ancestor; ancestor = ancestor.parentElement) {
+    if (isScrollable(ancestor)) return undefined;
   }
   const isLarge = ({ clientWidth, clientHeight }: Element) =>
-    clientWidth > part.clientWidth / 2 && clientHeight > part.clientHeight / 2;
-  return [...part.querySelectorAll("*")].find(
+    clientWidth > page.clientWidth / 2 && clientHeight > page.clientHeight / 2;
+  return [...page.querySelectorAll("*")].find(
     (element) => isLarge(element) && isScrollable(element),
   );
 }

@@ -1,4 +1,4 @@
-import { TAP_TOLERANCE_PX } from "../../core/tremble.ts";
+import { TAP_TOLERANCE_PX } from "../../core/tapTolerance.ts";
 
 /**
  * Works around a fault of Chromium: where `touch-action` forbids scrolling, a swipe continues invisibly, and
@@ -6,37 +6,37 @@ import { TAP_TOLERANCE_PX } from "../../core/tremble.ts";
  * is lifted.
  */
 export function endInvisibleSwipes(selector: string): void {
-  const watch = (press: PointerEvent) => {
+  const checkPress = (press: PointerEvent) => {
     const { isPrimary, pointerType, target } = press;
     if (!isPrimary || pointerType !== "touch" || !(target instanceof Element)) return;
     if (target.closest(selector) && !(canScroll(target, "x") && canScroll(target, "y"))) {
       preventSwipe(press, target);
     }
   };
-  addEventListener("pointerdown", watch, true);
+  addEventListener("pointerdown", checkPress, true);
 }
 
 function preventSwipe(press: PointerEvent, target: Element): void {
-  const ended = new AbortController();
-  const { signal } = ended;
-  let isKept = false;
+  const controller = new AbortController();
+  const { signal } = controller;
+  let isPrevented = false;
   const move = (event: TouchEvent) => {
     const [finger, second] = event.touches;
     // Two fingers may zoom the page.
     if (!finger || second) return;
     const x = Math.abs(finger.clientX - press.clientX);
     const y = Math.abs(finger.clientY - press.clientY);
-    if (!isKept && Math.max(x, y) <= TAP_TOLERANCE_PX) return;
+    if (!isPrevented && Math.max(x, y) <= TAP_TOLERANCE_PX) return;
     // The first direction counts until the finger is lifted.
-    isKept ||= !canScroll(target, x > y ? "x" : "y");
-    if (!isKept) ended.abort();
+    isPrevented ||= !canScroll(target, x > y ? "x" : "y");
+    if (!isPrevented) controller.abort();
     else if (event.cancelable) event.preventDefault();
   };
   // Must be on the pressed element. Even if that is replaced in the page, only this element gets the events
   // of the finger.
   target.addEventListener("touchmove", move as EventListener, { signal, passive: false });
   for (const type of ["pointerup", "pointercancel"]) {
-    addEventListener(type, () => ended.abort(), { signal, capture: true });
+    addEventListener(type, () => controller.abort(), { signal, capture: true });
   }
 }
 
@@ -47,6 +47,6 @@ function preventSwipe(press: PointerEvent, target: Element): void {
 function canScroll(element: Element, axis: "x" | "y"): boolean {
   const { touchAction, overflow } = getComputedStyle(element);
   if (!/auto|manipulation/.test(touchAction) && !touchAction.includes(`pan-${axis}`)) return false;
-  const around = element.parentElement;
-  return !around || /auto|scroll/.test(overflow) || canScroll(around, axis);
+  const parent = element.parentElement;
+  return !parent || /auto|scroll/.test(overflow) || canScroll(parent, axis);
 }

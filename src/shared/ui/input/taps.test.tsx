@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand, tapLater } from "../../../../tests/hand.ts";
-import { ignoreEarlierTaps, ignoreRelease, ignoreStrayTaps } from "./taps.ts";
+import { ignoreClickOnRelease, ignoreEarlierTaps, ignoreStrayTaps } from "./taps.ts";
 import "../design.css";
 
 const BUSY_MS = 1000;
@@ -116,7 +116,7 @@ test("after `ignoreClickOnRelease`, a script can still click", () => {
   const button = document.createElement("button");
   button.onclick = onClick;
   document.body.append(button);
-  ignoreRelease();
+  ignoreClickOnRelease();
   button.click();
   button.remove();
   expect(onClick).toHaveBeenCalledOnce();
@@ -248,7 +248,7 @@ test.each([
     await hand.tap([100, 100]);
     await pause(500);
     await rerender(<Screen name={after} onTap={onTap} />);
-    ignoreEarlierTaps({ wasAwaited: true });
+    ignoreEarlierTaps({ hasUserWaited: true });
     await new Promise(requestAnimationFrame);
     await hand.tap([100, 100]);
     await pause(400);

@@ -12,14 +12,14 @@ const DOUBLE_TAP_DISTANCE_PX = 30;
 /**
  * The `detail` of the second click of a double click. Further clicks have higher numbers, and always count.
  */
-const SECOND_HALF = 2;
+const SECOND_CLICK = 2;
 /**
  * Grids replace their cells very often, even when the user only ticks one. A cell with the same text counts
  * as the same cell.
  */
-const CELLS = "[role=gridcell], [role=rowheader]";
+const CELL_SELECTOR = "[role=gridcell], [role=rowheader]";
 /** Elements that stay the same for the user even if their content is redrawn after the first tap. */
-const CONTROLS = "button, a, input, label, li, [role]";
+const CONTROL_SELECTOR = "button, a, input, label, li, [role]";
 
 /** A finger or a mouse button that was pressed. */
 interface Press {
@@ -30,13 +30,13 @@ interface Press {
   readonly followsClick: boolean;
   liftedAt: number;
   /** Whether the click of this press has arrived. */
-  isOver: boolean;
+  hasClicked: boolean;
 }
 
 /** The last press. Undefined if it has turned into scrolling. */
 let press: Press | undefined;
 /** Selects the parts of the page in which taps are checked. All other parts get each tap unchanged. */
-let ownParts = "body";
+let checkedParts = "body";
 
 interface Hit {
   readonly control: Element;
@@ -50,43 +50,43 @@ interface Hit {
  * What a tap hits after a previous one: the same control, one beside it, or something that has appeared at
  * the same position.
  */
-type Aim = "same" | "beside" | "changed";
+type HitRelation = "same" | "beside" | "changed";
 
 /**
  * Ignores the second half of a double tap if something else has appeared there after the first half. Only
  * applies to parts of the page that match the selector.
  */
 export function ignoreStrayTaps(selector: string): void {
-  ownParts = selector;
+  checkedParts = selector;
   let first: Hit | undefined;
   const check = (event: MouseEvent) => {
     const { type, target } = event;
     if (!(target instanceof Element)) return;
-    const isOurs = target.closest(ownParts) !== null;
+    const isOurs = target.closest(checkedParts) !== null;
     const aim = first && compareWithHit(first, target);
-    if (isOurs) correctClick(event, aim);
-    if (press && type === "click") press.isOver = true;
-    const isSecondHalf = event.detail === SECOND_HALF && type !== "mousedown";
+    if (isOurs) correctClickDetails(event, aim);
+    if (press && type === "click") press.hasClicked = true;
+    const isSecondHalf = event.detail === SECOND_CLICK && type !== "mousedown";
     if (isOurs && isSecondHalf && (aim === "changed" || isFalseDoubleTap(event)))
       suppressEvent(event);
     if (event.detail === 1) first = findHit(event, target);
   };
-  addEventListener("pointerdown", notePress, true);
-  addEventListener("pointerup", noteRelease, true);
+  addEventListener("pointerdown", recordPress, true);
+  addEventListener("pointerup", recordRelease, true);
   addEventListener("pointercancel", forgetPress, true);
   for (const type of ["mousedown", "click", "dblclick"] as const) {
     addEventListener(type, check, true);
   }
 }
 
-function notePress(event: PointerEvent): void {
+function recordPress(event: PointerEvent): void {
   if (!event.isPrimary) return;
-  const followsClick = press?.isOver === true;
+  const followsClick = press?.hasClicked === true;
   const count = press && followsClick && isQuickRepeat(press, event) ? press.count + 1 : 1;
-  press = { event, count, followsClick, liftedAt: event.timeStamp, isOver: false };
+  press = { event, count, followsClick, liftedAt: event.timeStamp, hasClicked: false };
 }
 
-function noteRelease({ isPrimary, timeStamp }: PointerEvent): void {
+function recordRelease({ isPrimary, timeStamp }: PointerEvent): void {
   if (press && isPrimary) press.liftedAt = timeStamp;
 }
 
@@ -107,9 +107,9 @@ function isNear(last: MouseEvent, { clientX, clientY }: MouseEvent): boolean {
  * one, and has the current time, even if it had to wait for a busy page. Other browsers also count presses
  * that were no taps.
  */
-function correctClick(event: MouseEvent, aim: Aim | undefined): void {
+function correctClickDetails(event: MouseEvent, aim: HitRelation | undefined): void {
   // Screen readers click without a press.
-  if (!press || !isFinger(press) || press.isOver || event.detail === 0) return;
+  if (!press || !isFinger(press) || press.hasClicked || event.detail === 0) return;
   // Two quick taps on neighbouring rows of a grid are not a double tap, even if they are close to each other.
   if (aim === "beside") press.count = 1;
   const { count, liftedAt } = press;
@@ -135,21 +135,22 @@ function findHit({ clientX: x, clientY: y }: MouseEvent, target: Element): Hit |
 
 function makeHit(target: Element, x: number, y: number): Hit {
   const control = findControl(target);
-  const text = control.matches(CELLS) ? control.textContent : undefined;
+  const text = control.matches(CELL_SELECTOR) ? control.textContent : undefined;
   return { control, text, x, y };
 }
 
 function findControl(target: Element): Element {
-  const control = target.closest(CELLS) ?? target.closest(CONTROLS) ?? target;
+  const control = target.closest(CELL_SELECTOR) ?? target.closest(CONTROL_SELECTOR) ?? target;
   return (control instanceof HTMLLabelElement && control.control) || control;
 }
 
-function compareWithHit({ control, text, x, y }: Hit, target: Element): Aim {
+function compareWithHit({ control, text, x, y }: Hit, target: Element): HitRelation {
   const hit = findControl(target);
   if (control.contains(hit)) return "same";
-  const there = findControl(document.elementFromPoint(x, y) ?? document.body);
-  if (!control.contains(there) && there.textContent !== text) return "changed";
-  return there.contains(hit) ? "same" : "beside";
+  const controlAtPosition = findControl(document.elementFromPoint(x, y) ?? document.body);
+  if (!control.contains(controlAtPosition) && controlAtPosition.textContent !== text)
+    return "changed";
+  return controlAtPosition.contains(hit) ? "same" : "beside";
 }
 
 function suppressEvent(event: Event): void {
@@ -162,30 +163,32 @@ function suppressEvent(event: Event): void {
  * was visible, and arrive late because the page was busy. With `hasUserWaited`, a tap at the position of the
  * last one is ignored a little longer: the user may have tapped again because nothing had happened yet.
  */
-export function ignoreEarlierTaps({ wasAwaited = false } = {}): void {
-  const before = wasAwaited ? press?.event : undefined;
-  const heard = new AbortController();
-  let seenAt = Number.POSITIVE_INFINITY;
+export function ignoreEarlierTaps({ hasUserWaited = false } = {}): void {
+  const lastPress = hasUserWaited ? press?.event : undefined;
+  const controller = new AbortController();
+  let visibleSince = Number.POSITIVE_INFINITY;
   const ignore = (event: MouseEvent) => {
-    if (event.target instanceof Element && !event.target.closest(ownParts)) return;
+    if (event.target instanceof Element && !event.target.closest(checkedParts)) return;
     // Clicks from keys have a `detail` of 0, and clicks from scripts are not trusted.
     const isTap = event.isTrusted && event.detail > 0;
-    const heededAt = before && isRepeatedTap(before, event) ? seenAt + REACTION_MS : seenAt;
-    const isEarly = event.timeStamp < heededAt || beganElsewhere(event, seenAt);
+    const acceptedSince =
+      lastPress && isRepeatedTap(lastPress, event) ? visibleSince + REACTION_MS : visibleSince;
+    const isEarly = event.timeStamp < acceptedSince || startedElsewhere(event, visibleSince);
     if (isTap && isEarly) suppressEvent(event);
   };
-  addEventListener("click", ignore, { capture: true, signal: heard.signal });
+  addEventListener("click", ignore, { capture: true, signal: controller.signal });
   // The new content is drawn right after this callback. On a busy page, a timer would run too late.
   requestAnimationFrame(() => {
-    seenAt = performance.now();
-    setTimeout(() => heard.abort(), LATE_TAPS_MS);
+    visibleSince = performance.now();
+    setTimeout(() => controller.abort(), LATE_TAPS_MS);
   });
 }
 
 /** Whether the finger touched the screen before the new content was visible, and hit something else. */
-function beganElsewhere(click: MouseEvent, seenAt: number): boolean {
+function startedElsewhere(click: MouseEvent, visibleSince: number): boolean {
   // Screen readers click without a press.
-  if (!press || press.liftedAt !== click.timeStamp || press.event.timeStamp >= seenAt) return false;
+  if (!press || press.liftedAt !== click.timeStamp || press.event.timeStamp >= visibleSince)
+    return false;
   const { target, clientX: x, clientY: y } = press.event;
   if (!(target instanceof Element && click.target instanceof Element)) return false;
   return compareWithHit(makeHit(target, x, y), click.target) === "changed";
@@ -204,10 +207,10 @@ function isRepeatedTap(last: PointerEvent, event: MouseEvent): boolean {
  * Call at the end of a long press or a drag. Otherwise, lifting the finger would click what is below. The
  * next press counts again.
  */
-export function ignoreRelease(): void {
-  const ended = new AbortController();
-  const options = { capture: true, signal: ended.signal };
-  const end = () => ended.abort();
+export function ignoreClickOnRelease(): void {
+  const controller = new AbortController();
+  const options = { capture: true, signal: controller.signal };
+  const end = () => controller.abort();
   // Scripts may click as well, for example to save what was moved.
   addEventListener("click", (event) => event.isTrusted && suppressEvent(event), options);
   // Otherwise, Android would select a word in the menu or dialog that has opened there, and offer to copy it.
@@ -217,10 +220,10 @@ export function ignoreRelease(): void {
 
 /** Returns a listener for clicks that ignores the second half of a double click. */
 export function ignoreSecondClick<Click extends Pick<MouseEvent, "detail">>(
-  act: ((click: Click) => void) | undefined,
+  onClick: ((click: Click) => void) | undefined,
 ) {
   return (click: Click): void => {
-    if (click.detail !== SECOND_HALF) act?.(click);
+    if (click.detail !== SECOND_CLICK) onClick?.(click);
   };
 }
 
@@ -228,8 +231,8 @@ export function ignoreSecondClick<Click extends Pick<MouseEvent, "detail">>(
  * Returns a listener for the buttons of a question. Ignores taps that continue where the question has
  * appeared, because the user has not read it yet.
  */
-export function ignoreFurtherTaps(act: () => void) {
+export function ignoreRepeatedTaps(onTap: () => void) {
   return ({ detail }: Pick<MouseEvent, "detail">): void => {
-    if (detail <= 1) act();
+    if (detail <= 1) onTap();
   };
 }

@@ -1,7 +1,7 @@
-import { TAP_TOLERANCE_PX } from "../../core/tremble.ts";
-import { ignoreRelease } from "./taps.ts";
+import { TAP_TOLERANCE_PX } from "../../core/tapTolerance.ts";
+import { ignoreClickOnRelease } from "./taps.ts";
 
-export interface DraggedThing {
+export interface DraggedElement {
   /** Aborts when the drag has ended. */
   readonly ended: AbortSignal;
   follow(event: MouseEvent): void;
@@ -15,40 +15,44 @@ export interface DraggedThing {
  * Escape, or if the browser cancels the drag, for example because of a second finger. It also goes back if
  * the mouse button was released in another window, where the page can't notice it.
  */
-export function trackPointer(press: PointerEvent, element: HTMLElement, held: DraggedThing): void {
-  const signal = held.ended;
+export function trackPointer(
+  press: PointerEvent,
+  element: HTMLElement,
+  dragged: DraggedElement,
+): void {
+  const signal = dragged.ended;
   let last = press;
   let hasMoved = false;
-  const isOther = (event: PointerEvent) => event.pointerId !== press.pointerId;
-  const giveUp = () => {
-    ignoreRelease();
-    held.putBack();
+  const isOtherPointer = (event: PointerEvent) => event.pointerId !== press.pointerId;
+  const cancelDrag = () => {
+    ignoreClickOnRelease();
+    dragged.putBack();
   };
   const move = (event: PointerEvent) => {
-    if (isOther(event)) return;
+    if (isOtherPointer(event)) return;
     if (event.buttons === 0) {
-      held.putBack();
+      dragged.putBack();
       return;
     }
     const distance = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY);
     if (!hasMoved && distance <= TAP_TOLERANCE_PX) return;
     // Not captured earlier, because taps on buttons inside the element would then miss them.
     if (!hasMoved && element.isConnected) element.setPointerCapture(event.pointerId);
-    if (!hasMoved) cancelOnEscape(giveUp, signal);
+    if (!hasMoved) cancelOnEscape(cancelDrag, signal);
     hasMoved = true;
     last = event;
-    held.follow(event);
+    dragged.follow(event);
   };
   const scroll = () => {
-    if (hasMoved) held.follow(last);
+    if (hasMoved) dragged.follow(last);
   };
   const release = (event: PointerEvent) => {
-    if (isOther(event)) return;
-    if (hasMoved) ignoreRelease();
-    held.release(event);
+    if (isOtherPointer(event)) return;
+    if (hasMoved) ignoreClickOnRelease();
+    dragged.release(event);
   };
   const cancel = (event: PointerEvent) => {
-    if (!isOther(event)) held.putBack();
+    if (!isOtherPointer(event)) dragged.putBack();
   };
   window.addEventListener("pointermove", move, { signal });
   window.addEventListener("pointerup", release, { signal });
@@ -71,12 +75,12 @@ function preventScroll(event: Event): void {
  * Calls `cancel` when the user presses Escape. During a drag, the key has no other effect, such as closing a
  * dialog.
  */
-export function cancelOnEscape(giveUp: () => void, signal: AbortSignal): void {
-  const hear = (event: KeyboardEvent) => {
+export function cancelOnEscape(cancel: () => void, signal: AbortSignal): void {
+  const handleKey = (event: KeyboardEvent) => {
     if (event.key !== "Escape") return;
     event.preventDefault();
     event.stopPropagation();
-    giveUp();
+    cancel();
   };
-  window.addEventListener("keydown", hear, { capture: true, signal });
+  window.addEventListener("keydown", handleKey, { capture: true, signal });
 }

@@ -5,17 +5,17 @@ import { LongPress } from "./LongPress.ts";
  * Returns the listeners for an element that reacts to a long press, a right click or the menu key. If
  * `onLongPress` returns false, the long press counts as a tap.
  */
-export function useLongPress(onHold: (element: Element) => unknown) {
+export function useLongPress(onLongPress: (element: Element) => unknown) {
   const [press] = useState(() => new LongPress());
   // The element may be removed during a press. It then gets no event when the finger is lifted.
   useEffect(() => press.reset, [press]);
-  const holdOn = (element: Element) => () => onHold(element) !== false;
+  const makeHandler = (element: Element) => () => onLongPress(element) !== false;
   return {
-    onPointerDown: (event: PointerEvent) => press.start(event, holdOn(event.currentTarget)),
-    onPointerMove: press.move,
-    onPointerUp: press.end,
+    onPointerDown: (event: PointerEvent) => press.start(event, makeHandler(event.currentTarget)),
+    onPointerMove: press.handlePointerMove,
+    onPointerUp: press.handlePointerUp,
     onPointerCancel: press.reset,
     onContextMenu: (event: MouseEvent) =>
-      press.handleContextMenu(event, holdOn(event.currentTarget)),
+      press.handleContextMenu(event, makeHandler(event.currentTarget)),
   };
 }

@@ -7,8 +7,8 @@ export function isPageZoomed(): boolean {
  * Sets the class `is-zoomed` while the page is zoomed. Style sheets then let a finger move the view
  * everywhere.
  */
-export function markZoomedPage(): void {
+export function trackPageZoom(): void {
   const { classList } = document.documentElement;
-  const mark = () => classList.toggle("is-zoomed", isPageZoomed());
-  visualViewport?.addEventListener("resize", mark);
+  const update = () => classList.toggle("is-zoomed", isPageZoomed());
+  visualViewport?.addEventListener("resize", update);
 }

@@ -1,16 +1,16 @@
 import { Fragment, type Key, type ReactNode } from "react";
 import { useWasNearScreen } from "../useIsNearScreen.ts";
 
-const BATCH = 50;
+const BATCH_SIZE = 50;
 /** The approximate height of a row. */
-const ROW_PX = 72;
+const ROW_HEIGHT_PX = 72;
 
 type Props<Row> = {
   rows: readonly Row[];
   /** By default, the key of a row is its index. */
-  keyOf?: (row: Row) => Key;
+  getKey?: (row: Row) => Key;
   /** Whether the list starts below the visible part of the page. Its first rows are then drawn later, too. */
-  isBelow?: boolean;
+  isBelowScreen?: boolean;
   /** Whether new rows are added at the end. The last rows are then always drawn. */
   growsAtEnd?: boolean;
   /** Draws a row as an `li`. */
@@ -21,20 +21,28 @@ type Props<Row> = {
  * The rows of a list that may have thousands. Rows far from the screen are only drawn when they come near.
  */
 export function LazyRows<Row>(props: Props<Row>) {
-  const { rows, keyOf, isBelow = false, growsAtEnd = false, children } = props;
-  const firsts = Array.from({ length: Math.ceil(rows.length / BATCH) }, (_, at) => at * BATCH);
-  return firsts.map((first) => {
-    const batch = rows.slice(first, first + BATCH);
+  const { rows, getKey, isBelowScreen = false, growsAtEnd = false, children } = props;
+  const batchStarts = Array.from(
+    { length: Math.ceil(rows.length / BATCH_SIZE) },
+    (_, at) => at * BATCH_SIZE,
+  );
+  return batchStarts.map((start) => {
+    const batch = rows.slice(start, start + BATCH_SIZE);
     const draw = () =>
-      batch.map((row, index) => <Fragment key={keyOf?.(row) ?? index}>{children(row)}</Fragment>);
-    const isWanted = (first === 0 && !isBelow) || (growsAtEnd && first + BATCH >= rows.length);
-    return <Batch key={first} isWanted={isWanted} count={batch.length} draw={draw} />;
+      batch.map((row, index) => <Fragment key={getKey?.(row) ?? index}>{children(row)}</Fragment>);
+    const isDrawnAtOnce =
+      (start === 0 && !isBelowScreen) || (growsAtEnd && start + BATCH_SIZE >= rows.length);
+    return <Batch key={start} isDrawnAtOnce={isDrawnAtOnce} count={batch.length} draw={draw} />;
   });
 }
 
-type BatchProps = { isWanted: boolean; count: number; draw: () => ReactNode };
+type BatchProps = { isDrawnAtOnce: boolean; count: number; draw: () => ReactNode };
 
-function Batch({ isWanted, count, draw }: BatchProps) {
-  const [place, isNear] = useWasNearScreen(isWanted);
-  return isNear ? draw() : <li ref={place} aria-hidden style={{ blockSize: count * ROW_PX }} />;
+function Batch({ isDrawnAtOnce, count, draw }: BatchProps) {
+  const [ref, isNear] = useWasNearScreen(isDrawnAtOnce);
+  return isNear ? (
+    draw()
+  ) : (
+    <li ref={ref} aria-hidden style={{ blockSize: count * ROW_HEIGHT_PX }} />
+  );
 }

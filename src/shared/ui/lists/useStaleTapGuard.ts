@@ -7,6 +7,6 @@ export function useStaleTapGuard(list: RefObject<Element | null>, rows: unknown)
   useLayoutEffect(() => {
     // Lists on hidden pages may also be reloaded, for example in a new session. The user can't tap there.
     if (list.current?.checkVisibility({ checkVisibilityCSS: true }))
-      ignoreEarlierTaps({ wasAwaited: true });
+      ignoreEarlierTaps({ hasUserWaited: true });
   }, [rows]);
 }

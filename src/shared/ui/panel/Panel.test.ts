@@ -73,7 +73,7 @@ test("after a refusal, the user can leave without the changes, unless they were 
   const info = editor("info", { apply: vi.fn(() => false) });
   const panel = new Panel(info);
   await panel.dismiss();
-  panel.forgetRefusal();
+  panel.resetRefusal();
   await panel.dismiss();
   expect([panel.isOpen, vi.mocked(info.apply)?.mock.calls.length]).toEqual([true, 2]);
   await panel.dismiss();

@@ -49,10 +49,10 @@ export class Panel {
   #count = 0;
   #isApplying = false;
   /** Whether the panel closes after the changes that are being applied, even if one of them is refused. */
-  #isFinishing = false;
+  #isClosing = false;
   /** Whether the changes were refused, and the user hasn't touched them since. */
   #isRefused = false;
-  #settling: Promise<void> | undefined = undefined;
+  #calculation: Promise<void> | undefined = undefined;
   /** What the back gesture does first on a page, because something is open there, such as a search field. */
   readonly #backHandlers = new Map<PanelPage, () => void>();
   isOpen = true;
@@ -106,7 +106,7 @@ export class Panel {
     else this.showPreviousPage();
   }
 
-  backToStart(): void {
+  showFirstPage(): void {
     if (this.entries.length === 1) return;
     this.leavingEntry = this.currentEntry;
     this.entries = this.entries.slice(0, 1);
@@ -130,10 +130,10 @@ export class Panel {
       const isDone = await this.#applyPages();
       this.#isRefused = !isDone;
       if (isDone) this.close();
-      else if (this.#isFinishing) this.discardAndClose();
+      else if (this.#isClosing) this.discardAndClose();
     } finally {
       this.#isApplying = false;
-      this.#isFinishing = false;
+      this.#isClosing = false;
     }
   }
 
@@ -143,16 +143,16 @@ export class Panel {
    * first be asked about changes.
    */
   async handleBackGesture(): Promise<void> {
-    if (this.#settling !== undefined) await this.#settling;
+    if (this.#calculation !== undefined) await this.#calculation;
     if (this.#isApplying) return;
     const { isChanged, onBack = "keep", onDismiss } = this.page;
     const backAction = this.#backHandlers.get(this.page) ?? this.page.backAction;
     if (backAction) return backAction();
     if (isChanged && onDismiss === "wait") return this.cancel();
     if (isChanged && typeof onDismiss === "function")
-      return this.#leaveIfAgreed(onDismiss, this.cancel);
-    const canWait = !isChanged || onBack === "keep";
-    return canWait && this.entries.length > 1 ? this.showPreviousPage() : this.dismiss();
+      return this.#leaveIfConfirmed(onDismiss, this.cancel);
+    const canGoBack = !isChanged || onBack === "keep";
+    return canGoBack && this.entries.length > 1 ? this.showPreviousPage() : this.dismiss();
   }
 
   /** Until the returned function is called, the back gesture calls `goBack` before it leaves the page. */
@@ -163,13 +163,13 @@ export class Panel {
 
   /** Called when the user taps beside the panel, or goes back from its first page. */
   async dismiss(): Promise<void> {
-    if (this.#settling !== undefined) await this.#settling;
+    if (this.#calculation !== undefined) await this.#calculation;
     if (this.#isApplying || !this.isOpen) return;
     const { onDismiss = "apply" } = this.page;
     if (!this.isChanged || onDismiss === "drop") return this.discardAndClose();
     if (onDismiss === "apply") return this.#isRefused ? this.discardAndClose() : this.apply();
     if (typeof onDismiss === "function")
-      return this.#leaveIfAgreed(onDismiss, this.discardAndClose);
+      return this.#leaveIfConfirmed(onDismiss, this.discardAndClose);
     if (!this.page.isChanged) this.showPreviousPage();
   }
 
@@ -177,7 +177,7 @@ export class Panel {
    * Call when the user does something in the panel. Changes that were refused may be different now, so the
    * panel will apply them again.
    */
-  forgetRefusal(): void {
+  resetRefusal(): void {
     this.#isRefused = false;
   }
 
@@ -185,10 +185,10 @@ export class Panel {
    * Call while the server calculates the effects of a change. Until it has answered, the panel doesn't know
    * what to apply, and the user can't dismiss it.
    */
-  async waitForCalculation(change: Promise<void>): Promise<void> {
-    this.#settling = change;
+  async delayDismissUntil(change: Promise<void>): Promise<void> {
+    this.#calculation = change;
     await change;
-    if (this.#settling === change) this.#settling = undefined;
+    if (this.#calculation === change) this.#calculation = undefined;
   }
 
   /**
@@ -202,7 +202,7 @@ export class Panel {
 
   /** Like `discardAndClose`, but waits for changes that are being applied. */
   closeAfterApplying(): void {
-    if (this.#isApplying) this.#isFinishing = true;
+    if (this.#isApplying) this.#isClosing = true;
     else this.discardAndClose();
   }
 
@@ -210,8 +210,8 @@ export class Panel {
     this.isOpen = false;
   }
 
-  async #leaveIfAgreed(whether: () => Promise<boolean>, leave: () => void): Promise<void> {
-    if (await whether()) leave();
+  async #leaveIfConfirmed(confirm: () => Promise<boolean>, leave: () => void): Promise<void> {
+    if (await confirm()) leave();
   }
 
   async #applyPages(): Promise<boolean> {

@@ -11,24 +11,24 @@ import "./panel.css";
 type ContentProps = {
   isLoading?: boolean;
   /** Lets the content itself get the focus, so that keys scroll it. For content that may have no controls. */
-  isToRead?: boolean;
+  isFocusable?: boolean;
   className?: string;
   children?: ReactNode;
 };
 
 /** The part of a page that scrolls. It keeps its height while it is loading. */
 export function PanelContent(props: ContentProps) {
-  const { isLoading = false, isToRead = false, className, children } = props;
+  const { isLoading = false, isFocusable = false, className, children } = props;
   // When the content has loaded, React calls the returned cleanup function.
   useLayoutEffect(
-    () => (isLoading ? () => ignoreEarlierTaps({ wasAwaited: true }) : undefined),
+    () => (isLoading ? () => ignoreEarlierTaps({ hasUserWaited: true }) : undefined),
     [isLoading],
   );
   return (
     <div
       className={classNames("panel-content", className)}
       aria-busy={isLoading}
-      tabIndex={isToRead ? 0 : undefined}
+      tabIndex={isFocusable ? 0 : undefined}
     >
       {children}
       {isLoading && (
@@ -67,17 +67,17 @@ export function PanelTabs({ children, count }: TabsProps) {
  * Fields on which the list below depends, or a text that explains the list. On a phone in landscape format,
  * they are beside the list.
  */
-export function PanelTop({ className, children }: Omit<ContentProps, "isLoading">) {
+export function PanelListHeader({ className, children }: Omit<ContentProps, "isLoading">) {
   return <div className={classNames("panel-top", className)}>{children}</div>;
 }
 
 /** Controls for the whole list, between the list and the buttons. */
-export function PanelFoot({ children }: { children: ReactNode }) {
+export function PanelListFooter({ children }: { children: ReactNode }) {
   return <div className="panel-foot">{children}</div>;
 }
 
 /** The buttons at the end of a page. All have the same width. */
-export function PanelBar({ children }: { children: ReactNode }) {
+export function PanelButtons({ children }: { children: ReactNode }) {
   return (
     <footer className="panel-bar filter-bottom filter-toolbar" data-item-id="bottomBar">
       {children}
@@ -85,14 +85,14 @@ export function PanelBar({ children }: { children: ReactNode }) {
   );
 }
 
-type ChangesBarProps = {
+type ApplyCancelBarProps = {
   cancelId?: string;
   applyId?: string;
   /**
    * Shows the buttons of a card even before the first change. This is for lists: if the buttons appeared
    * later, the rows could move up, and the next tap would hit Apply.
    */
-  isSteady?: boolean;
+  isAlwaysVisible?: boolean;
   /** More buttons between Cancel and Apply. */
   children?: ReactNode;
 };
@@ -101,15 +101,15 @@ type ChangesBarProps = {
  * The buttons Cancel and Apply. Cancel is left out if there are no changes to discard and no page to go back
  * to.
  */
-export const ApplyCancelBar = observer(function ChangesBar(props: ChangesBarProps) {
-  const { cancelId = "cancelBtn", applyId = "applyBtn", isSteady = false, children } = props;
+export const ApplyCancelBar = observer(function ApplyCancelBar(props: ApplyCancelBarProps) {
+  const { cancelId = "cancelBtn", applyId = "applyBtn", isAlwaysVisible = false, children } = props;
   const { panel, isCard, onBack } = usePanelPage();
   const texts = useTexts();
-  const isIdle = !panel.isChanged && (isCard || isSteady);
-  if (isIdle && !isSteady) return null;
+  const isApplyDisabled = !panel.isChanged && (isCard || isAlwaysVisible);
+  if (isApplyDisabled && !isAlwaysVisible) return null;
   return (
-    <PanelBar>
-      {(!isIdle || onBack) && (
+    <PanelButtons>
+      {(!isApplyDisabled || onBack) && (
         <Button className="cancelBtn" data-item-id={cancelId} onPress={panel.cancel}>
           {texts.IDS_BTN_CANCEL_C}
         </Button>
@@ -119,11 +119,11 @@ export const ApplyCancelBar = observer(function ChangesBar(props: ChangesBarProp
         kind={panel.isChanged ? "primary" : "quiet"}
         className="applyBtn"
         data-item-id={applyId}
-        disabled={isIdle}
+        disabled={isApplyDisabled}
         onPress={() => void panel.apply()}
       >
         {texts.IDS_BTN_APPLY_A}
       </Button>
-    </PanelBar>
+    </PanelButtons>
   );
 });

@@ -11,12 +11,12 @@ import { SearchHeader } from "../headers/SearchHeader.ts";
 import { SearchHeaderView } from "../headers/SearchHeaderView.tsx";
 import { SimpleHeader } from "../headers/SimpleHeader.tsx";
 import { TextsProvider } from "../TextsContext.tsx";
-import { Fact } from "./Facts.tsx";
 import { Figure, Figures } from "./Figures.tsx";
 import { Panel } from "./Panel.ts";
 import { ApplyCancelBar, PanelContent } from "./PanelParts.tsx";
 import { PanelView } from "./PanelView.tsx";
 import { usePanelPage } from "./panelPage.ts";
+import { SettingRow } from "./SettingRow.tsx";
 import "../design.css";
 
 const texts = await loadTexts("english");
@@ -54,8 +54,8 @@ async function openCard() {
             name === "info" ? (
               <>
                 <SimpleHeader title="Sales" />
-                <Fact label="By" value="Region" onPress={() => undefined} />
-                <Fact
+                <SettingRow label="By" value="Region" onPress={() => undefined} />
+                <SettingRow
                   label="Measures"
                   value="Plan"
                   onPress={() => panel.show({ name: "measures" })}
@@ -94,7 +94,7 @@ test("a long name without spaces doesn't cut off the values of a card", async ()
         target={{ x: 20, y: TARGET_TOP }}
       >
         {() => (
-          <PanelContent isToRead>
+          <PanelContent isFocusable>
             <Figures title="">
               <Figure label={"Margin".repeat(9)} value="9,428,278" />
               <Figure label="Sales" value="3,421,555" />
@@ -165,9 +165,9 @@ test("the back gesture first ends the search, and then leaves the page", async (
   );
   await hand.tap(page.getByRole("button", { name: "Search" }));
   await hand.type("pro");
-  layers.dismissUppermost?.();
+  layers.dismissTopLayer?.();
   await expect.element(page.getByRole("button", { name: "Group By" })).toHaveFocus();
-  layers.dismissUppermost?.();
+  layers.dismissTopLayer?.();
   await expect.element(page.getByRole("heading", { name: "Sales" })).toHaveFocus();
 });
 

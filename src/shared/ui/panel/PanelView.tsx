@@ -1,13 +1,13 @@
 import { observer } from "mobx-react-lite";
 import { type ReactNode, useRef } from "react";
 import { classNames } from "../classNames.ts";
-import { FloatingLayer, useFloatingLayers, WaitingLayer } from "../floating/FloatingLayer.tsx";
-import type { Alignment } from "../floating/placeLayer.ts";
+import { FloatingLayer, PendingLayer, useFloatingLayers } from "../floating/FloatingLayer.tsx";
+import type { Alignment } from "../floating/layerPosition.ts";
 import type { Target } from "../floating/usePositionBeside.ts";
 import { PageStack, StackedPage } from "../PageStack.tsx";
 import type { Panel, PanelPage } from "./Panel.ts";
-import { PageContext } from "./panelPage.ts";
-import { useTitleForLostFocus } from "./useTitleForLostFocus.ts";
+import { PanelPageContext } from "./panelPage.ts";
+import { useTitleFocusRecovery } from "./useTitleFocusRecovery.ts";
 import "./panel.css";
 
 type Props = {
@@ -36,8 +36,8 @@ export const PanelView = observer(function PanelView(props: Props) {
   const { panel } = props;
   const layers = useFloatingLayers();
   if (!panel.isOpen) return null;
-  return layers?.isCovered ? (
-    <WaitingLayer onLeave={panel.discardAndClose} />
+  return layers?.isPageCovered ? (
+    <PendingLayer onLeave={panel.discardAndClose} />
   ) : (
     <OpenPanel {...props} />
   );
@@ -47,7 +47,7 @@ export const PanelView = observer(function PanelView(props: Props) {
  * The title gets the focus first, so that screen readers start there. Browsers would choose the first button.
  * On pages with fields, the first field gets the focus, so that the user can type at once.
  */
-const STARTS = [
+const INITIAL_FOCUS = [
   ".panel-pages .panel-fields :is(input, select, textarea)",
   ".panel-pages :is(h2.header-title, .search-header-heading)",
 ];
@@ -56,41 +56,41 @@ const OpenPanel = observer(function OpenPanel(props: Props) {
   const { panel, label, target, alignment = "tc-bc", edge, className, itemId, children } = props;
   const { beside, describedBy } = props;
   const { entries, leavingEntry, currentEntry } = panel;
-  const closers = {
+  const closeHandlers = {
     dismissed: panel.dismiss,
     back: panel.handleBackGesture,
     left: panel.discardAndClose,
   };
   const isCard = target != null;
   const content = useRef<HTMLDivElement>(null);
-  useTitleForLostFocus(content);
+  useTitleFocusRecovery(content);
   return (
     <FloatingLayer
       label={label}
       describedBy={describedBy}
-      starts={STARTS}
+      initialFocus={INITIAL_FOCUS}
       target={target}
       alignment={alignment}
       edge={edge}
       itemId={itemId}
       className={classNames("panel", `panel-${isCard ? "card" : (edge ?? "dialog")}`, className)}
-      onClose={(cause) => void closers[cause]()}
+      onClose={(cause) => void closeHandlers[cause]()}
     >
       {beside && <div className="panel-beside">{beside}</div>}
       <div
         ref={content}
         className="panel-pages"
-        onClickCapture={panel.forgetRefusal}
-        onInputCapture={panel.forgetRefusal}
+        onClickCapture={panel.resetRefusal}
+        onInputCapture={panel.resetRefusal}
       >
         <PageStack
-          shown={currentEntry.id}
+          shownPage={currentEntry.id}
           slide={leavingEntry ? "right" : "left"}
-          isFitted={edge === undefined}
+          hasContentHeight={edge === undefined}
         >
           {(leavingEntry ? [...entries, leavingEntry] : entries).map(({ id, page }, index) => (
             <StackedPage key={id} name={id} itemId={page.name}>
-              <PageContext
+              <PanelPageContext
                 value={{
                   panel,
                   page,
@@ -99,7 +99,7 @@ const OpenPanel = observer(function OpenPanel(props: Props) {
                 }}
               >
                 <section className="panel-page">{children(page)}</section>
-              </PageContext>
+              </PanelPageContext>
             </StackedPage>
           ))}
         </PageStack>

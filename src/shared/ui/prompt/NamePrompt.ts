@@ -4,13 +4,13 @@ import { shareRunningCall } from "../../core/shareRunningCall.ts";
 import type { Messages } from "../Messages.ts";
 import { Panel, type PanelPage } from "../panel/Panel.ts";
 
-interface Wording {
+interface NamePromptOptions {
   readonly kind: "dashboard" | "collection";
   /** The title of the prompt, such as "New Folder". */
   readonly title: string;
   /** The label of the button that submits the name. */
   readonly submitText: string;
-  readonly present?: string;
+  readonly currentName?: string;
 }
 
 /** Asks for the name of a dashboard, a collection or a folder. */
@@ -18,22 +18,26 @@ export class NamePrompt implements PanelPage {
   readonly name: string;
   readonly onDismiss: () => Promise<boolean>;
   readonly panel = new Panel(this);
-  readonly wording: Wording;
+  readonly options: NamePromptOptions;
   readonly #submit: (name: string) => Promise<boolean>;
   text: string;
 
   /** `submit` returns whether the name was accepted. If not, the prompt stays open. */
-  constructor(messages: Messages, wording: Wording, submit: (name: string) => Promise<boolean>) {
-    this.onDismiss = messages.askToDiscard;
-    this.text = wording.present ?? "";
-    this.name = `rename${wording.kind}dialog`;
-    this.wording = wording;
+  constructor(
+    messages: Messages,
+    options: NamePromptOptions,
+    submit: (name: string) => Promise<boolean>,
+  ) {
+    this.onDismiss = messages.confirmDiscard;
+    this.text = options.currentName ?? "";
+    this.name = `rename${options.kind}dialog`;
+    this.options = options;
     this.#submit = submit;
     observeFields(this, { onDismiss: false });
   }
 
   get isChanged(): boolean {
-    return this.text !== (this.wording.present ?? "");
+    return this.text !== (this.options.currentName ?? "");
   }
 
   setText(text: string): void {
@@ -43,6 +47,6 @@ export class NamePrompt implements PanelPage {
   readonly submit = shareRunningCall(async () => {
     // An unchanged name is not normalised, because another user may have written it.
     const name = this.isChanged ? normalizeInput(this.text) : this.text;
-    if (name === this.wording.present || (await this.#submit(name))) this.panel.close();
+    if (name === this.options.currentName || (await this.#submit(name))) this.panel.close();
   });
 }

@@ -3,7 +3,7 @@ import { useEffect, useRef } from "react";
 import { Button } from "../Button.tsx";
 import { TextField } from "../fields/TextField.tsx";
 import { SimpleHeader } from "../headers/SimpleHeader.tsx";
-import { PanelBar, PanelFields } from "../panel/PanelParts.tsx";
+import { PanelButtons, PanelFields } from "../panel/PanelParts.tsx";
 import { PanelView } from "../panel/PanelView.tsx";
 import { useTexts } from "../TextsContext.tsx";
 import type { NamePrompt } from "./NamePrompt.ts";
@@ -15,8 +15,8 @@ const FIELD_IDS = {
 } as const;
 
 export const NamePromptView = observer(function NamePromptView({ prompt }: { prompt: NamePrompt }) {
-  const { name, panel, setText, submit, text, wording } = prompt;
-  const { kind, present, submitText, title } = wording;
+  const { name, panel, setText, submit, text, options } = prompt;
+  const { kind, currentName, submitText, title } = options;
   const texts = useTexts();
   const field = useRef<HTMLInputElement>(null);
   // Selects the name only at first. A user who returns from another window may be in the middle of a word.
@@ -40,20 +40,20 @@ export const NamePromptView = observer(function NamePromptView({ prompt }: { pro
               data-item-id={FIELD_IDS[kind]}
               name={FIELD_IDS[kind]}
               maxLength={MAX_NAME_LENGTH}
-              placeholder={present}
+              placeholder={currentName}
               ref={field}
               value={text}
               onChange={setText}
             />
           </PanelFields>
-          <PanelBar>
+          <PanelButtons>
             <Button className="cancelBtn" onPress={panel.discardAndClose}>
               {texts.IDS_BTN_CANCEL_L}
             </Button>
             <Button type="submit" kind="primary" className="applyBtn">
               {submitText}
             </Button>
-          </PanelBar>
+          </PanelButtons>
         </form>
       )}
     </PanelView>

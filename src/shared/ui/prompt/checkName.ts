@@ -1,6 +1,6 @@
 import type { Messages } from "../Messages.ts";
 
-const FORBIDDEN = /[$&+\\;=@#?/":']/g;
+const FORBIDDEN_CHARACTERS = /[$&+\\;=@#?/":']/g;
 
 /** The messages for names that are not allowed. */
 export interface NameErrors {
@@ -9,11 +9,11 @@ export interface NameErrors {
 }
 
 /** Returns whether the name is allowed. If not, shows a message. */
-export function checkName(name: string, refusals: NameErrors, messages: Messages): boolean {
+export function checkName(name: string, errors: NameErrors, messages: Messages): boolean {
   // Show the forbidden characters. Few users would suspect an apostrophe, which may come from the name of a
   // dashboard.
-  const found = [...new Set(name.match(FORBIDDEN))].join(" ");
-  if (name !== "" && found === "") return true;
-  void messages.alert("", name === "" ? refusals.empty : `${refusals.forbidden}: ${found}`);
+  const foundCharacters = [...new Set(name.match(FORBIDDEN_CHARACTERS))].join(" ");
+  if (name !== "" && foundCharacters === "") return true;
+  void messages.alert("", name === "" ? errors.empty : `${errors.forbidden}: ${foundCharacters}`);
   return false;
 }

@@ -20,7 +20,7 @@ function Rows({ canMove = true }) {
     <>
       <div data-testid="list" style={{ blockSize: LIST_PX, overflowY: "auto" }}>
         <ReorderableList
-          canMove={canMove}
+          canReorder={canMove}
           onMove={move}
           onDrop={(from) => setTaken(order[from] ?? "")}
         >

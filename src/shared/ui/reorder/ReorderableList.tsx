@@ -10,7 +10,7 @@ import { cancelOnEscape } from "../input/trackPointer.ts";
 import { RowDrag } from "./RowDrag.ts";
 import "./reorderable-list.css";
 
-type Reordering = Required<
+type HandleListeners = Required<
   Pick<
     DOMAttributes<HTMLElement>,
     | "onKeyDown"
@@ -22,7 +22,7 @@ type Reordering = Required<
   >
 >;
 
-const ReorderContext = createContext<Reordering | undefined>(undefined);
+const ReorderContext = createContext<HandleListeners | undefined>(undefined);
 
 type ReorderProps = {
   /** Called when the user has moved a row. Both positions only count rows with a handle. */
@@ -30,13 +30,13 @@ type ReorderProps = {
   /** Called when the user has dropped a row on the `DropTarget`. */
   onDrop?: (from: number) => void;
   /** With false, rows can only be dropped on the `DropTarget`. */
-  canMove?: boolean;
+  canReorder?: boolean;
   /** The rows. Those that can be moved have a `DragHandle` as their child. */
   children: ReactNode;
 };
 
-const HANDLE = ".drag-handle";
-const STEPS: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 };
+const HANDLE_SELECTOR = ".drag-handle";
+const KEY_STEPS: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 };
 
 interface HeldRow {
   readonly handle: HTMLElement;
@@ -45,69 +45,71 @@ interface HeldRow {
 }
 
 /** Smaller movements are ignored, because the finger may only rest on the handle. */
-const SLOP_PX = 4;
+const MIN_DRAG_PX = 4;
 
 /** Rows whose order the user can change with a finger, the mouse or the arrow keys. Escape cancels a drag. */
-export function ReorderableList({ onMove, onDrop, canMove = true, children }: ReorderProps) {
+export function ReorderableList({ onMove, onDrop, canReorder = true, children }: ReorderProps) {
   const list = useRef<HTMLDivElement>(null);
   /** The finger that holds a row, and where it touched the screen. Other fingers are ignored. */
-  const held = useRef<HeldRow>(undefined);
+  const heldRow = useRef<HeldRow>(undefined);
   const drag = useRef<RowDrag>(undefined);
-  const handles = () => [...(list.current?.querySelectorAll<HTMLElement>(HANDLE) ?? [])];
+  const listHandles = () => [
+    ...(list.current?.querySelectorAll<HTMLElement>(HANDLE_SELECTOR) ?? []),
+  ];
 
-  const begin = ({ handle, start }: HeldRow) => {
-    const rows = handles().flatMap(({ parentElement }) => parentElement ?? []);
+  const startDrag = ({ handle, start }: HeldRow) => {
+    const rows = listHandles().flatMap(({ parentElement }) => parentElement ?? []);
     const scroller = findScroller(list.current);
     const target = list.current?.querySelector<HTMLElement>(".drop-target") ?? null;
-    const from = handles().indexOf(handle);
-    drag.current = new RowDrag({ rows, from, scroller, target, canMove }, start);
-    cancelOnEscape(end, drag.current.ended);
+    const from = listHandles().indexOf(handle);
+    drag.current = new RowDrag({ rows, from, scroller, target, canReorder }, start);
+    cancelOnEscape(endDrag, drag.current.ended);
     return drag.current;
   };
-  const end = () => {
-    const landing = drag.current?.end();
+  const endDrag = () => {
+    const destination = drag.current?.end();
     drag.current = undefined;
-    held.current = undefined;
-    return landing;
+    heldRow.current = undefined;
+    return destination;
   };
   // The page may be closed during a drag.
   useEffect(() => () => void drag.current?.end(), []);
-  const letGo = ({ pointerId }: Pick<PointerEvent, "pointerId">) => {
-    if (held.current?.pointerId === pointerId) end();
+  const releaseRow = ({ pointerId }: Pick<PointerEvent, "pointerId">) => {
+    if (heldRow.current?.pointerId === pointerId) endDrag();
   };
 
-  const reordering: Reordering = {
+  const listeners: HandleListeners = {
     onPointerDown({ button, currentTarget, clientX, clientY, pointerId }) {
       // If the held row was removed, it got no event when the finger was lifted. A new drag may then start.
-      if (button !== 0 || held.current?.handle.isConnected) return;
-      end();
+      if (button !== 0 || heldRow.current?.handle.isConnected) return;
+      endDrag();
       currentTarget.setPointerCapture(pointerId);
-      held.current = { handle: currentTarget, pointerId, start: { clientX, clientY } };
+      heldRow.current = { handle: currentTarget, pointerId, start: { clientX, clientY } };
     },
     onPointerMove({ clientX, clientY, pointerId }) {
-      if (held.current?.pointerId !== pointerId) return;
-      if (!drag.current && Math.abs(clientY - held.current.start.clientY) < SLOP_PX) return;
-      const row = drag.current ?? begin(held.current);
+      if (heldRow.current?.pointerId !== pointerId) return;
+      if (!drag.current && Math.abs(clientY - heldRow.current.start.clientY) < MIN_DRAG_PX) return;
+      const row = drag.current ?? startDrag(heldRow.current);
       row.moveTo({ clientX, clientY });
     },
     onPointerUp({ currentTarget, pointerId }) {
-      if (held.current?.pointerId !== pointerId) return;
-      const from = handles().indexOf(currentTarget);
-      const landing = end();
+      if (heldRow.current?.pointerId !== pointerId) return;
+      const from = listHandles().indexOf(currentTarget);
+      const landing = endDrag();
       if (landing === "target") onDrop?.(from);
-      else if (landing !== undefined && canMove) onMove(from, landing);
+      else if (landing !== undefined && canReorder) onMove(from, landing);
     },
-    onLostPointerCapture: letGo,
+    onLostPointerCapture: releaseRow,
     // If the browser takes over the touch at once, Safari fires only this event.
-    onPointerCancel: letGo,
+    onPointerCancel: releaseRow,
     onKeyDown(event) {
-      const step = STEPS[event.key];
+      const step = KEY_STEPS[event.key];
       if (step === undefined) return;
       // In other parts of a row, these keys move the focus to the next row.
       event.preventDefault();
       event.stopPropagation();
-      const from = handles().indexOf(event.currentTarget);
-      const next = canMove && handles()[from + step];
+      const from = listHandles().indexOf(event.currentTarget);
+      const next = canReorder && listHandles()[from + step];
       if (!next) {
         // The `DropTarget` is above the first row.
         if (step < 0) onDrop?.(from);
@@ -118,7 +120,7 @@ export function ReorderableList({ onMove, onDrop, canMove = true, children }: Re
     },
   };
   return (
-    <ReorderContext value={reordering}>
+    <ReorderContext value={listeners}>
       <div ref={list}>{children}</div>
     </ReorderContext>
   );
@@ -126,9 +128,9 @@ export function ReorderableList({ onMove, onDrop, canMove = true, children }: Re
 
 /** The part by which a row can be moved. Its label should contain the name and position of the row. */
 export function DragHandle({ label }: { label: string }) {
-  const reordering = useContext(ReorderContext);
+  const listeners = useContext(ReorderContext);
   return (
-    <button type="button" className="drag-handle" aria-label={label} {...reordering}>
+    <button type="button" className="drag-handle" aria-label={label} {...listeners}>
       ⁞⁞
     </button>
   );
@@ -143,9 +145,9 @@ export function DropTarget({ children }: { children: ReactNode }) {
 }
 
 function findScroller(element: HTMLElement | null): HTMLElement {
-  let above = element;
-  while (above && !/auto|scroll/.test(getComputedStyle(above).overflowY)) {
-    above = above.parentElement;
+  let ancestor = element;
+  while (ancestor && !/auto|scroll/.test(getComputedStyle(ancestor).overflowY)) {
+    ancestor = ancestor.parentElement;
   }
-  return above ?? document.documentElement;
+  return ancestor ?? document.documentElement;
 }

@@ -1,25 +1,25 @@
-import { getIgnoredZoom, scaleOf } from "../scaleOf.ts";
+import { getElementScale, getPointerScale } from "../elementScale.ts";
 
-const SCROLL_EVERY_MS = 250;
+const SCROLL_INTERVAL_MS = 250;
 const SCROLL_STEP_PX = 50;
 /** The list scrolls if the finger is this close to its edge. */
-const MARGIN_PX = SCROLL_STEP_PX / 3;
+const SCROLL_ZONE_PX = SCROLL_STEP_PX / 3;
 
 /**
  * The share of another row that must be covered before it moves away. It is more than half, so that the user
  * can easily drop a row between two others.
  */
-const COVERED = 2 / 3;
+const MIN_COVERED_SHARE = 2 / 3;
 
 /** If the user drops a row this far from the list, it goes back. */
-const FAR_PX = 100;
+const MAX_DISTANCE_PX = 100;
 
 /** Where a row was dropped: its new position, or the drop target. */
-export type Landing = number | "target";
+export type DropDestination = number | "target";
 
 type Pointer = Pick<PointerEvent, "clientX" | "clientY">;
 
-interface Parts {
+interface DragOptions {
   /** In the order of the list. */
   readonly rows: readonly HTMLElement[];
   /** The index of the dragged row. */
@@ -27,11 +27,11 @@ interface Parts {
   readonly scroller: HTMLElement;
   readonly target: HTMLElement | null;
   /** Whether the user can change the order. If not, rows can only be dropped on the target. */
-  readonly canMove: boolean;
+  readonly canReorder: boolean;
 }
 
 /** The position of a row before the drag, within the scrolled content. */
-interface Place {
+interface RowPosition {
   readonly row: HTMLElement;
   readonly top: number;
   readonly height: number;
@@ -42,52 +42,52 @@ interface Place {
  * After the drop, the caller must draw the rows in their new order.
  */
 export class RowDrag {
-  readonly #parts: Parts;
-  readonly #places: readonly Place[];
+  readonly #options: DragOptions;
+  readonly #positions: readonly RowPosition[];
   readonly #timer: ReturnType<typeof setInterval>;
-  readonly #end = new AbortController();
+  readonly #controller = new AbortController();
   /**
    * The factors by which the page enlarges the rows and the list. All lengths in this class are those on the
    * screen.
    */
-  readonly #scale: number;
+  readonly #rowScale: number;
   readonly #scrollScale: number;
   /** The distance from the finger to the top of the row. */
   readonly #grabOffset: number;
-  readonly #zoom: number;
+  readonly #pointerScale: number;
   /** The position of the finger, in the coordinates of `getBoundingClientRect`. */
   #x = 0;
   #y = 0;
-  #landing: Landing;
+  #destination: DropDestination;
 
-  constructor(parts: Parts, pointer: Pointer) {
-    const { from, rows, scroller } = parts;
-    this.#parts = parts;
-    this.#scale = rows[from] ? scaleOf(rows[from]) : 1;
-    this.#scrollScale = scaleOf(scroller);
-    this.#places = rows.map((row) => {
+  constructor(options: DragOptions, pointer: Pointer) {
+    const { from, rows, scroller } = options;
+    this.#options = options;
+    this.#rowScale = rows[from] ? getElementScale(rows[from]) : 1;
+    this.#scrollScale = getElementScale(scroller);
+    this.#positions = rows.map((row) => {
       const { top, height } = row.getBoundingClientRect();
-      return { row, top: top + this.#scrolled, height };
+      return { row, top: top + this.#scrollOffset, height };
     });
-    this.#landing = from;
-    this.#zoom = getIgnoredZoom(scroller);
+    this.#destination = from;
+    this.#pointerScale = getPointerScale(scroller);
     this.#readPointer(pointer);
     this.#grabOffset = (rows[from]?.getBoundingClientRect().top ?? this.#y) - this.#y;
-    this.#timer = setInterval(() => this.#scrollAtEdge(), SCROLL_EVERY_MS);
+    this.#timer = setInterval(() => this.#scrollAtEdge(), SCROLL_INTERVAL_MS);
     for (const [index, row] of rows.entries()) row.dataset.drag = index === from ? "row" : "aside";
   }
 
   get ended(): AbortSignal {
-    return this.#end.signal;
+    return this.#controller.signal;
   }
 
-  get #scrolled(): number {
-    return this.#parts.scroller.scrollTop * this.#scrollScale;
+  get #scrollOffset(): number {
+    return this.#options.scroller.scrollTop * this.#scrollScale;
   }
 
   #readPointer({ clientX, clientY }: Pointer): void {
-    this.#x = clientX / this.#zoom;
-    this.#y = clientY / this.#zoom;
+    this.#x = clientX / this.#pointerScale;
+    this.#y = clientY / this.#pointerScale;
   }
 
   moveTo(pointer: Pointer): void {
@@ -96,82 +96,85 @@ export class RowDrag {
   }
 
   #moveRows(): void {
-    this.#landing = this.#findLanding();
-    const { from, target } = this.#parts;
-    const isOver = this.#landing === "target";
-    if (target) target.dataset.drag = isOver ? "over" : "possible";
-    const { height = 0 } = this.#places[from] ?? {};
-    for (const [index, { row }] of this.#places.entries()) {
-      const shift = index === from ? this.#findOffset(isOver) : this.#shiftOf(index) * height;
-      row.style.translate = `0 ${shift / this.#scale}px`;
-      if (index === from) row.dataset.drag = isOver ? "landing" : "row";
+    this.#destination = this.#findDestination();
+    const { from, target } = this.#options;
+    const isOverTarget = this.#destination === "target";
+    if (target) target.dataset.drag = isOverTarget ? "over" : "possible";
+    const { height = 0 } = this.#positions[from] ?? {};
+    for (const [index, { row }] of this.#positions.entries()) {
+      const shift =
+        index === from ? this.#findRowOffset(isOverTarget) : this.#getShift(index) * height;
+      row.style.translate = `0 ${shift / this.#rowScale}px`;
+      if (index === from) row.dataset.drag = isOverTarget ? "landing" : "row";
     }
   }
 
   /** Returns the distance of the dragged row from its original position. */
-  #findOffset(isOver: boolean): number {
-    const { from, target } = this.#parts;
-    if (this.#isFar()) return 0;
-    const { height = 0, top = 0 } = this.#places[from] ?? {};
-    const slot = isOver && target?.querySelector(".drop-slot")?.getBoundingClientRect();
-    if (slot) return (slot.top + slot.bottom - height) / 2 + this.#scrolled - top;
-    const last = this.#places.at(-1) ?? { top, height };
+  #findRowOffset(isOverTarget: boolean): number {
+    const { from, target } = this.#options;
+    if (this.#isFarFromList()) return 0;
+    const { height = 0, top = 0 } = this.#positions[from] ?? {};
+    const slot = isOverTarget && target?.querySelector(".drop-slot")?.getBoundingClientRect();
+    if (slot) return (slot.top + slot.bottom - height) / 2 + this.#scrollOffset - top;
+    const last = this.#positions.at(-1) ?? { top, height };
     // If the row went further down, the list would become longer, and scroll forever.
     const lowest = last.top + last.height - height - top;
-    return Math.min(this.#y + this.#grabOffset + this.#scrolled - top, lowest);
+    return Math.min(this.#y + this.#grabOffset + this.#scrollOffset - top, lowest);
   }
 
   /** Removes all styles, and returns where the row was dropped. */
-  end(): Landing {
+  end(): DropDestination {
     clearInterval(this.#timer);
-    this.#end.abort();
-    for (const { row } of this.#places) {
+    this.#controller.abort();
+    for (const { row } of this.#positions) {
       row.style.removeProperty("translate");
       delete row.dataset.drag;
     }
-    delete this.#parts.target?.dataset.drag;
-    return this.#landing;
+    delete this.#options.target?.dataset.drag;
+    return this.#destination;
   }
 
-  #isFar(): boolean {
-    const { left, right, top, bottom } = this.#parts.scroller.getBoundingClientRect();
-    const isBeside = this.#x < left - FAR_PX || this.#x > right + FAR_PX;
-    return isBeside || this.#y < top - FAR_PX || this.#y > bottom + FAR_PX;
+  #isFarFromList(): boolean {
+    const { left, right, top, bottom } = this.#options.scroller.getBoundingClientRect();
+    const isBeside = this.#x < left - MAX_DISTANCE_PX || this.#x > right + MAX_DISTANCE_PX;
+    return isBeside || this.#y < top - MAX_DISTANCE_PX || this.#y > bottom + MAX_DISTANCE_PX;
   }
 
   /** Returns where the row would be dropped now. Another row makes room if enough of it is covered. */
-  #findLanding(): Landing {
-    const { canMove, from, target } = this.#parts;
-    if (this.#isFar()) return from;
+  #findDestination(): DropDestination {
+    const { canReorder, from, target } = this.#options;
+    if (this.#isFarFromList()) return from;
     const box = target?.getBoundingClientRect();
     if (box && this.#y >= box.top && this.#y <= box.bottom) return "target";
-    if (!canMove) return from;
-    const top = this.#y + this.#grabOffset + this.#scrolled;
-    const bottom = top + (this.#places[from]?.height ?? 0);
-    const isPassed = ({ top: start, height }: Place, index: number) =>
-      index < from ? top < start + height * (1 - COVERED) : bottom > start + height * COVERED;
-    const before = this.#places.slice(0, from).filter(isPassed).length;
-    const after = this.#places.filter(
-      (place, index) => index > from && isPassed(place, index),
+    if (!canReorder) return from;
+    const top = this.#y + this.#grabOffset + this.#scrollOffset;
+    const bottom = top + (this.#positions[from]?.height ?? 0);
+    const isCovered = ({ top: start, height }: RowPosition, index: number) =>
+      index < from
+        ? top < start + height * (1 - MIN_COVERED_SHARE)
+        : bottom > start + height * MIN_COVERED_SHARE;
+    const before = this.#positions.slice(0, from).filter(isCovered).length;
+    const after = this.#positions.filter(
+      (place, index) => index > from && isCovered(place, index),
     ).length;
     return from - before + after;
   }
 
-  #shiftOf(index: number): -1 | 0 | 1 {
-    const { from } = this.#parts;
-    if (typeof this.#landing !== "number") return 0;
-    if (index > from && index <= this.#landing) return -1;
-    return index < from && index >= this.#landing ? 1 : 0;
+  #getShift(index: number): -1 | 0 | 1 {
+    const { from } = this.#options;
+    if (typeof this.#destination !== "number") return 0;
+    if (index > from && index <= this.#destination) return -1;
+    return index < from && index >= this.#destination ? 1 : 0;
   }
 
   #scrollAtEdge(): void {
-    const { scroller, target } = this.#parts;
+    const { scroller, target } = this.#options;
     const list = scroller.getBoundingClientRect();
     // The target covers the top of the list.
     const upper = target?.getBoundingClientRect().bottom ?? list.top;
-    if (this.#landing === "target" || this.#isFar()) return;
-    if (this.#y >= list.bottom - MARGIN_PX) scroller.scrollTop += SCROLL_STEP_PX;
-    else if (this.#y <= upper + MARGIN_PX) scroller.scrollTop -= SCROLL_STEP_PX;
+    if (this.#destination === "target" || this.#isFarFromList()) return;
+    if (this.#y >= list.bottom - SCROLL_ZONE_PX) scroller.scrollTop += SCROLL_STEP_PX;
+    else if (this.#y <= upper + SCROLL_ZONE_PX) scroller.scrollTop -= SCROLL_STEP_PX;
     else return;
     this.#moveRows();
   }

@@ -8,7 +8,7 @@ export function CardSamples() {
   return (
     <>
       <div className="showcase-frame showcase-cards">
-        <PageStack shown={shown} slide={isFirst ? "right" : "left"}>
+        <PageStack shownPage={shown} slide={isFirst ? "right" : "left"}>
           <StackedPage name="first" className="showcase-card">
             <p>The first page keeps its place while the second one shows.</p>
           </StackedPage>

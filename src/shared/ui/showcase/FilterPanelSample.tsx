@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { useState } from "react";
 import { format } from "../../text/texts.ts";
 import { Button } from "../Button.tsx";
-import { Choice, Choices, ChoicesTitle, ChosenRow } from "../choices/Choices.tsx";
+import { Choice, Choices, ChoicesTitle, SelectedRow } from "../choices/Choices.tsx";
 import { FilterRow } from "../choices/FilterRow.tsx";
 import { Pills } from "../choices/Pills.tsx";
 import { CheckBox } from "../fields/CheckBox.tsx";
@@ -15,23 +15,24 @@ import { IconButton } from "../Icon.tsx";
 import { Panel } from "../panel/Panel.ts";
 import {
   ApplyCancelBar,
-  PanelBar,
+  PanelButtons,
   PanelContent,
   PanelFields,
-  PanelFoot,
+  PanelListFooter,
   PanelTabs,
 } from "../panel/PanelParts.tsx";
 import { PanelView } from "../panel/PanelView.tsx";
 import { usePanelPage } from "../panel/panelPage.ts";
 import { useTexts } from "../TextsContext.tsx";
-import { ChosenMembers } from "./ChosenMembers.ts";
+import { MemberSelection } from "./MemberSelection.ts";
 
 const stores =
   "Dublin,Cork,Galway,Limerick,Amsterdam,Rotterdam,Utrecht,Antwerp,Ghent,Hamburg,Berlin,Bremen,Hanover,Munich,Stuttgart,Nuremberg";
 
 export function FilterPanelSample() {
   const [filter] = useState(
-    () => new ChosenMembers("filtersDialog", stores.split(","), ["Amsterdam", "Antwerp", "Ghent"]),
+    () =>
+      new MemberSelection("filtersDialog", stores.split(","), ["Amsterdam", "Antwerp", "Ghent"]),
   );
   const [panel, setPanel] = useState<Panel>();
   return (
@@ -46,17 +47,17 @@ export function FilterPanelSample() {
   );
 }
 
-const Filters = observer(function Filters({ filter }: { filter: ChosenMembers }) {
+const Filters = observer(function Filters({ filter }: { filter: MemberSelection }) {
   const { panel } = usePanelPage();
   const [tab, setTab] = useState<"saved" | "available">("available");
-  const [naming, setNaming] = useState<Panel>();
+  const [savePanel, setSavePanel] = useState<Panel>();
   const openMembers = () => panel.show({ name: "filterCollection" });
   return (
     <>
       <SimpleHeader title="Filters" />
       <PanelTabs>
         <Segments
-          isWide
+          isFullWidth
           label="Filters"
           segments={[
             { value: "saved", text: "Saved" },
@@ -75,12 +76,12 @@ const Filters = observer(function Filters({ filter }: { filter: ChosenMembers })
           name="Store"
           onPress={openMembers}
           end={
-            filter.chosen.length > 0 && (
+            filter.selected.length > 0 && (
               <IconButton src="x.svg" label="Clear: Store" onPress={filter.clear} />
             )
           }
         >
-          <Pills names={filter.chosen} />
+          <Pills names={filter.selected} />
         </FilterRow>
         <FilterRow
           name="Department"
@@ -91,13 +92,13 @@ const Filters = observer(function Filters({ filter }: { filter: ChosenMembers })
         </FilterRow>
       </PanelContent>
       <ApplyCancelBar>
-        <Button onPress={() => setNaming(new Panel({ name: "saveFilterSet" }))}>
+        <Button onPress={() => setSavePanel(new Panel({ name: "saveFilterSet" }))}>
           Save Filters
         </Button>
       </ApplyCancelBar>
-      {naming && (
-        <PanelView panel={naming} label="Save Filters">
-          {() => <NameDialog onDone={naming.close} />}
+      {savePanel && (
+        <PanelView panel={savePanel} label="Save Filters">
+          {() => <NameDialog onDone={savePanel.close} />}
         </PanelView>
       )}
     </>
@@ -112,18 +113,18 @@ function NameDialog({ onDone }: { onDone: () => void }) {
       <PanelFields>
         <TextField label="Name" value={name} onChange={setName} />
       </PanelFields>
-      <PanelBar>
+      <PanelButtons>
         <Button onPress={onDone}>Cancel</Button>
         <Button kind="primary" disabled={name.trim() === ""} onPress={onDone}>
           Save
         </Button>
-      </PanelBar>
+      </PanelButtons>
     </>
   );
 }
 
-const Members = observer(function Members({ filter }: { filter: ChosenMembers }) {
-  const { all, chosen, clear, toggle } = filter;
+const Members = observer(function Members({ filter }: { filter: MemberSelection }) {
+  const { all, selected: chosen, clear, toggle } = filter;
   const { panel, onBack } = usePanelPage();
   const texts = useTexts();
   const [header] = useState(() => new SearchHeader(() => texts, "Store"));
@@ -135,7 +136,7 @@ const Members = observer(function Members({ filter }: { filter: ChosenMembers })
       <SearchHeaderView header={header} onBack={onBack} />
       <PanelTabs count={selected}>
         <Segments
-          isWide
+          isFullWidth
           label="Store"
           segments={[
             { value: "available", text: texts.AVAILABLE },
@@ -149,7 +150,7 @@ const Members = observer(function Members({ filter }: { filter: ChosenMembers })
         <Choices label="Store">
           {tab === "selected"
             ? chosen.map((store) => (
-                <ChosenRow
+                <SelectedRow
                   key={store}
                   text={store}
                   end={
@@ -171,19 +172,19 @@ const Members = observer(function Members({ filter }: { filter: ChosenMembers })
               ))}
         </Choices>
       </PanelContent>
-      <PanelFoot>
+      <PanelListFooter>
         <Button kind="text" onPress={clear}>
           {texts.CLEAR}
         </Button>
         <CheckBox checked={isExcluded} onChange={setExcluded}>
           {texts.EXCLUDE}
         </CheckBox>
-      </PanelFoot>
-      <PanelBar>
+      </PanelListFooter>
+      <PanelButtons>
         <Button kind="primary" onPress={panel.showPreviousPage}>
           {texts.DONE}
         </Button>
-      </PanelBar>
+      </PanelButtons>
     </>
   );
 });

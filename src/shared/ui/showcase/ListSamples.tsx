@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { Choices, ChosenRow } from "../choices/Choices.tsx";
+import { Choices, SelectedRow } from "../choices/Choices.tsx";
 import { SearchHeader } from "../headers/SearchHeader.ts";
 import { SearchHeaderView } from "../headers/SearchHeaderView.tsx";
 import { SimpleHeader } from "../headers/SimpleHeader.tsx";
@@ -47,7 +47,7 @@ function OrderSample() {
       <Choices label="Group By">
         {groups.map((group, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a moved row keeps the focus in its new place.
-          <ChosenRow key={index} text={group} handle={<DragHandle label={`Move ${group}`} />} />
+          <SelectedRow key={index} text={group} handle={<DragHandle label={`Move ${group}`} />} />
         ))}
       </Choices>
     </ReorderableList>

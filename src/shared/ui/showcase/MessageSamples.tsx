@@ -43,7 +43,9 @@ export function MessageSamples({ messages, mask }: { messages: Messages; mask: L
         <IconButton
           src="shareg.svg"
           label="Copy link"
-          onPress={(event) => messages.toast("Link copied to clipboard", 0, event.currentTarget)}
+          onPress={(event) =>
+            messages.showToastBeside("Link copied to clipboard", 0, event.currentTarget)
+          }
         />
         <IconButton src="favb.svg" label="Favorite" disabled />
       </div>

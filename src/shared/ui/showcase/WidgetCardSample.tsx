@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
-import { Choice, Choices, ChosenRow, OrderMark } from "../choices/Choices.tsx";
+import { Choice, Choices, FixedOrderIcon, SelectedRow } from "../choices/Choices.tsx";
 import { ListPicker } from "../choices/ListPicker.ts";
 import { ListPickerField, ListPickerPage } from "../choices/ListPickerView.tsx";
 import { Segments } from "../fields/Segments.tsx";
@@ -9,13 +9,13 @@ import { SearchHeaderView } from "../headers/SearchHeaderView.tsx";
 import { SimpleHeader } from "../headers/SimpleHeader.tsx";
 import { Icon, IconButton } from "../Icon.tsx";
 import { Action, Actions } from "../panel/Actions.tsx";
-import { Fact, Facts } from "../panel/Facts.tsx";
 import { Panel, type PanelPage } from "../panel/Panel.ts";
 import { ApplyCancelBar, PanelContent, PanelTabs } from "../panel/PanelParts.tsx";
 import { PanelView } from "../panel/PanelView.tsx";
 import { usePanelPage } from "../panel/panelPage.ts";
+import { SettingRow, SettingRows } from "../panel/SettingRow.tsx";
 import { useTexts } from "../TextsContext.tsx";
-import { ChosenMembers } from "./ChosenMembers.ts";
+import { MemberSelection } from "./MemberSelection.ts";
 
 const TITLE = "Sales and Plan by Region";
 const chartTypes = ["Columns", "Bars", "Lines", "Areas"].map((text) => ({ text, value: text }));
@@ -26,7 +26,7 @@ const chartTypes = ["Columns", "Bars", "Lines", "Areas"].map((text) => ({ text, 
 class WidgetInfo implements PanelPage {
   readonly name = "widgetInfo";
   readonly panel = new Panel(this);
-  readonly measures = new ChosenMembers(
+  readonly measures = new MemberSelection(
     "measures",
     ["Sales", "Plan", "Plan reached"],
     ["Sales", "Plan reached"],
@@ -34,7 +34,7 @@ class WidgetInfo implements PanelPage {
   readonly chartType = new ListPicker(this.panel, {
     name: "showChartTypePickerPanel",
     label: "Graph View",
-    data: chartTypes,
+    options: chartTypes,
     initialSelection: "Columns",
     onDismiss: "wait",
   });
@@ -88,25 +88,25 @@ const Overview = observer(function Overview({ card }: { card: WidgetInfo }) {
         <Action icon="exploreg.svg" text="Explore" onPress={panel.close} disabled />
       </Actions>
       <PanelContent>
-        <Facts>
-          <Fact label="By" value="Region" />
-          <Fact
+        <SettingRows>
+          <SettingRow label="By" value="Region" />
+          <SettingRow
             label="Measures"
-            value={measures.chosen.join(", ")}
+            value={measures.selected.join(", ")}
             onPress={() => panel.show(measures)}
           />
-          <Fact label="Sort" value="Sales, descending" />
-          <Fact label="Date Range" value="1 Jan 2026 - 20 Dec 2026" />
+          <SettingRow label="Sort" value="Sales, descending" />
+          <SettingRow label="Date Range" value="1 Jan 2026 - 20 Dec 2026" />
           <ListPickerField picker={chartType} />
-        </Facts>
+        </SettingRows>
       </PanelContent>
       <ApplyCancelBar />
     </>
   );
 });
 
-const Measures = observer(function Measures({ measures }: { measures: ChosenMembers }) {
-  const { all, chosen, toggle } = measures;
+const Measures = observer(function Measures({ measures }: { measures: MemberSelection }) {
+  const { all, selected, toggle } = measures;
   const { panel } = usePanelPage();
   const [isEditing, setEditing] = useState(false);
   return (
@@ -123,7 +123,7 @@ const Measures = observer(function Measures({ measures }: { measures: ChosenMemb
       <PanelContent>
         <Choices label="Measures">
           {all.map((measure) => {
-            const isChosen = chosen.includes(measure);
+            const isChosen = selected.includes(measure);
             if (!isEditing) {
               return (
                 <Choice
@@ -136,13 +136,13 @@ const Measures = observer(function Measures({ measures }: { measures: ChosenMemb
               );
             }
             return (
-              <ChosenRow
+              <SelectedRow
                 key={measure}
                 text={measure}
                 isFaint={!isChosen}
                 start={
                   <>
-                    <OrderMark />
+                    <FixedOrderIcon />
                     {!isChosen && <Icon src="hidden.svg" />}
                   </>
                 }
@@ -162,7 +162,7 @@ function MeasureTabs() {
   return (
     <PanelTabs>
       <Segments
-        isWide
+        isFullWidth
         label="Measures"
         segments={[
           { value: "available", text: "Available" },

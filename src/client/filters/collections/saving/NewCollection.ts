@@ -15,14 +15,14 @@ export class NewCollection implements PanelPage {
   readonly #dashboard: Dashboard;
   readonly #app: App;
   readonly #pages: CollectionPages;
-  readonly #listing = new LatestRequest();
+  readonly #latestRequest = new LatestRequest();
   /** Whether the loaded tree contains all keys, not only those that the dashboard uses. */
-  #hasAll = false;
+  #areAllKeysLoaded = false;
   readonly navigation = new TreeNavigation(() => this.root);
   root = new CollectionNode();
   isLoading = false;
-  failure: string | undefined = undefined;
-  showsAll = false;
+  failureMessage: string | undefined = undefined;
+  showsAllKeys = false;
 
   constructor(app: App, dashboard: Dashboard, pages: CollectionPages) {
     this.#app = app;
@@ -31,7 +31,7 @@ export class NewCollection implements PanelPage {
     observeFields(this);
   }
 
-  get canShowAll(): boolean {
+  get canShowAllKeys(): boolean {
     return this.#pages.canShowAllKeys;
   }
 
@@ -39,43 +39,43 @@ export class NewCollection implements PanelPage {
     return this.navigation.backAction;
   }
 
-  async load(): Promise<void> {
-    const signal = this.#listing.next();
-    const { place, ask } = this.#pages.filterPanel;
+  async loadKeys(): Promise<void> {
+    const signal = this.#latestRequest.nextSignal();
+    const { filterOwner, sendRequest } = this.#pages.filterPanel;
     const isViewed = this.#dashboard.description.currentMode === "view";
     const params = {
       filterWidgetId: null,
-      widgetId: place.exploredWidgetId ?? place.widgetId ?? null,
+      widgetId: filterOwner.exploredWidgetId ?? filterOwner.widgetId ?? null,
       filteredRequested: true,
       searchParams: null,
       filterItem: null,
       filterGroupBy: true,
       returnAllSelected: true,
       startIndex: 0,
-      useSelectedBys: isViewed && !this.showsAll,
+      useSelectedBys: isViewed && !this.showsAllKeys,
     };
     this.isLoading = true;
-    const answer = await ask(
+    const answer = await sendRequest(
       { action: "getKeyDimMembers", filterRetrievalParams: JSON.stringify(params) },
       signal,
     );
     if (signal.aborted) return;
     this.isLoading = false;
-    this.failure = answer.ok ? undefined : answer.message;
+    this.failureMessage = answer.ok ? undefined : answer.message;
     const children = answer.ok ? readKeyDimensions(answer.data) : undefined;
     if (children) {
       this.root = new CollectionNode({ children });
-      this.#hasAll = this.showsAll;
-    } else this.showsAll = this.#hasAll;
+      this.#areAllKeysLoaded = this.showsAllKeys;
+    } else this.showsAllKeys = this.#areAllKeysLoaded;
   }
 
-  showAll(showsAll: boolean): Promise<void> {
-    this.showsAll = showsAll;
-    return this.load();
+  setShowsAllKeys(showsAllKeys: boolean): Promise<void> {
+    this.showsAllKeys = showsAllKeys;
+    return this.loadKeys();
   }
 
   /** Opens the page with the members of a key or dimension. */
-  openMembers(node: CollectionNode): void {
+  openMembersPage(node: CollectionNode): void {
     const page = new CollectionMembers(this.#app, this.#pages, node);
     this.#pages.filterPanel.panel.show(page);
     void page.picker.load();

@@ -1,18 +1,26 @@
 import { observer } from "mobx-react-lite";
 import { Button } from "../../../../shared/ui/Button.tsx";
 import { SimpleHeader } from "../../../../shared/ui/headers/SimpleHeader.tsx";
-import { PanelBar } from "../../../../shared/ui/panel/PanelParts.tsx";
+import { PanelButtons } from "../../../../shared/ui/panel/PanelParts.tsx";
 import { usePanelPage } from "../../../../shared/ui/panel/panelPage.ts";
 import { useTexts } from "../../../../shared/ui/TextsContext.tsx";
-import { ShowAll } from "../tree/ShowAll.tsx";
+import { ShowAllKeysCheckBox } from "../tree/ShowAllKeysCheckBox.tsx";
 import { BranchRow, TreeLevels } from "../tree/TreeLevels.tsx";
 import type { NewCollection } from "./NewCollection.ts";
 
 export const NewCollectionPage = observer(function NewCollectionPage(props: {
   page: NewCollection;
 }) {
-  const { canShowAll, openMembers, failure, isLoading, load, showAll, showsAll, navigation } =
-    props.page;
+  const {
+    canShowAllKeys,
+    openMembersPage,
+    failureMessage,
+    isLoading,
+    loadKeys,
+    setShowsAllKeys,
+    showsAllKeys,
+    navigation,
+  } = props.page;
   const { panel } = usePanelPage();
   const texts = useTexts();
   return (
@@ -24,8 +32,8 @@ export const NewCollectionPage = observer(function NewCollectionPage(props: {
       <TreeLevels
         navigation={navigation}
         emptyText={texts.NO_KEYDIM_FOUND}
-        failure={failure}
-        onRetry={() => void load()}
+        failureMessage={failureMessage}
+        onRetry={() => void loadKeys()}
         isLoading={isLoading}
       >
         {(node) => (
@@ -33,18 +41,22 @@ export const NewCollectionPage = observer(function NewCollectionPage(props: {
             key={node.id}
             node={node}
             isFolder={!node.isLeaf}
-            onPress={() => (node.isLeaf ? openMembers(node) : navigation.open(node))}
+            onPress={() => (node.isLeaf ? openMembersPage(node) : navigation.openNode(node))}
           />
         )}
       </TreeLevels>
-      {canShowAll && navigation.isAtTop && (
-        <ShowAll itemId="collectionShowAllCreate" showsAll={showsAll} showAll={showAll} />
+      {canShowAllKeys && navigation.isAtTop && (
+        <ShowAllKeysCheckBox
+          itemId="collectionShowAllCreate"
+          showsAllKeys={showsAllKeys}
+          setShowsAllKeys={setShowsAllKeys}
+        />
       )}
-      <PanelBar>
-        <Button data-item-id="cancelCollectionBtn" onPress={panel.backToStart}>
+      <PanelButtons>
+        <Button data-item-id="cancelCollectionBtn" onPress={panel.showFirstPage}>
           {texts.IDS_BTN_CANCEL_C}
         </Button>
-      </PanelBar>
+      </PanelButtons>
     </>
   );
 });

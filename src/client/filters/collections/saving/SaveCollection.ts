@@ -6,10 +6,10 @@ import { checkName } from "../../../../shared/ui/prompt/checkName.ts";
 import { NamePrompt } from "../../../../shared/ui/prompt/NamePrompt.ts";
 import type { App } from "../../../app/App.ts";
 import { isRefusal } from "../../../connection/Failure.ts";
-import type { FilterChoice } from "../../FilterChoice.ts";
-import type { ByPart } from "../../selections.ts";
+import type { FilterEditor } from "../../FilterEditor.ts";
+import type { ValueByPart } from "../../selections.ts";
 import type { CollectionPages } from "../CollectionPages.ts";
-import type { ChosenMembers } from "../collectionFilters.ts";
+import type { DimensionMembers } from "../collectionFilters.ts";
 import { CollectionNode, PRIVATE_ID, readNode } from "../tree/CollectionNode.ts";
 import { TreeNavigation } from "../tree/TreeNavigation.ts";
 
@@ -26,27 +26,29 @@ export class SaveCollection implements PanelPage {
   readonly isChanged = true;
   readonly #app: App;
   readonly #pages: CollectionPages;
-  readonly #chosen: ChosenMembers;
+  readonly #members: DimensionMembers;
   /** The filter in which the members were selected. */
-  readonly #origin: FilterChoice | undefined;
+  readonly #originalFilter: FilterEditor | undefined;
   readonly navigation: TreeNavigation;
   collectionName = "";
   appliesAfterSaving = false;
-  prompt: NamePrompt | undefined = undefined;
+  folderPrompt: NamePrompt | undefined = undefined;
 
-  constructor(app: App, pages: CollectionPages, chosen: ChosenMembers, origin?: FilterChoice) {
+  constructor(app: App, pages: CollectionPages, members: DimensionMembers, origin?: FilterEditor) {
     this.#app = app;
     this.#pages = pages;
-    this.#chosen = chosen;
-    this.#origin = origin;
-    const nothing = new CollectionNode();
-    const { keyId, dimId } = chosen;
-    this.navigation = new TreeNavigation(() => pages.tree.findBranch(keyId, dimId) ?? nothing);
+    this.#members = members;
+    this.#originalFilter = origin;
+    const emptyNode = new CollectionNode();
+    const { keyId, dimId } = members;
+    this.navigation = new TreeNavigation(
+      () => pages.tree.findKeyOrDimension(keyId, dimId) ?? emptyNode,
+    );
     // Start in the private category, where every user may save. Nothing can be saved above the categories.
-    const own = this.navigation.root.children.find(
+    const privateCategory = this.navigation.root.children.find(
       ({ fields }) => fields.categoryId === PRIVATE_ID,
     );
-    if (own) this.navigation.open(own);
+    if (privateCategory) this.navigation.openNode(privateCategory);
     observeFields(this);
   }
 
@@ -55,11 +57,11 @@ export class SaveCollection implements PanelPage {
    * instead.
    */
   get backAction(): (() => void) | undefined {
-    return this.navigation.path.length > 1 ? this.navigation.back : undefined;
+    return this.navigation.path.length > 1 ? this.navigation.goBack : undefined;
   }
 
   onDismiss(): Promise<boolean> {
-    return this.#app.messages.askToDiscard();
+    return this.#app.messages.confirmDiscard();
   }
 
   /** The path of the current folder, such as "/Private/Stores/". */
@@ -76,7 +78,7 @@ export class SaveCollection implements PanelPage {
     return !this.navigation.isAtTop;
   }
 
-  setName(name: string): void {
+  setCollectionName(name: string): void {
     this.collectionName = name;
   }
 
@@ -86,7 +88,7 @@ export class SaveCollection implements PanelPage {
 
   openFolderPrompt(): void {
     const { texts } = this.#app;
-    this.prompt = new NamePrompt(
+    this.folderPrompt = new NamePrompt(
       this.#app.messages,
       { kind: "collection", title: texts.IDS_DLG_TTL_NEW_FOLDER, submitText: texts.IDS_BTN_OK_O },
       this.addFolder,
@@ -103,7 +105,7 @@ export class SaveCollection implements PanelPage {
     const { currentNode } = this.navigation;
     const { keyId, dimId, categoryId, engineId = 0, type } = currentNode.fields;
     const parentFolderId = type === "category" ? 0 : engineId;
-    const answer = await this.#pages.tree.ask("addfolder", {
+    const answer = await this.#pages.tree.sendRequest("addfolder", {
       folderName,
       keyDimension: { keyId, dimId },
       parentFolderId,
@@ -113,7 +115,7 @@ export class SaveCollection implements PanelPage {
     const { message } = readAnswer(answer.data) ?? {};
     if (message) {
       // Another user may have created the folder since the tree was loaded.
-      await this.navigation.reload(this.#pages.tree.reload);
+      await this.navigation.reloadTree(this.#pages.tree.reload);
       void messages.alert("", message);
       return false;
     }
@@ -132,35 +134,35 @@ export class SaveCollection implements PanelPage {
       await messages.alert("", texts.COLLECTION_NAME_REQUIRED);
       return;
     }
-    await this.#send();
+    await this.#sendCollection();
   }
 
   /** `replaced` is the existing collection that the new one overwrites. */
-  async #send(replaced?: { readonly engineId?: number }): Promise<void> {
+  async #sendCollection(replaced?: { readonly engineId?: number }): Promise<void> {
     const { connection, messages } = this.#app;
     const { currentNode } = this.navigation;
     const names = currentNode.children.map(({ text }) => text);
     const collectionName = normalizeNewName(names, this.collectionName);
     const { engineId: parentFolderId = 0, categoryId } = currentNode.fields;
-    const { keyId, dimId, passing } = this.#chosen;
-    const told: ByPart<object> = {
+    const { keyId, dimId, selection } = this.#members;
+    const fieldsByPart: ValueByPart<object> = {
       members: {
-        selections: passing.members.map(({ name, value }) => ({
+        selections: selection.members.map(({ name, value }) => ({
           description: name,
           hostCode: value,
         })),
       },
-      isExcluded: { isExclude: passing.isExcluded },
+      isExcluded: { isExclude: selection.isExcluded },
     };
-    const allTold: object = Object.assign({}, ...Object.values(told));
-    const answer = await this.#pages.tree.ask(
+    const selectionFields: object = Object.assign({}, ...Object.values(fieldsByPart));
+    const answer = await this.#pages.tree.sendRequest(
       "addCollection",
       {
         collectionId: replaced?.engineId ?? null,
         collectionName,
         parentFolderId,
         categoryId,
-        ...allTold,
+        ...selectionFields,
         keyDimension: { keyId, dimId },
         isReplace: replaced !== undefined,
       },
@@ -177,22 +179,23 @@ export class SaveCollection implements PanelPage {
     const { alreadyExists, message, ...existing } = readAnswer(answer.data) ?? {};
     if (alreadyExists) {
       const isSure = await messages.confirm("", message ?? "");
-      if (isSure) await this.#send(existing);
+      if (isSure) await this.#sendCollection(existing);
     } else if (message) void messages.alert("", message);
     else {
       const place = { folderId: parentFolderId, leaf: true, children: [] };
       const saved = { ...currentNode.fields, ...place, type: "collection" };
       const { text = collectionName, ...fields } = readNode(answer.data) ?? {};
-      await this.#finish(
+      await this.#applyOrClose(
         currentNode.addOrReplaceChild({ ...saved, ...fields, text, parentFolderId }),
       );
     }
   }
 
-  async #finish({ fields }: CollectionNode): Promise<void> {
+  async #applyOrClose({ fields }: CollectionNode): Promise<void> {
     const { panel } = this.#pages.filterPanel;
-    if (this.appliesAfterSaving) await this.#pages.applyCollections([fields], this.#origin);
-    else if (this.#origin) panel.showPreviousPage();
-    else panel.backToStart();
+    if (this.appliesAfterSaving)
+      await this.#pages.addCollectionFilters([fields], this.#originalFilter);
+    else if (this.#originalFilter) panel.showPreviousPage();
+    else panel.showFirstPage();
   }
 }

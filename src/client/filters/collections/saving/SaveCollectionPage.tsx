@@ -3,7 +3,11 @@ import { Button } from "../../../../shared/ui/Button.tsx";
 import { CheckBox } from "../../../../shared/ui/fields/CheckBox.tsx";
 import { TextField } from "../../../../shared/ui/fields/TextField.tsx";
 import { SimpleHeader } from "../../../../shared/ui/headers/SimpleHeader.tsx";
-import { PanelBar, PanelFoot, PanelTop } from "../../../../shared/ui/panel/PanelParts.tsx";
+import {
+  PanelButtons,
+  PanelListFooter,
+  PanelListHeader,
+} from "../../../../shared/ui/panel/PanelParts.tsx";
 import { usePanelPage } from "../../../../shared/ui/panel/panelPage.ts";
 import { NamePromptView } from "../../../../shared/ui/prompt/NamePromptView.tsx";
 import { useTexts } from "../../../../shared/ui/TextsContext.tsx";
@@ -14,32 +18,41 @@ export const SaveCollectionPage = observer(function SaveCollectionPage(props: {
   page: SaveCollection;
 }) {
   const { page } = props;
-  const { appliesAfterSaving, canAddFolder, canSave, collectionName, prompt, title, navigation } =
-    page;
+  const {
+    appliesAfterSaving,
+    canAddFolder,
+    canSave,
+    collectionName,
+    folderPrompt,
+    title,
+    navigation,
+  } = page;
   const { panel } = usePanelPage();
   const texts = useTexts();
   return (
     <>
       <SimpleHeader isPath title={title} onBack={navigation.backAction} />
-      <PanelTop>
+      <PanelListHeader>
         <TextField
           label={texts.COLLECTION_NAME}
           data-item-id="collectionName"
           value={collectionName}
-          onChange={page.setName}
+          onChange={page.setCollectionName}
         />
-      </PanelTop>
+      </PanelListHeader>
       <TreeLevels navigation={navigation} emptyText={texts.NO_COLLECTIONS_FOUND}>
         {(node) => (
           <BranchRow
             key={node.id}
             node={node}
             isFolder={!node.isLeaf}
-            onPress={() => (node.isLeaf ? page.setName(node.text) : navigation.open(node))}
+            onPress={() =>
+              node.isLeaf ? page.setCollectionName(node.text) : navigation.openNode(node)
+            }
           />
         )}
       </TreeLevels>
-      <PanelFoot>
+      <PanelListFooter>
         <CheckBox
           data-item-id="applyAfterSaveCheckbox"
           checked={appliesAfterSaving}
@@ -47,8 +60,8 @@ export const SaveCollectionPage = observer(function SaveCollectionPage(props: {
         >
           {texts.APPLY_AFTER_SAVING}
         </CheckBox>
-      </PanelFoot>
-      <PanelBar>
+      </PanelListFooter>
+      <PanelButtons>
         <Button data-item-id="cancelCollectionBtn" onPress={panel.showPreviousPage}>
           {texts.IDS_BTN_CANCEL_C}
         </Button>
@@ -66,8 +79,8 @@ export const SaveCollectionPage = observer(function SaveCollectionPage(props: {
             {texts.IDS_BTN_SAVE_S}
           </Button>
         )}
-      </PanelBar>
-      {prompt && <NamePromptView prompt={prompt} />}
+      </PanelButtons>
+      {folderPrompt && <NamePromptView prompt={folderPrompt} />}
     </>
   );
 });

@@ -22,12 +22,12 @@ const readAnswer = readObject({
 });
 
 /** Collections can't contain dates or prices. */
-const OTHER_TYPES = ["date", "equiv"];
+const EXCLUDED_NODE_TYPES = ["date", "equiv"];
 
 /** Reads the keys with their dimensions. A key without dimensions contains its members directly. */
 export const readKeyDimensions: Reader<readonly NodeFields[]> = (given) =>
   readAnswer(given)
-    ?.availableKeyDims?.filter(({ nodeType = "" }) => !OTHER_TYPES.includes(nodeType))
+    ?.availableKeyDims?.filter(({ nodeType = "" }) => !EXCLUDED_NODE_TYPES.includes(nodeType))
     .map(({ keyId, keyDescription, dimensions = [] }) => ({
       ...(keyId !== undefined && { keyId }),
       text: keyDescription || String(keyId ?? ""),

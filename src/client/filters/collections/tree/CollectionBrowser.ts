@@ -27,18 +27,18 @@ export class CollectionBrowser {
   selected: readonly CollectionNode[] = [];
   /** Undefined if no search results are shown. */
   searchText: string | undefined = undefined;
-  showsAll = false;
+  showsAllKeys = false;
   menu: NodeMenu | undefined = undefined;
-  prompt: NamePrompt | undefined = undefined;
+  renamePrompt: NamePrompt | undefined = undefined;
 
   constructor(app: App, pages: CollectionPages) {
     this.#app = app;
     this.#pages = pages;
     this.header = new SearchHeader(() => app.texts, app.texts.IDS_CONTEXT_FILTER);
-    this.header.supportsSettings = false;
+    this.header.hasSettings = false;
     this.navigation = new TreeNavigation(() => pages.tree.root);
     observeFields(this);
-    this.header.events.on("searchentered", (_, text) => this.#search(text));
+    this.header.events.on("searchentered", (_, text) => this.#startSearch(text));
     this.header.events.on("searchcleared", () => this.#endSearch());
   }
 
@@ -53,28 +53,28 @@ export class CollectionBrowser {
 
   /** Opens the parent folder. Undefined during a search, because its results don't belong to a folder. */
   get backAction(): (() => void) | undefined {
-    return this.navigation.isAtTop || this.searchText !== undefined ? undefined : this.back;
+    return this.navigation.isAtTop || this.searchText !== undefined ? undefined : this.goBack;
   }
 
   /** Call when the user opens the tab. Ends a search, and loads the collections if necessary. */
-  async onTabOpened(): Promise<void> {
-    const hadAll = this.showsAll;
-    this.showsAll = false;
+  async resetTab(): Promise<void> {
+    const hadAll = this.showsAllKeys;
+    this.showsAllKeys = false;
     if (this.#pages.tree.isEmpty || hadAll) await this.#pages.tree.load();
     this.#endSearch();
   }
 
-  open(node: CollectionNode): void {
-    this.navigation.open(node);
+  openNode(node: CollectionNode): void {
+    this.navigation.openNode(node);
     this.#endSearch();
   }
 
-  back(): void {
-    this.navigation.back();
+  goBack(): void {
+    this.navigation.goBack();
     this.#endSearch();
   }
 
-  toggle(node: CollectionNode): void {
+  toggleSelected(node: CollectionNode): void {
     const isSelected = this.selected.includes(node);
     // Only one search result can be selected.
     if (this.searchText !== undefined) this.selected = [node];
@@ -84,14 +84,14 @@ export class CollectionBrowser {
 
   /** Loads the tree again, because other users may have changed it. The current folder stays open. */
   async refresh(): Promise<void> {
-    const load = () => this.#pages.tree.load({ isNew: true, showsAll: this.showsAll });
-    if (await this.navigation.reload(load)) this.#onTreeLoaded();
+    const load = () => this.#pages.tree.load({ isRefresh: true, showsAllKeys: this.showsAllKeys });
+    if (await this.navigation.reloadTree(load)) this.#resetAfterTreeChange();
   }
 
-  async showAll(showsAll: boolean): Promise<void> {
-    this.showsAll = showsAll;
-    if (!(await this.#pages.tree.load({ showsAll }))) this.showsAll = !showsAll;
-    this.#onTreeLoaded();
+  async setShowsAllKeys(showsAllKeys: boolean): Promise<void> {
+    this.showsAllKeys = showsAllKeys;
+    if (!(await this.#pages.tree.load({ showsAllKeys }))) this.showsAllKeys = !showsAllKeys;
+    this.#resetAfterTreeChange();
   }
 
   /** Returns false if the menu can't open, because it would be empty or because collections are selected. */
@@ -106,22 +106,22 @@ export class CollectionBrowser {
     this.menu = undefined;
   }
 
-  rename(node: CollectionNode): void {
+  openRenamePrompt(node: CollectionNode): void {
     const { texts } = this.#app;
     this.closeMenu();
-    this.prompt = new NamePrompt(
+    this.renamePrompt = new NamePrompt(
       this.#app.messages,
       {
         kind: "collection",
         title: node.text,
         submitText: texts.IDS_BTN_RENAME_R,
-        present: node.text,
+        currentName: node.text,
       },
       (name) => renameNode(this.#app, this.#pages.tree, node, name),
     );
   }
 
-  async remove(node: CollectionNode): Promise<void> {
+  async deleteAfterConfirmation(node: CollectionNode): Promise<void> {
     this.closeMenu();
     const refusal = await deleteNode(this.#app, this.#pages.tree, node);
     if (!refusal) return;
@@ -131,17 +131,19 @@ export class CollectionBrowser {
     void this.#app.messages.alert("", refusal);
   }
 
-  apply(): Promise<void> {
+  addSelectedAsFilters(): Promise<void> {
     const { selected } = this;
     this.selected = [];
-    return this.#pages.applyCollections(selected.map((node) => this.#nameWithCategory(node)));
+    return this.#pages.addCollectionFilters(
+      selected.map((node) => this.#fieldsWithCategoryName(node)),
+    );
   }
 
   /**
    * Adds the category to the name of the filter, as in "Ports [Head Office]". The collection keeps its own
    * name.
    */
-  #nameWithCategory({ category, fields, text }: CollectionNode) {
+  #fieldsWithCategoryName({ category, fields, text }: CollectionNode) {
     const { IDS_ST_COLL_PRIVATE } = this.#app.texts;
     const { categories = [] } = this.#app.session.response ?? {};
     const named = [{ id: PRIVATE_ID, name: IDS_ST_COLL_PRIVATE }, ...categories];
@@ -150,12 +152,12 @@ export class CollectionBrowser {
   }
 
   /** Call when the tree was replaced. An open search stays open, and shows its results in the new tree. */
-  #onTreeLoaded(): void {
+  #resetAfterTreeChange(): void {
     this.selected = [];
     if (!this.header.isSearchActive) this.#endSearch();
   }
 
-  #search(text: string): true {
+  #startSearch(text: string): true {
     this.selected = [];
     this.searchText = text;
     return true;

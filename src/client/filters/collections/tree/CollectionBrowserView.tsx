@@ -7,14 +7,18 @@ import { SearchHeaderView } from "../../../../shared/ui/headers/SearchHeaderView
 import { useLongPress } from "../../../../shared/ui/input/useLongPress.ts";
 import { EmptyState } from "../../../../shared/ui/lists/EmptyState.tsx";
 import { ListRow } from "../../../../shared/ui/lists/ListRow.tsx";
-import { PanelBar, PanelContent, PanelTop } from "../../../../shared/ui/panel/PanelParts.tsx";
+import {
+  PanelButtons,
+  PanelContent,
+  PanelListHeader,
+} from "../../../../shared/ui/panel/PanelParts.tsx";
 import { usePanelPage } from "../../../../shared/ui/panel/panelPage.ts";
 import { NamePromptView } from "../../../../shared/ui/prompt/NamePromptView.tsx";
 import { useTexts } from "../../../../shared/ui/TextsContext.tsx";
 import type { CollectionPages } from "../CollectionPages.ts";
 import type { CollectionBrowser } from "./CollectionBrowser.ts";
 import type { CollectionNode } from "./CollectionNode.ts";
-import { ShowAll } from "./ShowAll.tsx";
+import { ShowAllKeysCheckBox } from "./ShowAllKeysCheckBox.tsx";
 import { BranchRow, TreeLevels } from "./TreeLevels.tsx";
 
 type Props = { collections: CollectionPages };
@@ -28,29 +32,29 @@ export const CollectionHeader = observer(function CollectionHeader({ browser }: 
 export const CollectionBrowserView = observer(function CollectionBrowserView(props: Props) {
   const { collections } = props;
   const { browser, openNewCollection, tree } = collections;
-  const { searchResults, prompt, navigation } = browser;
+  const { searchResults, renamePrompt, navigation } = browser;
   const texts = useTexts();
   return (
     <>
-      <PanelTop>
+      <PanelListHeader>
         <Button kind="text" data-item-id="createCollectionButton" onPress={openNewCollection}>
           {texts.CREATE_NEW_COLLECTION}
         </Button>
-      </PanelTop>
+      </PanelListHeader>
       {searchResults && tree.isLoaded ? (
         <Hits browser={browser} hits={searchResults} />
       ) : (
         <TreeLevels
           navigation={navigation}
           emptyText={tree.isLoaded ? texts.NO_COLLECTIONS_FOUND : undefined}
-          failure={tree.failure}
+          failureMessage={tree.failureMessage}
         >
           {(node) => <Row key={node.id} browser={browser} node={node} />}
         </TreeLevels>
       )}
       <Foot collections={collections} />
       <NodeCommands collections={collections} />
-      {prompt && <NamePromptView prompt={prompt} />}
+      {renamePrompt && <NamePromptView prompt={renamePrompt} />}
     </>
   );
 });
@@ -59,7 +63,7 @@ type RowProps = BrowserProps & { node: CollectionNode };
 
 /** A long press or the keyboard's menu key opens the menu of the row. */
 const Row = observer(function Row({ browser, node }: RowProps) {
-  const { menu, open, openMenu, selected, toggle } = browser;
+  const { menu, openNode, openMenu, selected, toggleSelected } = browser;
   const holdListeners = useLongPress((row) => openMenu(node, row));
   return (
     <div
@@ -67,9 +71,13 @@ const Row = observer(function Row({ browser, node }: RowProps) {
       {...holdListeners}
     >
       {node.isLeaf ? (
-        <Choice text={node.text} checked={selected.includes(node)} onChoose={() => toggle(node)} />
+        <Choice
+          text={node.text}
+          checked={selected.includes(node)}
+          onChoose={() => toggleSelected(node)}
+        />
       ) : (
-        <BranchRow node={node} onPress={() => open(node)} />
+        <BranchRow node={node} onPress={() => openNode(node)} />
       )}
     </div>
   );
@@ -78,7 +86,7 @@ const Row = observer(function Row({ browser, node }: RowProps) {
 type HitsProps = BrowserProps & { hits: readonly CollectionNode[] };
 
 const Hits = observer(function Hits({ browser, hits }: HitsProps) {
-  const { header, selected, toggle } = browser;
+  const { header, selected, toggleSelected } = browser;
   const texts = useTexts();
   return (
     <PanelContent>
@@ -91,7 +99,7 @@ const Hits = observer(function Hits({ browser, hits }: HitsProps) {
             text={node.text}
             detail={node.parentPath}
             checked={selected.includes(node)}
-            onChoose={() => toggle(node)}
+            onChoose={() => toggleSelected(node)}
           />
         ))}
       </Choices>
@@ -101,15 +109,20 @@ const Hits = observer(function Hits({ browser, hits }: HitsProps) {
 
 const Foot = observer(function Foot({ collections }: Props) {
   const { browser, canShowAllKeys } = collections;
-  const { apply, refresh, selected, showAll, showsAll, navigation } = browser;
+  const { addSelectedAsFilters, refresh, selected, setShowsAllKeys, showsAllKeys, navigation } =
+    browser;
   const { panel } = usePanelPage();
   const texts = useTexts();
   return (
     <>
       {canShowAllKeys && navigation.isAtTop && (
-        <ShowAll itemId="collectionShowAll" showsAll={showsAll} showAll={showAll} />
+        <ShowAllKeysCheckBox
+          itemId="collectionShowAll"
+          showsAllKeys={showsAllKeys}
+          setShowsAllKeys={setShowsAllKeys}
+        />
       )}
-      <PanelBar>
+      <PanelButtons>
         <Button data-item-id="refreshCollectionsBtn" onPress={() => void refresh()}>
           {texts.IDS_BTN_REFRESH_R}
         </Button>
@@ -117,11 +130,15 @@ const Foot = observer(function Foot({ collections }: Props) {
           {texts.IDS_BTN_CANCEL_C}
         </Button>
         {selected.length > 0 && (
-          <Button kind="primary" data-item-id="applyCollectionBtn" onPress={() => void apply()}>
+          <Button
+            kind="primary"
+            data-item-id="applyCollectionBtn"
+            onPress={() => void addSelectedAsFilters()}
+          >
             {texts.IDS_BTN_APPLY_A}
           </Button>
         )}
-      </PanelBar>
+      </PanelButtons>
     </>
   );
 });
@@ -129,7 +146,7 @@ const Foot = observer(function Foot({ collections }: Props) {
 /** The menu of a folder or collection. */
 const NodeCommands = observer(function NodeCommands(props: Props) {
   const { browser, tree } = props.collections;
-  const { closeMenu, menu, remove, rename } = browser;
+  const { closeMenu, menu, deleteAfterConfirmation, openRenamePrompt } = browser;
   const texts = useTexts();
   if (!menu) return null;
   const { node, target } = menu;
@@ -137,10 +154,18 @@ const NodeCommands = observer(function NodeCommands(props: Props) {
   return (
     <Menu title={node.text} target={target} onClose={closeMenu}>
       {canRename && (
-        <ListRow icon="editg.svg" text={texts.IDS_BTN_RENAME_R} onPress={() => rename(node)} />
+        <ListRow
+          icon="editg.svg"
+          text={texts.IDS_BTN_RENAME_R}
+          onPress={() => openRenamePrompt(node)}
+        />
       )}
       {canDelete && (
-        <ListRow icon="trashcang.svg" text={texts.DELETE} onPress={() => void remove(node)} />
+        <ListRow
+          icon="trashcang.svg"
+          text={texts.DELETE}
+          onPress={() => void deleteAfterConfirmation(node)}
+        />
       )}
     </Menu>
   );

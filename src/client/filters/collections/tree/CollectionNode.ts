@@ -120,21 +120,21 @@ export class CollectionNode {
    * the category.
    */
   addOrReplaceChild(fields: NodeFields): CollectionNode {
-    const kept = new CollectionNode(fields, this);
+    const child = new CollectionNode(fields, this);
     const isOld = (node: CollectionNode) =>
       node.fields.type === fields.type && node.fields.engineId === fields.engineId;
     const index = this.children.findIndex(isOld);
     if (index >= 0) {
-      this.children = this.children.with(index, kept);
-      return kept;
+      this.children = this.children.with(index, child);
+      return child;
     }
-    this.category?.descendants.find(isOld)?.remove();
+    this.category?.descendants.find(isOld)?.removeFromParent();
     const isFirst = fields.type === "folder";
-    this.children = isFirst ? [kept, ...this.children] : [...this.children, kept];
-    return kept;
+    this.children = isFirst ? [child, ...this.children] : [...this.children, child];
+    return child;
   }
 
-  remove(): void {
+  removeFromParent(): void {
     if (this.parent) this.parent.children = this.parent.children.filter((each) => each !== this);
   }
 }

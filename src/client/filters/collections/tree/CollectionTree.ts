@@ -11,7 +11,7 @@ const readAnswer = readObject({
   collectionPermissionsMap: toObject,
 });
 
-interface Rights {
+interface NodeRights {
   readonly canAddFolder: boolean;
   readonly canRename: boolean;
   readonly canDelete: boolean;
@@ -22,12 +22,12 @@ export class CollectionTree {
   readonly #app: App;
   /** The user's rights, by category and type of node. */
   #permissions: JsonObject = {};
-  #showsAll = false;
+  #showsAllKeys = false;
   root = new CollectionNode();
   /** The server has sent the tree. Until then, an empty tree doesn't mean that there are no collections. */
   isLoaded = false;
   /** Shown in place of the tree. Undefined if it has loaded, or if the user has cancelled the request. */
-  failure: string | undefined = undefined;
+  failureMessage: string | undefined = undefined;
 
   constructor(app: App) {
     this.#app = app;
@@ -42,36 +42,42 @@ export class CollectionTree {
    * With `isRefresh`, the server looks for changes by other users. With `showsAllKeys`, the tree also
    * contains keys that the dashboard doesn't use.
    */
-  async load({ isNew = false, showsAll }: { isNew?: boolean; showsAll?: boolean } = {}) {
-    const answer = await this.ask(
+  async load({
+    isRefresh: isNew = false,
+    showsAllKeys,
+  }: {
+    isRefresh?: boolean;
+    showsAllKeys?: boolean;
+  } = {}) {
+    const answer = await this.sendRequest(
       "retrieveCollectionTree",
-      { refreshCollections: isNew || null, returnAllKeyDims: showsAll ?? null },
+      { refreshCollections: isNew || null, returnAllKeyDims: showsAllKeys ?? null },
       {},
       { isRepeatable: true },
     );
     // If a tree was loaded before, keep it visible, and show no message.
-    this.failure = answer.ok || !this.isEmpty ? undefined : answer.message || undefined;
+    this.failureMessage = answer.ok || !this.isEmpty ? undefined : answer.message || undefined;
     if (!answer.ok) return false;
     this.isLoaded = true;
     const { children, keys, collectionPermissionsMap = {} } = readAnswer(answer.data) ?? {};
     const nodes = children ?? keys;
     if (!nodes) return true;
     this.#permissions = collectionPermissionsMap;
-    this.#showsAll = showsAll === true;
+    this.#showsAllKeys = showsAllKeys === true;
     this.root = new CollectionNode({ children: nodes });
     return true;
   }
 
   /** Also loads changes by other users. */
   reload(): Promise<boolean> {
-    return this.load({ isNew: true, showsAll: this.#showsAll });
+    return this.load({ isRefresh: true, showsAllKeys: this.#showsAllKeys });
   }
 
   /**
    * Sends a request about collections. Doesn't show failures to the user, so the caller must do that if the
    * user's selection could be lost.
    */
-  ask(
+  sendRequest(
     action: string,
     params: object,
     fields: RequestFields = {},
@@ -85,13 +91,13 @@ export class CollectionTree {
   }
 
   /** Finds the node that contains the collections of a key or of one of its dimensions. */
-  findBranch(keyId: number | undefined, dimId: number): CollectionNode | undefined {
+  findKeyOrDimension(keyId: number | undefined, dimId: number): CollectionNode | undefined {
     const key = this.root.children.find(({ fields }) => fields.keyId === keyId);
     return key?.children.find(({ fields }) => (fields.dimId ?? -1) === dimId);
   }
 
   /** Rights that the server doesn't mention are denied. */
-  rightsOf({ fields }: CollectionNode): Rights {
+  rightsOf({ fields }: CollectionNode): NodeRights {
     const { categoryId, type = "" } = fields;
     const flags = toObject(toObject(this.#permissions[String(categoryId)])[type]);
     const isFolder = type === "folder";

@@ -17,7 +17,7 @@ type Props = {
   /** Shown if a level is empty. Undefined until the tree has loaded. */
   emptyText: string | undefined;
   /** Shown if the tree could not be loaded. If it is empty, a general message is shown. */
-  failure?: string | undefined;
+  failureMessage?: string | undefined;
   /** Adds a button to load the tree again. Not needed if there is already one below the tree. */
   onRetry?: () => void;
   isLoading?: boolean;
@@ -27,29 +27,30 @@ type Props = {
 
 /** A tree that shows one level at a time. */
 export const TreeLevels = observer(function TreeLevels(props: Props) {
-  const { navigation, emptyText, failure, onRetry, isLoading = false, children } = props;
+  const { navigation, emptyText, failureMessage, onRetry, isLoading = false, children } = props;
   const { previousLevel, levels } = navigation;
   const texts = useTexts();
-  const nameOf = (depth: number) => `level-${depth}`;
-  const whyEmpty = failure === undefined ? emptyText : failure || texts.IDS_UNEXPECTED_ERROR;
-  const drawn = previousLevel ? [...levels, previousLevel] : levels;
+  const levelName = (depth: number) => `level-${depth}`;
+  const emptyMessage =
+    failureMessage === undefined ? emptyText : failureMessage || texts.IDS_UNEXPECTED_ERROR;
+  const drawnLevels = previousLevel ? [...levels, previousLevel] : levels;
   return (
     <div className="tree-levels">
-      <PageStack shown={nameOf(levels.length - 1)} slide={previousLevel ? "right" : "left"}>
-        {drawn.map((node, depth) => (
-          <StackedPage key={nameOf(depth)} name={nameOf(depth)} className="tree-level">
+      <PageStack shownPage={levelName(levels.length - 1)} slide={previousLevel ? "right" : "left"}>
+        {drawnLevels.map((node, depth) => (
+          <StackedPage key={levelName(depth)} name={levelName(depth)} className="tree-level">
             <PanelContent isLoading={isLoading}>
               {node.children.length > 0 ? (
                 <Choices label={node.text || texts.IDS_CONTEXT_FILTER}>
                   {node.children.map((child) => children(child))}
                 </Choices>
               ) : (
-                whyEmpty && (
+                emptyMessage && (
                   <EmptyState
-                    icon={failure === undefined ? "foldergrid.svg" : "info.svg"}
-                    text={whyEmpty}
+                    icon={failureMessage === undefined ? "foldergrid.svg" : "info.svg"}
+                    text={emptyMessage}
                   >
-                    {failure !== undefined && onRetry && (
+                    {failureMessage !== undefined && onRetry && (
                       <Button onPress={onRetry}>{texts.IDS_BTN_REFRESH_R}</Button>
                     )}
                   </EmptyState>

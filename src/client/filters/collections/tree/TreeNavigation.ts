@@ -39,16 +39,16 @@ export class TreeNavigation {
     return this.currentNode === this.root;
   }
 
-  open(node: CollectionNode): void {
+  openNode(node: CollectionNode): void {
     this.previousLevel = undefined;
     this.openedNode = node;
   }
 
   get backAction(): (() => void) | undefined {
-    return this.isAtTop ? undefined : this.back;
+    return this.isAtTop ? undefined : this.goBack;
   }
 
-  back(): void {
+  goBack(): void {
     if (this.isAtTop) return;
     this.previousLevel = this.currentNode;
     this.openedNode = this.currentNode.parent;
@@ -63,9 +63,9 @@ export class TreeNavigation {
    * Loads the tree again, and then opens the same level by its path. If a folder of the path is gone, the
    * level above it opens.
    */
-  async reload(load: () => Promise<boolean>): Promise<boolean> {
+  async reloadTree(loadTree: () => Promise<boolean>): Promise<boolean> {
     const names = this.path.map(({ text }) => text);
-    if (!(await load())) return false;
+    if (!(await loadTree())) return false;
     this.goToTop();
     for (const name of names) {
       const next = this.currentNode.children.find(({ text }) => text === name);

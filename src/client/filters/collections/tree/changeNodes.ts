@@ -28,7 +28,7 @@ export async function renameNode(
   if (!checkName(name, { forbidden, empty: texts.IDS_ERR_NAME_EMPTY }, messages)) return false;
   const action = node.isCollection ? "renamecollection" : "renamefolder";
   const params = { isReplace, ...renameParams(node, name) };
-  const answer = await tree.ask(action, params, {}, { isFinal: true });
+  const answer = await tree.sendRequest(action, params, {}, { isIrreversible: true });
   if (!answer.ok) return false;
   const { success, infoMessage = "", alreadyExists, message } = readAnswer(answer.data) ?? {};
   if (success === false) {
@@ -43,7 +43,7 @@ export async function renameNode(
     void messages.alert("", message);
     return true;
   }
-  if (isReplace) findReplaced(node, name)?.remove();
+  if (isReplace) findReplacedNode(node, name)?.removeFromParent();
   node.text = name;
   return true;
 }
@@ -52,7 +52,7 @@ export async function renameNode(
  * Finds the node that the renamed one has replaced, because both had the same name. Depending on the server,
  * names are unique in each folder or in each category.
  */
-function findReplaced(node: CollectionNode, name: string): CollectionNode | undefined {
+function findReplacedNode(node: CollectionNode, name: string): CollectionNode | undefined {
   const { type, keyId, dimId } = node.fields;
   const isReplaced = (each: CollectionNode) =>
     each !== node &&
@@ -76,10 +76,10 @@ export async function deleteNode(
   const warning = isCollection ? texts.DELETE_COLLECTION_WARNING : texts.DELETE_COL_FOLDER_WARNING;
   if (!(await messages.confirm("", format(warning, escapeMarkup(text))))) return undefined;
   const action = isCollection ? "deletecollection" : "deletefolder";
-  const answer = await tree.ask(action, deletionParams(node), {}, { isFinal: true });
+  const answer = await tree.sendRequest(action, deletionParams(node), {}, { isIrreversible: true });
   if (!answer.ok) return undefined;
   const { message } = readAnswer(answer.data) ?? {};
-  if (!message) node.remove();
+  if (!message) node.removeFromParent();
   return message;
 }
 

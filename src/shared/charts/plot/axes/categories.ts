@@ -1,4 +1,4 @@
-import type { CategoryGroup, MemberAxisOptions, MemberPathStep } from "../../options.ts";
+import type { CategoryGroup, MainAxisOptions, MemberPathStep } from "../../options.ts";
 import type { Range } from "../../range.ts";
 
 /**
@@ -15,7 +15,7 @@ export interface Categories {
    * The groups by their level. Those in `groupLevels[0]` contain the members, those in `groupLevels[1]`
    * contain these groups.
    */
-  readonly levels: readonly (readonly MemberGroup[])[];
+  readonly groupLevels: readonly (readonly MemberGroup[])[];
 }
 
 function collectNames(
@@ -41,18 +41,18 @@ function collectNames(
 }
 
 /** Returns undefined if the axis shows dates or numbers. */
-export function categoriesOf(options: MemberAxisOptions): Categories | undefined {
+export function readCategories(options: MainAxisOptions): Categories | undefined {
   const { groupedCategories, categories, type } = options;
   // On a date axis, points are at the positions of their dates, even if the options also contain names.
   if (type === "datetime") return undefined;
   if (groupedCategories) {
     const names: string[] = [];
-    const levels: MemberGroup[][] = [];
-    collectNames(groupedCategories, names, levels, 0);
-    return { names, levels };
+    const groupLevels: MemberGroup[][] = [];
+    collectNames(groupedCategories, names, groupLevels, 0);
+    return { names, groupLevels };
   }
   // Pages outside the client may pass numbers as the names of years or stores.
-  return categories && { names: categories.map(String), levels: [] };
+  return categories && { names: categories.map(String), groupLevels: [] };
 }
 
 function hostCodeOf(step: MemberPathStep): string | undefined {
@@ -73,7 +73,11 @@ function isSelectedPath(
  * Whether a member is selected or pinned. The selected member is identified by its path or host code, or by
  * its name if there are no host codes.
  */
-export function isHighlighted(options: MemberAxisOptions, index: number, name: string): boolean {
+export function isMemberHighlighted(
+  options: MainAxisOptions,
+  index: number,
+  name: string,
+): boolean {
   const { selectedMember, selectedPath, categoryEncodedHostCodes, categoryMemberPaths } = options;
   if (options.pinnedMembers?.includes(index)) return true;
   const path = categoryMemberPaths?.[index];

@@ -1,36 +1,36 @@
-import { hideOverlappingLabels } from "../../overlap.ts";
-import { type Range, rangeOf, union } from "../../range.ts";
-import { formatValues } from "../../template.ts";
+import { hideOverlappingLabels } from "../../hideOverlappingLabels.ts";
+import { mergeRanges, type Range, rangeOf } from "../../range.ts";
+import { formatAxisValues } from "../../template.ts";
 import { lineHeight } from "../../text.ts";
 import { roundUpStep, ticksWithin } from "../../ticks.ts";
 import type { Series } from "../series.ts";
-import { labelOffsetOf, rotatedSize } from "./labelsBelow.ts";
 import {
-  keepLabelInside,
+  getDistanceFromAxisStart,
+  getMaxRotatedLength,
+  keepLabelInChart,
   type MainAxis,
   type MainAxisInput,
   type MainLabel,
-  maxRotatedLength,
-  toPixels,
 } from "./mainAxis.ts";
-import { addSoftEnds, selectTickDates, timeLabel, typicalLabelWidth } from "./timeTicks.ts";
+import { getRotatedSize, getVerticalLabelOffset } from "./placeText.ts";
+import { addSoftEnds, findTickDates, formatDateLabel, getMaxDateLabelWidth } from "./timeTicks.ts";
 
 const NUMBER_INTERVAL_PX = 100;
 /** In pixels. With less space between them, two labels would look like one. */
 const LABEL_GAP = 3;
 
 /** Servers may have sorted the points by their values, not by their dates. */
-function sortNumbers(places: readonly number[]): readonly number[] {
-  return [...Float64Array.from(places).sort()];
+function sortNumbers(numbers: readonly number[]): readonly number[] {
+  return [...Float64Array.from(numbers).sort()];
 }
 
 /** Returns the smallest distance between neighbouring points, in units of the axis. */
 function findSmallestGap(series: readonly Series[]): number {
   let least = Number.POSITIVE_INFINITY;
   for (const { xs } of series) {
-    const places = sortNumbers(xs);
-    for (let index = 1; index < places.length; index++) {
-      const gap = (places[index] ?? 0) - (places[index - 1] ?? 0);
+    const sorted = sortNumbers(xs);
+    for (let index = 1; index < sorted.length; index++) {
+      const gap = (sorted[index] ?? 0) - (sorted[index - 1] ?? 0);
       if (gap > 0 && gap < least) least = gap;
     }
   }
@@ -44,7 +44,10 @@ function rangeOfPoints(input: MainAxisInput): {
   const { options, series } = input;
   const { min, max, softMin, softMax } = options;
   const soft = [softMin, softMax].filter((value) => typeof value === "number");
-  const data = union(...series.map(({ xs }) => rangeOf(xs)), rangeOf(soft)) ?? { min: 0, max: 1 };
+  const data = mergeRanges(...series.map(({ xs }) => rangeOf(xs)), rangeOf(soft)) ?? {
+    min: 0,
+    max: 1,
+  };
   const columns = series.filter(({ type }) => type.hasColumns);
   const pointRange = columns.length > 0 ? findSmallestGap(columns) : 0;
   const range = {
@@ -56,11 +59,11 @@ function rangeOfPoints(input: MainAxisInput): {
 }
 
 /** If labels overlap, the last and the first one have priority. */
-function labelsAt(
+function placeLabelsAt(
   input: MainAxisInput,
   range: Range,
   ticks: readonly (readonly [number, string])[],
-): Pick<MainAxis, "labels" | "depth"> {
+): Pick<MainAxis, "labels" | "labelThickness"> {
   const { length, isVertical, font, measure } = input;
   const height = lineHeight(font);
   const rotation = isVertical ? 0 : (input.options.labels?.rotation ?? 0);
@@ -71,22 +74,22 @@ function labelsAt(
   const labels = ticks.map(([value, text], index) => {
     const width = measure(text, font);
     const size = isVertical || rotation ? height : width;
-    const wanted = toPixels(value, range, length) + shift;
-    const position = rotation ? wanted : keepLabelInside(wanted, size, input);
+    const wanted = getDistanceFromAxisStart(value, range, length) + shift;
+    const position = rotation ? wanted : keepLabelInChart(wanted, size, input);
     const gap = isVertical ? 0 : LABEL_GAP;
     const box = { left: position - size / 2, top: 0, width: size + gap, height: 1 };
     const rank = index === ticks.length - 1 ? 2 : index === 0 ? 1 : 0;
-    return { position, value, lines: [text], row: 0, isStrong: false, width, rotation, box, rank };
+    return { position, value, lines: [text], row: 0, isBold: false, width, rotation, box, rank };
   });
   const shown: readonly MainLabel[] = hideOverlappingLabels(
     labels.filter(
-      ({ position, width }) => !rotation || width <= maxRotatedLength(position, rotation, input),
+      ({ position, width }) => !rotation || width <= getMaxRotatedLength(position, rotation, input),
     ),
   );
   const widest = Math.max(...shown.map(({ width }) => width), 0);
-  const [, below] = rotatedSize(widest, font, rotation);
-  const drop = labelOffsetOf(input.options.labels, font);
-  return { labels: shown, depth: isVertical ? widest : below + drop };
+  const [, below] = getRotatedSize(widest, font, rotation);
+  const drop = getVerticalLabelOffset(input.options.labels, font);
+  return { labels: shown, labelThickness: isVertical ? widest : below + drop };
 }
 
 /**
@@ -94,7 +97,7 @@ function labelsAt(
  * The outermost label stays inside the chart.
  */
 function alignmentShift(
-  { isVertical, options, before, after, font, measure }: MainAxisInput,
+  { isVertical, options, spaceBefore, spaceAfter, font, measure }: MainAxisInput,
   texts: readonly string[],
 ): number {
   const align = options.labels?.align;
@@ -103,10 +106,10 @@ function alignmentShift(
     const half = measure(text ?? "", font) / 2;
     return Math.max(Math.min(half, room - half), 0);
   };
-  return align === "right" ? -shiftOf(texts[0], before) : shiftOf(texts.at(-1), after);
+  return align === "right" ? -shiftOf(texts[0], spaceBefore) : shiftOf(texts.at(-1), spaceAfter);
 }
 
-export function layOutDates(input: MainAxisInput): MainAxis {
+export function layOutDateAxis(input: MainAxisInput): MainAxis {
   const { options, series, length, isVertical, font, measure, locale } = input;
   const { range, pointRange } = rangeOfPoints(input);
   const longest = series.reduce<readonly number[]>(
@@ -115,33 +118,39 @@ export function layOutDates(input: MainAxisInput): MainAxis {
   );
   const labelWidth = isVertical
     ? lineHeight(font)
-    : typicalLabelWidth(options, locale, font, measure);
+    : getMaxDateLabelWidth(options, locale, font, measure);
   const dates = addSoftEnds(sortNumbers(longest), options);
-  const ticks = selectTickDates({ dates, length, max: range.max, labelWidth });
+  const ticks = findTickDates({ dates, length, max: range.max, labelWidth });
   const texts = [...new Set(ticks)].map(
-    (tick) => [tick, timeLabel(tick, options, locale)] as const,
+    (tick) => [tick, formatDateLabel(tick, options, locale)] as const,
   );
-  return { showsMembers: false, range, pointRange, ...labelsAt(input, range, texts), levels: [] };
+  return {
+    showsMembers: false,
+    range,
+    pointRange,
+    ...placeLabelsAt(input, range, texts),
+    groupLevels: [],
+  };
 }
 
-export function layOutNumbers(input: MainAxisInput): MainAxis {
+export function layOutNumberAxis(input: MainAxisInput): MainAxis {
   const { range, pointRange } = rangeOfPoints(input);
   const { options, length } = input;
   const count = Math.max(length / NUMBER_INTERVAL_PX, 1);
   const interval = options.tickInterval ?? roundUpStep((range.max - range.min) / count);
-  const labels = labelNumbers(input, range, interval);
-  return { showsMembers: false, range, pointRange, ...labels, levels: [] };
+  const labels = placeNumberLabels(input, range, interval);
+  return { showsMembers: false, range, pointRange, ...labels, groupLevels: [] };
 }
 
 /**
  * Labels all multiples of the interval. An axis without points has no labels, because its range would be
  * meaningless.
  */
-export function labelNumbers(input: MainAxisInput, range: Range, interval: number) {
+export function placeNumberLabels(input: MainAxisInput, range: Range, interval: number) {
   const { options, series, length, locale } = input;
   const hasPoints = series.some(({ xs }) => xs.length > 0);
   const inside = hasPoints ? ticksWithin(range, interval, length) : [];
-  const texts = formatValues(inside, locale, options.labels?.format);
+  const texts = formatAxisValues(inside, locale, options.labels?.format);
   const ticks = inside.map((at, index) => [at, texts[index] ?? ""] as const);
-  return labelsAt(input, range, ticks);
+  return placeLabelsAt(input, range, ticks);
 }

@@ -1,33 +1,33 @@
-import type { MemberAxisOptions } from "../../options.ts";
+import type { MainAxisOptions } from "../../options.ts";
 import type { Range } from "../../range.ts";
 import { toRadians } from "../../shapes.ts";
 import type { Font, MeasureText } from "../../text.ts";
 import type { Series } from "../series.ts";
 import type { MemberGroup } from "./categories.ts";
-import type { MemberWindow, ScrollTarget } from "./memberWindow.ts";
+import type { ScrollTarget, VisibleMembers } from "./findVisibleMembers.ts";
 
 /**
  * Which members are visible: a range to which the user has scrolled, or any range that contains a certain
  * member.
  */
-export type MemberView = ScrolledRange | ScrollTarget;
+export type ScrollPosition = ScrolledRange | ScrollTarget;
 
 interface ScrolledRange extends Range {
   /**
    * Only set while the user scrolls. The value axes then keep fitting these members, so that the points don't
    * jump.
    */
-  readonly fitted?: Range;
+  readonly fittedMembers?: Range;
   /**
    * Only set while the user scrolls: whether labels are inside their columns. This doesn't change before the
    * user has stopped.
    */
-  readonly areInside?: boolean;
+  readonly areLabelsInside?: boolean;
 }
 
 /** Everything on which the layout of the main axis depends. */
 export interface MainAxisInput {
-  readonly options: MemberAxisOptions;
+  readonly options: MainAxisOptions;
   readonly series: readonly Series[];
   /** In pixels. */
   readonly length: number;
@@ -36,13 +36,13 @@ export interface MainAxisInput {
    * In pixels, from the start of the axis to the edge of the chart. The first label can extend into this
    * space.
    */
-  readonly before: number;
-  readonly after: number;
+  readonly spaceBefore: number;
+  readonly spaceAfter: number;
   readonly isVertical: boolean;
   readonly font: Font;
   readonly measure: MeasureText;
   readonly locale: string;
-  readonly view: MemberView | undefined;
+  readonly scrollPosition: ScrollPosition | undefined;
 }
 
 export interface MainLabel {
@@ -53,7 +53,7 @@ export interface MainLabel {
   readonly value: number;
   readonly lines: readonly string[];
   readonly row: number;
-  readonly isStrong: boolean;
+  readonly isBold: boolean;
   readonly width: number;
   /** In degrees. */
   readonly rotation: number;
@@ -62,7 +62,7 @@ export interface MainLabel {
 export interface GroupLevel {
   readonly groups: readonly MemberGroup[];
   /** The height of the names below the plot, or their width beside it, in pixels. */
-  readonly depth: number;
+  readonly thickness: number;
 }
 
 export interface MainAxis {
@@ -80,15 +80,19 @@ export interface MainAxis {
    * The height of the labels below the plot, or their width beside it, in pixels. Without the names of
    * groups.
    */
-  readonly depth: number;
+  readonly labelThickness: number;
   /** The groups of members. Those on the first level are next to the names of the members. */
-  readonly levels: readonly GroupLevel[];
+  readonly groupLevels: readonly GroupLevel[];
   /** The visible members, and the number of all members. Undefined if all members are visible. */
-  readonly window?: MemberWindow & { readonly count: number };
+  readonly visibleMembers?: VisibleMembers & { readonly count: number };
 }
 
 /** Returns the distance from the start of the axis to a value, in pixels. */
-export function toPixels(value: number, { min, max }: Range, length: number): number {
+export function getDistanceFromAxisStart(
+  value: number,
+  { min, max }: Range,
+  length: number,
+): number {
   return ((value - min) / (max - min || 1)) * length;
 }
 
@@ -96,20 +100,22 @@ export function toPixels(value: number, { min, max }: Range, length: number): nu
  * Returns the nearest position at which the whole label is inside the chart. There, the label may extend
  * beyond the axis.
  */
-export function keepLabelInside(
+export function keepLabelInChart(
   position: number,
   size: number,
-  { length, before, after }: MainAxisInput,
+  { length, spaceBefore, spaceAfter }: MainAxisInput,
 ): number {
-  return Math.max(Math.min(position, length + after - size / 2), size / 2 - before);
+  return Math.max(Math.min(position, length + spaceAfter - size / 2), size / 2 - spaceBefore);
 }
 
 /** Returns the length at which a rotated label would reach the edge of the chart. */
-export function maxRotatedLength(
+export function getMaxRotatedLength(
   position: number,
   rotation: number,
-  { length, before, after }: MainAxisInput,
+  { length, spaceBefore, spaceAfter }: MainAxisInput,
 ): number {
   const across = Math.cos(toRadians(rotation));
-  return (rotation < 0 ? position + before : length + after - position) / Math.abs(across);
+  return (
+    (rotation < 0 ? position + spaceBefore : length + spaceAfter - position) / Math.abs(across)
+  );
 }

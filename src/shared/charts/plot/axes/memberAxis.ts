@@ -1,21 +1,30 @@
 import { lineHeight, toBold } from "../../text.ts";
-import { type Categories, isHighlighted } from "./categories.ts";
-import { labelOffsetOf, rotatedSize } from "./labelsBelow.ts";
+import { type Categories, isMemberHighlighted } from "./categories.ts";
+import {
+  countFittingMembers,
+  findVisibleMembers,
+  type VisibleMembers,
+} from "./findVisibleMembers.ts";
 import type { MainAxis, MainAxisInput, MainLabel } from "./mainAxis.ts";
-import { LABEL_GAP, type LabelRoom, makeMemberLabels, removeCrowdedLabels } from "./memberNames.ts";
-import { findVisibleMembers, getNumPointsThatFit, type MemberWindow } from "./memberWindow.ts";
+import {
+  LABEL_GAP,
+  type LabelSpace,
+  makeMemberLabels,
+  removeCrowdedLabels,
+} from "./memberLabels.ts";
+import { getRotatedSize, getVerticalLabelOffset } from "./placeText.ts";
 
 /**
  * In pixels. Longer names are shortened. Otherwise, a single long name would leave no room for other members.
  */
 const MAX_LABEL_WIDTH = 90;
 const MAX_ROTATED_WIDTH = 90;
-const MAX_MEASURED = 2000;
+const MAX_MEASURED_NAMES = 2000;
 /**
  * If there are very many names, only the longest ones are measured. These have at least this share of the
  * letters of the longest name.
  */
-const ALMOST = 0.9;
+const MIN_LENGTH_SHARE = 0.9;
 /** In degrees. Names are rotated if they have no room beside each other. */
 const LABEL_ROTATION = -45;
 const MAX_LABELS_SHARE = 0.4;
@@ -28,78 +37,94 @@ const MAX_ROTATED_LABELS = 24;
  */
 export const GROUP_DISTANCE = 10;
 
-interface Members {
+interface MemberNames {
   readonly names: readonly string[];
   readonly isGrouped: boolean;
-  readonly maxLabelLength: number;
+  readonly maxLabelWidth: number;
   /** The space for names beside the plot, in pixels. */
-  readonly widest: number;
+  readonly nameWidth: number;
 }
 
-function windowOf(
+function findVisibleRange(
   input: MainAxisInput,
-  { names, isGrouped, maxLabelLength }: Members,
-): MemberWindow {
-  const { length, isVertical, series, options, view } = input;
+  { names, isGrouped, maxLabelWidth }: MemberNames,
+): VisibleMembers {
+  const { length, isVertical, series, options, scrollPosition } = input;
   const last = names.length - 1;
-  const space = { length, isVertical, seriesCount: series.length, maxLabelLength };
+  const space = { length, isVertical, seriesCount: series.length, maxLabelWidth };
   if (!options.scrollbar?.enabled) {
-    const fitsOnOneLine = names.length <= getNumPointsThatFit(space, false);
-    const staggers =
+    const fitsOnOneLine = names.length <= countFittingMembers(space, false);
+    const hasTwoRows =
       !isVertical &&
       !isGrouped &&
       !fitsOnOneLine &&
-      names.length <= getNumPointsThatFit(space, true);
-    return { min: 0, max: last, staggerLines: staggers ? 2 : 1 };
+      names.length <= countFittingMembers(space, true);
+    return { min: 0, max: last, labelRows: hasTwoRows ? 2 : 1 };
   }
-  const target = view && "member" in view ? view : { member: 0, from: { min: 0, max: last } };
-  const window = findVisibleMembers(target, names.length, space, !isGrouped);
-  if (!view || "member" in view || window.max - window.min >= last) return window;
-  const span = Math.min(view.max - view.min, last);
-  const min = Math.min(Math.max(view.min, 0), last - span);
-  return { ...window, min, max: min + span };
+  const target =
+    scrollPosition && "member" in scrollPosition
+      ? scrollPosition
+      : { member: 0, visibleRange: { min: 0, max: last } };
+  const visibleMembers = findVisibleMembers(target, names.length, space, !isGrouped);
+  if (
+    !scrollPosition ||
+    "member" in scrollPosition ||
+    visibleMembers.max - visibleMembers.min >= last
+  )
+    return visibleMembers;
+  const span = Math.min(scrollPosition.max - scrollPosition.min, last);
+  const min = Math.min(Math.max(scrollPosition.min, 0), last - span);
+  return { ...visibleMembers, min, max: min + span };
 }
 
-function roomFor(input: MainAxisInput, members: Members, window: MemberWindow): LabelRoom {
+function getLabelSpace(
+  input: MainAxisInput,
+  members: MemberNames,
+  visibleMembers: VisibleMembers,
+): LabelSpace {
   const { length, isVertical, options, font } = input;
-  const slot = length / (window.max - window.min + 1);
+  const memberWidth = length / (visibleMembers.max - visibleMembers.min + 1);
   if (isVertical) {
     return {
-      width: members.widest,
-      lines: Math.max(Math.floor(slot / lineHeight(font)), 1),
+      width: members.nameWidth,
+      lines: Math.max(Math.floor(memberWidth / lineHeight(font)), 1),
       rotation: 0,
-      isShared: false,
+      canUseNeighborSpace: false,
     };
   }
   const { rotation } = options.labels ?? {};
-  if (rotation) return { width: MAX_ROTATED_WIDTH, lines: 1, rotation, isShared: false };
-  const width = slot * window.staggerLines - LABEL_GAP;
-  const isCrowded = !options.scrollbar?.enabled && members.maxLabelLength > width;
-  const mayTurn = rotation === undefined && !members.isGrouped;
-  const isTurned = isCrowded && mayTurn && members.names.length <= MAX_ROTATED_LABELS;
-  const longest = isTurned ? MAX_ROTATED_WIDTH : Math.max(width, MAX_LABEL_WIDTH);
+  if (rotation) return { width: MAX_ROTATED_WIDTH, lines: 1, rotation, canUseNeighborSpace: false };
+  const width = memberWidth * visibleMembers.labelRows - LABEL_GAP;
+  const isCrowded = !options.scrollbar?.enabled && members.maxLabelWidth > width;
+  const canRotate = rotation === undefined && !members.isGrouped;
+  const isRotated = isCrowded && canRotate && members.names.length <= MAX_ROTATED_LABELS;
+  const longest = isRotated ? MAX_ROTATED_WIDTH : Math.max(width, MAX_LABEL_WIDTH);
   return {
     width: isCrowded ? longest : width,
     lines: 1,
-    rotation: isTurned ? LABEL_ROTATION : 0,
-    isShared: !isCrowded,
+    rotation: isRotated ? LABEL_ROTATION : 0,
+    canUseNeighborSpace: !isCrowded,
   };
 }
 
-function depthOf(labels: readonly MainLabel[], input: MainAxisInput, window: MemberWindow): number {
+function getLabelThickness(
+  labels: readonly MainLabel[],
+  input: MainAxisInput,
+  visibleMembers: VisibleMembers,
+): number {
   const widest = Math.max(...labels.map(({ width }) => width), 0);
   if (input.isVertical) return widest;
   const height = lineHeight(input.font);
   const rotation = labels[0]?.rotation ?? 0;
-  const [, turned] = rotatedSize(widest, input.font, rotation);
-  const drop = labelOffsetOf(input.options.labels, input.font);
-  return (rotation ? turned : height * window.staggerLines) + drop;
+  const [, rotatedHeight] = getRotatedSize(widest, input.font, rotation);
+  const offset = getVerticalLabelOffset(input.options.labels, input.font);
+  return (rotation ? rotatedHeight : height * visibleMembers.labelRows) + offset;
 }
 
 /** Reduces the largest widths until their sum fits into the available space. */
-function fitWidths(widths: readonly number[], room: number): number[] {
+function fitWidths(widths: readonly number[], space: number): number[] {
   const ascending = widths.toSorted((one, other) => one - other);
-  let left = room;
+  let left = space;
   for (const [index, width] of ascending.entries()) {
     const share = Math.max(left / (ascending.length - index), 0);
     if (width > share) return widths.map((wanted) => Math.min(wanted, share));
@@ -112,15 +137,19 @@ function fitWidths(widths: readonly number[], room: number): number[] {
  * Returns the widths for the names of members and groups beside the plot. They leave enough room for the
  * plot.
  */
-function widthsBeside(input: MainAxisInput, longest: number, levels: Categories["levels"]) {
+function getWidthsBesidePlot(
+  input: MainAxisInput,
+  longest: number,
+  groupLevels: Categories["groupLevels"],
+) {
   const { chartWidth, options, font, measure } = input;
   const { forceAxisLabelWidthCapPercentage: share = MAX_LABELS_SHARE } = options;
-  const groups = levels.map((level) =>
+  const groups = groupLevels.map((level) =>
     Math.max(...level.map(({ name }) => measure(name, toBold(font)))),
   );
   const [names = 0, ...others] = fitWidths(
     [longest, ...groups],
-    chartWidth * share - GROUP_DISTANCE * levels.length,
+    chartWidth * share - GROUP_DISTANCE * groupLevels.length,
   );
   return { names, groups: others };
 }
@@ -128,53 +157,56 @@ function widthsBeside(input: MainAxisInput, longest: number, levels: Categories[
 /**
  * Returns the indexes of the names that may be the widest. Measuring thousands of names would take seconds.
  */
-function likelyWidest(names: readonly string[]): number[] {
-  const places = Array.from(names.keys());
-  if (names.length <= MAX_MEASURED) return places;
+function findLongestNames(names: readonly string[]): number[] {
+  const indexes = Array.from(names.keys());
+  if (names.length <= MAX_MEASURED_NAMES) return indexes;
   const most = names.reduce((letters, { length }) => Math.max(letters, length), 0);
-  const isLong = (place: number) => (names[place]?.length ?? 0) >= most * ALMOST;
-  return places.filter(isLong).slice(0, MAX_MEASURED);
+  const isLong = (index: number) => (names[index]?.length ?? 0) >= most * MIN_LENGTH_SHARE;
+  return indexes.filter(isLong).slice(0, MAX_MEASURED_NAMES);
 }
 
-export function layOutMembers(input: MainAxisInput, { names, levels }: Categories): MainAxis {
+export function layOutMemberAxis(
+  input: MainAxisInput,
+  { names, groupLevels }: Categories,
+): MainAxis {
   const { font, measure, isVertical, options } = input;
   const rotation = isVertical ? 0 : options.labels?.rotation;
   // Beside the plot, include the bold letters of the selected name. Below the plot, ignore them, so that a
   // selection doesn't move the other names.
   const fontOf = (name: string, index: number) =>
-    isVertical && isHighlighted(options, index, name) ? toBold(font) : font;
+    isVertical && isMemberHighlighted(options, index, name) ? toBold(font) : font;
   const longest = Math.max(
-    ...likelyWidest(names).map((index) => {
+    ...findLongestNames(names).map((index) => {
       const name = names[index] ?? "";
       return measure(name, fontOf(name, index));
     }),
     0,
   );
-  const widths = widthsBeside(input, longest, levels);
+  const widths = getWidthsBesidePlot(input, longest, groupLevels);
   const members = {
     names,
-    isGrouped: levels.length > 0,
-    maxLabelLength: rotation
-      ? rotatedSize(0, font, rotation)[0]
+    isGrouped: groupLevels.length > 0,
+    maxLabelWidth: rotation
+      ? getRotatedSize(0, font, rotation)[0]
       : Math.min(longest, MAX_LABEL_WIDTH),
-    widest: widths.names,
+    nameWidth: widths.names,
   };
-  const window = windowOf(input, members);
-  const room = roomFor(input, members, window);
-  const labels = makeMemberLabels(input, names, window, room);
-  const isPart = window.max - window.min < names.length - 1;
-  const isStaggered = window.staggerLines === 2 && room.rotation === 0;
-  const shown = isPart || isStaggered ? labels : removeCrowdedLabels(labels, input, room);
+  const visibleMembers = findVisibleRange(input, members);
+  const labelSpace = getLabelSpace(input, members, visibleMembers);
+  const labels = makeMemberLabels(input, names, visibleMembers, labelSpace);
+  const isPart = visibleMembers.max - visibleMembers.min < names.length - 1;
+  const isStaggered = visibleMembers.labelRows === 2 && labelSpace.rotation === 0;
+  const shown = isPart || isStaggered ? labels : removeCrowdedLabels(labels, input, labelSpace);
   return {
     showsMembers: true,
-    range: { min: window.min - 0.5, max: window.max + 0.5 },
+    range: { min: visibleMembers.min - 0.5, max: visibleMembers.max + 0.5 },
     pointRange: 1,
     labels: shown,
-    depth: depthOf(shown, input, window),
-    levels: levels.map((groups, level) => ({
+    labelThickness: getLabelThickness(shown, input, visibleMembers),
+    groupLevels: groupLevels.map((groups, level) => ({
       groups,
-      depth: isVertical ? (widths.groups[level] ?? 0) + GROUP_DISTANCE : lineHeight(font),
+      thickness: isVertical ? (widths.groups[level] ?? 0) + GROUP_DISTANCE : lineHeight(font),
     })),
-    ...(isPart && { window: { ...window, count: names.length } }),
+    ...(isPart && { visibleMembers: { ...visibleMembers, count: names.length } }),
   };
 }

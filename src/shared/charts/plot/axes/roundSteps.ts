@@ -41,36 +41,42 @@ export interface Step {
   readonly cost: number;
 }
 
-function tickCount(length: number, tickPixelInterval = DEFAULT_TICK_PIXEL_INTERVAL): number {
+function getDefaultTickCount(
+  length: number,
+  tickPixelInterval = DEFAULT_TICK_PIXEL_INTERVAL,
+): number {
   const interval = tickPixelInterval > 0 ? tickPixelInterval : DEFAULT_TICK_PIXEL_INTERVAL;
   const count = Math.ceil(length / interval) + 1;
   return Math.min(Math.max(count, MIN_TICKS), MAX_DEFAULT_TICKS);
 }
 
 /** Returns the option `tickAmount`, or the number of ticks for which the axis has room. */
-export function wantedTicks({ length, options }: ValueAxis): number {
+export function getWantedTickCount({ length, options }: ValueAxis): number {
   const { tickAmount, tickPixelInterval } = options;
   return typeof tickAmount === "number" && tickAmount >= 2
     ? Math.min(Math.round(tickAmount), MAX_TICKS)
-    : tickCount(length, tickPixelInterval);
+    : getDefaultTickCount(length, tickPixelInterval);
 }
 
-export function costOfTicks(axis: ValueAxis, count: number): number {
+export function getTickCountCost(axis: ValueAxis, count: number): number {
   const cost = axis.options.tickAmount ? COST_OF_ANOTHER_AMOUNT : COST_OF_ONE_TICK_MORE_OR_LESS;
-  return Math.abs(count - wantedTicks(axis)) * cost + (count <= 2 ? COST_OF_TWO_TICKS : 0);
+  return Math.abs(count - getWantedTickCount(axis)) * cost + (count <= 2 ? COST_OF_TWO_TICKS : 0);
 }
 
 /** Returns round steps, from the smallest possible one to at least eight times as much. */
-export function roundStepsFrom(least: number, { isWhole, reach }: ValueAxis): Step[] {
-  const finest = Math.max(Math.abs(reach.min), Math.abs(reach.max)) * MIN_STEP;
-  const smallest = Math.max(least, finest, isWhole ? 1 : 0);
+export function listRoundSteps(
+  minSize: number,
+  { hasWholeTicks, requiredRange }: ValueAxis,
+): Step[] {
+  const finest = Math.max(Math.abs(requiredRange.min), Math.abs(requiredRange.max)) * MIN_STEP;
+  const smallest = Math.max(minSize, finest, hasWholeTicks ? 1 : 0);
   const power = Math.floor(Math.log10(smallest));
-  const isAway = reach.min > 0 || reach.max < 0;
+  const isAway = requiredRange.min > 0 || requiredRange.max < 0;
   const steps: Step[] = [];
   for (const unit of [10 ** power, 10 ** (power + 1)]) {
     for (const [tenths, cost] of ROUND_STEPS) {
       const size = (tenths * unit) / 10;
-      if (size < smallest * (1 - 1e-10) || (isWhole && !Number.isInteger(size))) continue;
+      if (size < smallest * (1 - 1e-10) || (hasWholeTicks && !Number.isInteger(size))) continue;
       steps.push({ size, cost: isAway ? cost * COST_AWAY_FROM_ZERO : cost });
     }
   }

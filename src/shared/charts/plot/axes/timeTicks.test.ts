@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { addSoftEnds, selectTickDates, timeLabel } from "./timeTicks.ts";
+import { addSoftEnds, findTickDates, formatDateLabel } from "./timeTicks.ts";
 
 const DAY = 86_400_000;
 
@@ -9,7 +9,7 @@ function days(from: number, to: number): number[] {
 
 test("thirty days have a label on every third day and on the last one", () => {
   const scale = { dates: days(0, 29), length: 600, max: 29 * DAY, labelWidth: 40 };
-  const ticks = selectTickDates(scale).map((tick) => tick / DAY);
+  const ticks = findTickDates(scale).map((tick) => tick / DAY);
   expect(ticks).toEqual([0, 3, 6, 9, 12, 15, 18, 21, 24, 27, 29]);
 });
 
@@ -17,7 +17,7 @@ test("the labels of weeks are evenly spaced, even after a short first week", () 
   const weeks = [0, ...Array.from({ length: 52 }, (_, week) => 4 + week * 7)];
   const dates = weeks.map((day) => day * DAY);
   const scale = { dates, length: 450, max: 361 * DAY, labelWidth: 40 };
-  const ticks = selectTickDates(scale).slice(1, -1);
+  const ticks = findTickDates(scale).slice(1, -1);
   const distances = ticks.slice(1).map((tick, index) => (tick - (ticks[index] ?? 0)) / DAY);
   expect(new Set(distances).size).toBe(1);
 });
@@ -36,7 +36,7 @@ test.each([
     51,
   ],
 ])("%s", (_, scale, count) => {
-  expect(selectTickDates(scale)).toHaveLength(count);
+  expect(findTickDates(scale)).toHaveLength(count);
 });
 
 test("the option softMin extends the axis, but doesn't change the data", () => {
@@ -47,8 +47,12 @@ test("the option softMin extends the axis, but doesn't change the data", () => {
 
 test("labels contain the date in the format for the time unit, or the name of the period", () => {
   const dateTimeLabelFormats = { day: "%m/%d", month: "%b %Y" };
-  expect(timeLabel(31 * DAY, { timeUnit: "daily", dateTimeLabelFormats }, "en")).toBe("02/01");
-  expect(timeLabel(31 * DAY, { timeUnit: "monthly", dateTimeLabelFormats }, "en")).toBe("Feb 1970");
+  expect(formatDateLabel(31 * DAY, { timeUnit: "daily", dateTimeLabelFormats }, "en")).toBe(
+    "02/01",
+  );
+  expect(formatDateLabel(31 * DAY, { timeUnit: "monthly", dateTimeLabelFormats }, "en")).toBe(
+    "Feb 1970",
+  );
 
   const periodData = [
     { first: 0, last: 9, period: "P1" },
@@ -56,7 +60,7 @@ test("labels contain the date in the format for the time unit, or the name of th
     { first: 20, last: 29, period: "P3" },
   ];
   const labels = [-5, 12, 99].map((time) =>
-    timeLabel(time, { timeUnit: "period", periodData }, "en"),
+    formatDateLabel(time, { timeUnit: "period", periodData }, "en"),
   );
   expect(labels).toEqual(["P1", "P2", "P3"]);
 });

@@ -1,5 +1,5 @@
-import { formatTime } from "../../dates.ts";
-import type { MemberAxisOptions, Period } from "../../options.ts";
+import { formatUtcDate } from "../../dates.ts";
+import type { MainAxisOptions, Period } from "../../options.ts";
 import type { Font, MeasureText } from "../../text.ts";
 
 const MAX_TICKS = 50;
@@ -24,7 +24,7 @@ export interface TimeScale {
  * Returns the dates that get a label. The last date always has one. The others are evenly spaced if the data
  * are.
  */
-export function selectTickDates({ dates, length, max, labelWidth }: TimeScale): number[] {
+export function findTickDates({ dates, length, max, labelWidth }: TimeScale): number[] {
   const first = dates[0];
   const last = dates.at(-1);
   if (first === undefined || last === undefined) return [];
@@ -51,7 +51,7 @@ export function selectTickDates({ dates, length, max, labelWidth }: TimeScale): 
 /** Adds the options `softMin` and `softMax` to the dates, because the axis includes them. */
 export function addSoftEnds(
   dates: readonly number[],
-  { softMin, softMax }: MemberAxisOptions,
+  { softMin, softMax }: MainAxisOptions,
 ): readonly number[] {
   const all = [...dates];
   if (typeof softMin === "number" && softMin !== all[0]) all.unshift(softMin);
@@ -59,11 +59,11 @@ export function addSoftEnds(
   return all;
 }
 
-function dateFormatOf({ timeUnit = "", dateTimeLabelFormats }: MemberAxisOptions): string {
+function getDateFormat({ timeUnit = "", dateTimeLabelFormats }: MainAxisOptions): string {
   return dateTimeLabelFormats?.[formatNames[timeUnit] ?? "day"] ?? "%e %b %Y";
 }
 
-function periodOf(time: number, periods: readonly Period[]): Period | undefined {
+function findPeriod(time: number, periods: readonly Period[]): Period | undefined {
   const [first] = periods;
   const last = periods.at(-1);
   if (first && time <= first.last) return first;
@@ -72,26 +72,27 @@ function periodOf(time: number, periods: readonly Period[]): Period | undefined 
 }
 
 /** Returns a date such as "5 Mar 2026", or the name of the period that contains the date. */
-export function timeLabel(time: number, options: MemberAxisOptions, locale: string): string {
+export function formatDateLabel(time: number, options: MainAxisOptions, locale: string): string {
   const period =
-    options.timeUnit === "period" ? periodOf(time, options.periodData ?? []) : undefined;
-  return period?.period ?? formatTime(time, dateFormatOf(options), locale);
+    options.timeUnit === "period" ? findPeriod(time, options.periodData ?? []) : undefined;
+  return period?.period ?? formatUtcDate(time, getDateFormat(options), locale);
 }
 
 /** One date of each month, to find the widest label. Each day has two digits. */
 const sampleDates = Array.from({ length: 12 }, (_, month) => Date.UTC(2000, month, 28));
-const samples = new Map<string, readonly string[]>();
+const cachedSamples = new Map<string, readonly string[]>();
 
 /** Caches the texts, because the charts of a page have only a few date formats. */
-function sampleTexts(format: string, locale: string): readonly string[] {
+function getSampleTexts(format: string, locale: string): readonly string[] {
   const key = `${locale} ${format}`;
-  const texts = samples.get(key) ?? sampleDates.map((date) => formatTime(date, format, locale));
-  samples.set(key, texts);
+  const texts =
+    cachedSamples.get(key) ?? sampleDates.map((date) => formatUtcDate(date, format, locale));
+  cachedSamples.set(key, texts);
   return texts;
 }
 
-export function typicalLabelWidth(
-  options: MemberAxisOptions,
+export function getMaxDateLabelWidth(
+  options: MainAxisOptions,
   locale: string,
   font: Font,
   measure: MeasureText,
@@ -99,6 +100,6 @@ export function typicalLabelWidth(
   const texts =
     options.timeUnit === "period"
       ? (options.periodData ?? []).map(({ period }) => period)
-      : sampleTexts(dateFormatOf(options), locale);
+      : getSampleTexts(getDateFormat(options), locale);
   return Math.max(...texts.map((text) => measure(text, font)), 0);
 }

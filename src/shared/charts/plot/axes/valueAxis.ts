@@ -11,26 +11,26 @@ export interface ValueAxis {
    * The values that the axis must show: its data, plot lines and bands, and zero if columns or areas start
    * there. Ends that the options fix have priority.
    */
-  readonly reach: Range;
-  readonly isFromZero: boolean;
-  readonly isWhole: boolean;
-  readonly needs: readonly ExtraRoom[];
+  readonly requiredRange: Range;
+  readonly includesZero: boolean;
+  readonly hasWholeTicks: boolean;
+  readonly extraSpace: readonly ExtraSpace[];
 }
 
 /** The space that a label or a plot line needs beside its value. */
-export interface ExtraRoom {
+export interface ExtraSpace {
   readonly value: number;
   /** In pixels along the axis. */
-  readonly extent: number;
+  readonly size: number;
   /** Whether the space is needed below the value, not above it. */
   readonly isBelow: boolean;
   /** In pixels. A column of at least this length has its label inside, and needs no other space for it. */
-  readonly inner?: number;
+  readonly minColumnLength?: number;
 }
 
 /** The ends of an axis, and its ticks. */
-export interface Scale extends Range {
-  readonly positions: readonly number[];
+export interface AxisScale extends Range {
+  readonly ticks: readonly number[];
 }
 
 type Fixable = Pick<ValueAxis, "options">;
@@ -43,7 +43,7 @@ export function isFixedAtEnd({ options }: Fixable): boolean {
   return options.autoMax === false && typeof options.max === "number";
 }
 
-export function isFixedRange(axis: Fixable): boolean {
+export function hasFixedEnd(axis: Fixable): boolean {
   return isFixedAtStart(axis) || isFixedAtEnd(axis);
 }
 

@@ -1,12 +1,12 @@
 import { type Color, toSolidColor, withOpacity } from "../../colors.ts";
 import type { Shape } from "../../shapes.ts";
-import type { PlacedSeries } from "../place.ts";
-import { drawLine, runPath, traceRuns } from "./line.ts";
+import type { PlacedSeries } from "../placeSeries.ts";
+import { createRunPaths, drawLine, formatRunCoordinates } from "./line.ts";
 
 const PLAIN_OPACITY = 0.18;
 const STACKED_OPACITY = 0.85;
 
-function fillOf({ series, bases }: PlacedSeries): Color {
+function getAreaFill({ series, bases }: PlacedSeries): Color {
   const { fillColor, fillOpacity } = series.options;
   if (fillColor !== undefined) return fillColor;
   if (typeof series.color !== "string") return series.color;
@@ -18,14 +18,14 @@ function fillOf({ series, bases }: PlacedSeries): Color {
 
 /** Returns the lower edge of the area, from its end back to its start. */
 function returnPath(placed: PlacedSeries, [first, last]: readonly [number, number]): string {
-  const { along, base, bases, isInverted } = placed;
-  if (bases) return `L${runPath(placed, bases, [first, last], true)}`;
-  const [start, end] = [along[first] ?? 0, along[last] ?? 0];
+  const { mainPositions, base, bases, isInverted } = placed;
+  if (bases) return `L${formatRunCoordinates(placed, bases, [first, last], true)}`;
+  const [start, end] = [mainPositions[first] ?? 0, mainPositions[last] ?? 0];
   return isInverted ? `L${base} ${end} ${base} ${start}` : `L${end} ${base} ${start} ${base}`;
 }
 
 export function drawArea(placed: PlacedSeries): Shape[] {
-  const traces = traceRuns(placed);
+  const traces = createRunPaths(placed);
   const d = traces.map(({ path, run }) => `${path}${returnPath(placed, run)}z`).join("");
-  return d ? [{ kind: "path", d, fill: fillOf(placed) }, ...drawLine(placed, traces)] : [];
+  return d ? [{ kind: "path", d, fill: getAreaFill(placed) }, ...drawLine(placed, traces)] : [];
 }

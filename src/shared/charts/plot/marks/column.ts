@@ -1,15 +1,15 @@
 import { type Color, toSolidColor } from "../../colors.ts";
 import { type Box, formatPixel, type Shape } from "../../shapes.ts";
-import { LINE_AIR, type PointLabel } from "../labels.ts";
-import type { PlacedSeries } from "../place.ts";
-import { pointColor, type Series } from "../series.ts";
+import type { PlacedSeries } from "../placeSeries.ts";
+import { EMPTY_LABEL_PX, type PointLabel } from "../pointLabels.ts";
+import { getPointColor, type Series } from "../series.ts";
 
 const GROUP_PADDING = 0.14;
 const POINT_PADDING = 0.04;
 const MAX_WIDTH_PX = 56;
 
 /** Where the columns of a series are, in relation to the centre of each point. */
-export interface ColumnSlot {
+export interface ColumnLayout {
   /** In pixels, from the centre of a point to the start of its column. */
   readonly offset: number;
   readonly width: number;
@@ -18,39 +18,47 @@ export interface ColumnSlot {
 }
 
 /** Stacked series have the same key, because their columns are at the same position. */
-function placeKey({ yAxis, stack, index, type }: Series): string {
-  return stack && type.stacking === "piled" ? `stack ${yAxis}` : `series ${index}`;
+function getColumnKey({ yAxis, valueRanges, index, type }: Series): string {
+  return valueRanges && type.stacking === "piled" ? `stack ${yAxis}` : `series ${index}`;
 }
 
 /** Ignores a padding of 0.5 or more on each side, because it would leave no room for the column. */
-function checkPadding(set: number | undefined, usual: number): number {
-  return set !== undefined && Math.abs(set) < 0.5 ? set : usual;
+function checkPadding(padding: number | undefined, defaultPadding: number): number {
+  return padding !== undefined && Math.abs(padding) < 0.5 ? padding : defaultPadding;
 }
 
-function slotFor({ options }: Series, slot: number, place: number, count: number): ColumnSlot {
+function getColumnLayout(
+  { options }: Series,
+  pointWidth: number,
+  index: number,
+  count: number,
+): ColumnLayout {
   const pointPadding = checkPadding(options.pointPadding, POINT_PADDING);
-  const inner = slot * (1 - 2 * checkPadding(options.groupPadding, GROUP_PADDING));
+  const inner = pointWidth * (1 - 2 * checkPadding(options.groupPadding, GROUP_PADDING));
   const share = Math.min(inner / count, MAX_WIDTH_PX);
   const exact = share * (1 - 2 * pointPadding);
   // All columns are equally wide only if their width is a whole number of pixels. Columns of less than three
   // pixels are not rounded, because the difference would be too large.
   const width = exact >= 3 ? Math.floor(exact) : Math.max(exact, 0.5);
   const step = exact >= 3 ? Math.max(Math.round(share), width) : share;
-  const offset = (place - count / 2) * step + (step - width) / 2;
-  return { offset, width, step: count > 1 ? step : slot };
+  const offset = (index - count / 2) * step + (step - width) / 2;
+  return { offset, width, step: count > 1 ? step : pointWidth };
 }
 
-export function columnSlots(
-  placed: readonly Pick<PlacedSeries, "series" | "slot">[],
-): Map<Series, ColumnSlot> {
+export function layOutColumns(
+  placed: readonly Pick<PlacedSeries, "series" | "pointWidth">[],
+): Map<Series, ColumnLayout> {
   const columns = placed.filter(({ series }) => series.type.hasColumns);
-  const grouped = columns.filter(({ series }) => series.options.grouping !== false);
-  const places = [...new Set(grouped.map(({ series }) => placeKey(series)))];
+  const groupedColumns = columns.filter(({ series }) => series.options.grouping !== false);
+  const keys = [...new Set(groupedColumns.map(({ series }) => getColumnKey(series)))];
   return new Map(
-    columns.map(({ series, slot }) => {
-      const place = places.indexOf(placeKey(series));
+    columns.map(({ series, pointWidth }) => {
+      const index = keys.indexOf(getColumnKey(series));
       const isGrouped = series.options.grouping !== false;
-      return [series, slotFor(series, slot, isGrouped ? place : 0, isGrouped ? places.length : 1)];
+      return [
+        series,
+        getColumnLayout(series, pointWidth, isGrouped ? index : 0, isGrouped ? keys.length : 1),
+      ];
     }),
   );
 }
@@ -58,34 +66,39 @@ export function columnSlots(
 /** Whether a label at the end of a column would extend into the neighbouring column. */
 export function areLabelsCrowded(
   labels: readonly PointLabel[],
-  slots: ReadonlyMap<Series, ColumnSlot>,
+  columnLayouts: ReadonlyMap<Series, ColumnLayout>,
   isInverted: boolean,
 ): boolean {
   const isCrowded = ({ series, width }: PointLabel) => {
-    const slot = slots.get(series);
+    const columnLayout = columnLayouts.get(series);
     // Columns start at whole pixels, so the distance between two of them may be a little smaller.
-    return slot !== undefined && !series.stack && width > Math.floor(slot.step);
+    return (
+      columnLayout !== undefined && !series.valueRanges && width > Math.floor(columnLayout.step)
+    );
   };
   return !isInverted && labels.some(isCrowded);
 }
 
 /** Whether a text that runs from bottom to top fits into the width of a column. */
-export function fitsRotated({ width }: Pick<Box, "width">, { height }: PointLabel): boolean {
-  return width >= height - LINE_AIR * 2;
+export function hasRoomForRotatedLabel(
+  { width }: Pick<Box, "width">,
+  { height }: PointLabel,
+): boolean {
+  return width >= height - EMPTY_LABEL_PX * 2;
 }
 
 /** Returns undefined for points without a value. */
-export function columnBoxes(
+export function getColumnBoxes(
   placed: PlacedSeries,
-  { offset, width }: ColumnSlot,
+  { offset, width }: ColumnLayout,
 ): (Box | undefined)[] {
-  const { along, across, bases, base, isInverted, series } = placed;
+  const { mainPositions, valuePositions, bases, base, isInverted, series } = placed;
   const isWide = width >= 3;
-  return across.map((end, index) => {
+  return valuePositions.map((end, index) => {
     if (Number.isNaN(end)) return undefined;
     const from = Math.round(bases?.[index] ?? base);
     const to = Math.round(end);
-    const start = (along[index] ?? 0) + offset;
+    const start = (mainPositions[index] ?? 0) + offset;
     const isTiny = from === to && (series.ys[index] ?? 0) !== 0;
     const length = isTiny ? 1 : Math.abs(to - from);
     const side = isWide ? Math.round(start) : start;
@@ -96,7 +109,7 @@ export function columnBoxes(
   });
 }
 
-function pathOf({ left, top, width, height }: Box): string {
+function getColumnPath({ left, top, width, height }: Box): string {
   const x = formatPixel(left);
   return `M${x} ${formatPixel(top)}h${formatPixel(width)}v${formatPixel(height)}H${x}z`;
 }
@@ -107,12 +120,12 @@ export function drawColumns(placed: PlacedSeries, boxes: readonly (Box | undefin
   const paths = new Map<string, { color: Color; d: string }>();
   boxes.forEach((box, index) => {
     if (!box || box.width === 0 || box.height === 0) return;
-    const color = pointColor(series, index);
+    const color = getPointColor(series, index);
     // A gradient extends over a whole path. Therefore, each column with a gradient has its own path.
     const key = typeof color === "string" ? color : String(index);
     const path = paths.get(key) ?? { color, d: "" };
-    path.d += pathOf(
-      bases && series.type.stacking === "piled" ? withGap(box, placed.isInverted) : box,
+    path.d += getColumnPath(
+      bases && series.type.stacking === "piled" ? withStackGap(box, placed.isInverted) : box,
     );
     paths.set(key, path);
   });
@@ -125,7 +138,7 @@ export function drawColumns(placed: PlacedSeries, boxes: readonly (Box | undefin
 }
 
 /** Leaves a gap of one pixel between stacked columns. */
-function withGap(box: Box, isInverted: boolean): Box {
+function withStackGap(box: Box, isInverted: boolean): Box {
   if ((isInverted ? box.width : box.height) < 3) return box;
   return isInverted
     ? { ...box, width: box.width - 1 }

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import type { PlacedSeries } from "../place.ts";
-import { runPath } from "./line.ts";
+import type { PlacedSeries } from "../placeSeries.ts";
+import { formatRunCoordinates } from "./line.ts";
 
 const WIDTH = 600;
 
@@ -17,8 +17,8 @@ test.each([false, true])(
       [4321, 20],
     ] as const;
     for (const [day, height] of peaks) across[day] = height;
-    const placed = { along, isInverted: false } as unknown as PlacedSeries;
-    const numbers = runPath(placed, across, [0, count - 1], isBackwards)
+    const placed = { mainPositions: along, isInverted: false } as unknown as PlacedSeries;
+    const numbers = formatRunCoordinates(placed, across, [0, count - 1], isBackwards)
       .trim()
       .split(" ")
       .map(Number);

@@ -1,8 +1,8 @@
 import { formatPixel, type Shape } from "../../shapes.ts";
-import type { PlacedSeries } from "../place.ts";
+import type { PlacedSeries } from "../placeSeries.ts";
 
 /** Lines with very many points are thinner. Otherwise, they would look like an area. */
-const DENSE_WIDTH = 1.25;
+const DENSE_LINE_WIDTH = 1.25;
 
 /** The lengths of dashes and gaps, in multiples of the line's width. */
 const dashes: { readonly [style: string]: readonly number[] } = {
@@ -14,16 +14,18 @@ const dashes: { readonly [style: string]: readonly number[] } = {
   ShortDot: [1, 1],
 };
 
-export function dashOf(style: string | undefined, width: number): string | undefined {
+export function createDashArray(style: string | undefined, width: number): string | undefined {
   return dashes[style ?? ""]?.map((part) => part * width).join(" ");
 }
 
 /** A run is a part of the line without gaps. Returns the index of its first and last point. */
-export function runsOf({ across }: PlacedSeries): [first: number, last: number][] {
+export function findRunsWithoutGaps({
+  valuePositions,
+}: PlacedSeries): [first: number, last: number][] {
   const runs: [number, number][] = [];
   let first = -1;
-  for (let index = 0; index <= across.length; index++) {
-    const isPoint = index < across.length && !Number.isNaN(across[index]);
+  for (let index = 0; index <= valuePositions.length; index++) {
+    const isPoint = index < valuePositions.length && !Number.isNaN(valuePositions[index]);
     if (isPoint && first < 0) first = index;
     if (!isPoint && first >= 0) {
       runs.push([first, index - 1]);
@@ -34,30 +36,30 @@ export function runsOf({ across }: PlacedSeries): [first: number, last: number][
 }
 
 /** Returns the index of the last point that is on the same pixel as the first one. */
-function endOfPixel(along: readonly number[], first: number, last: number): number {
-  const pixel = Math.round(along[first] ?? 0);
+function findLastOnPixel(mainPositions: readonly number[], first: number, last: number): number {
+  const pixel = Math.round(mainPositions[first] ?? 0);
   let end = first;
-  while (end < last && Math.round(along[end + 1] ?? 0) === pixel) end++;
+  while (end < last && Math.round(mainPositions[end + 1] ?? 0) === pixel) end++;
   return end;
 }
 
 /** Returns the indexes of the lowest and the highest point, the smaller index first. */
-function outermost(
-  across: readonly number[],
+function findExtremes(
+  valuePositions: readonly number[],
   first: number,
   last: number,
 ): readonly [number, number] {
   let [low, high] = [first, first];
   for (let index = first; index <= last; index++) {
-    const value = across[index] ?? 0;
-    if (value < (across[low] ?? 0)) low = index;
-    if (value > (across[high] ?? 0)) high = index;
+    const value = valuePositions[index] ?? 0;
+    if (value < (valuePositions[low] ?? 0)) low = index;
+    if (value > (valuePositions[high] ?? 0)) high = index;
   }
   return low < high ? [low, high] : [high, low];
 }
 
 /** Whether the line through three points only rises or only falls. */
-function isSteady(one = 0, middle = 0, other = 0): boolean {
+function isMonotonic(one = 0, middle = 0, other = 0): boolean {
   return (middle - one) * (other - middle) >= 0;
 }
 
@@ -65,9 +67,9 @@ function isSteady(one = 0, middle = 0, other = 0): boolean {
  * Reduces a line with very many points to those that are visible: its ends, and the lowest and highest point
  * on each pixel. Other points are left out if they are hidden by the width of the line.
  */
-function visiblePoints(
-  along: readonly number[],
-  across: readonly number[],
+function findVisiblePoints(
+  mainPositions: readonly number[],
+  valuePositions: readonly number[],
   first: number,
   last: number,
 ): number[] {
@@ -77,14 +79,14 @@ function visiblePoints(
     if (index === last) return;
     const isHidden =
       before !== undefined &&
-      Math.abs((along[index] ?? 0) - (along[before] ?? 0)) <= DENSE_WIDTH &&
-      isSteady(across[before], across[last], across[index]);
+      Math.abs((mainPositions[index] ?? 0) - (mainPositions[before] ?? 0)) <= DENSE_LINE_WIDTH &&
+      isMonotonic(valuePositions[before], valuePositions[last], valuePositions[index]);
     if (isHidden) kept.pop();
     kept.push(index);
   };
   for (let enter = first; enter <= last; ) {
-    const leave = endOfPixel(along, enter, last);
-    outermost(across, enter, leave).forEach(keep);
+    const leave = findLastOnPixel(mainPositions, enter, last);
+    findExtremes(valuePositions, enter, leave).forEach(keep);
     enter = leave + 1;
   }
   keep(last);
@@ -92,51 +94,57 @@ function visiblePoints(
 }
 
 /** Returns coordinates such as "10 20 30 40". In a path, they follow "M" or "L". */
-export function runPath(
-  { along, isInverted }: PlacedSeries,
-  across: readonly number[],
+export function formatRunCoordinates(
+  { mainPositions, isInverted }: PlacedSeries,
+  valuePositions: readonly number[],
   [first, last]: readonly [number, number],
   isBackwards = false,
 ): string {
-  const pixels = Math.abs((along[last] ?? 0) - (along[first] ?? 0));
-  const points = last - first > pixels ? visiblePoints(along, across, first, last) : undefined;
+  const pixels = Math.abs((mainPositions[last] ?? 0) - (mainPositions[first] ?? 0));
+  const points =
+    last - first > pixels
+      ? findVisiblePoints(mainPositions, valuePositions, first, last)
+      : undefined;
   const count = points ? points.length : last - first + 1;
   const coordinates = new Array<string>(count * 2);
-  const [xPlace, yPlace] = isInverted ? [1, 0] : [0, 1];
+  const [xOffset, yOffset] = isInverted ? [1, 0] : [0, 1];
   for (let step = 0; step < count; step++) {
-    const place = isBackwards ? count - 1 - step : step;
-    const index = points ? (points[place] ?? 0) : first + place;
-    coordinates[step * 2 + xPlace] = formatPixel(along[index] ?? 0);
-    coordinates[step * 2 + yPlace] = formatPixel(across[index] ?? 0);
+    const position = isBackwards ? count - 1 - step : step;
+    const index = points ? (points[position] ?? 0) : first + position;
+    coordinates[step * 2 + xOffset] = formatPixel(mainPositions[index] ?? 0);
+    coordinates[step * 2 + yOffset] = formatPixel(valuePositions[index] ?? 0);
   }
   return coordinates.join(" ");
 }
 
-function usualWidth({ along }: PlacedSeries): number {
-  const length = Math.abs((along.at(-1) ?? 0) - (along[0] ?? 0));
-  return along.length > length / 3 ? DENSE_WIDTH : 2;
+function getDefaultLineWidth({ mainPositions }: PlacedSeries): number {
+  const length = Math.abs((mainPositions.at(-1) ?? 0) - (mainPositions[0] ?? 0));
+  return mainPositions.length > length / 3 ? DENSE_LINE_WIDTH : 2;
 }
 
 /** A part of the line without gaps, and its path. */
-interface Trace {
+interface RunPath {
   readonly run: readonly [first: number, last: number];
   readonly path: string;
 }
 
-export function traceRuns(placed: PlacedSeries): readonly Trace[] {
-  return runsOf(placed).map((run) => ({ run, path: `M${runPath(placed, placed.across, run)}` }));
+export function createRunPaths(placed: PlacedSeries): readonly RunPath[] {
+  return findRunsWithoutGaps(placed).map((run) => ({
+    run,
+    path: `M${formatRunCoordinates(placed, placed.valuePositions, run)}`,
+  }));
 }
 
-export function drawLine(placed: PlacedSeries, traces = traceRuns(placed)): Shape[] {
+export function drawLine(placed: PlacedSeries, paths = createRunPaths(placed)): Shape[] {
   const { options, color } = placed.series;
-  const strokeWidth = options.lineWidth ?? usualWidth(placed);
+  const strokeWidth = options.lineWidth ?? getDefaultLineWidth(placed);
   if (strokeWidth <= 0) return [];
-  const d = traces
+  const d = paths
     .filter(({ run: [first, last] }) => last > first)
     .map(({ path }) => path)
     .join("");
   if (!d) return [];
-  const dash = dashOf(options.dashStyle, strokeWidth);
+  const dash = createDashArray(options.dashStyle, strokeWidth);
   return [
     {
       kind: "path",

@@ -1,9 +1,9 @@
 import type { Color } from "../../colors.ts";
 import { isPointRecord } from "../../options.ts";
 import type { Shape } from "../../shapes.ts";
-import type { PlacedSeries } from "../place.ts";
+import type { PlacedSeries } from "../placeSeries.ts";
 import type { Series } from "../series.ts";
-import { runsOf } from "./line.ts";
+import { findRunsWithoutGaps } from "./line.ts";
 
 const RADIUS = 4;
 
@@ -27,41 +27,43 @@ const symbols = new Map<string, (x: number, y: number, size: number) => string>(
   ["rectangle", (x, y, size) => `M${x} ${y + size / 4}h${size}v${(size * 10) / 16}h${-size}z`],
 ]);
 
-export function symbolPath(symbol: string, x: number, y: number, size: number): string {
+export function getSymbolPath(symbol: string, x: number, y: number, size: number): string {
   return (symbols.get(symbol) ?? symbols.get("circle"))?.(x, y, size) ?? "";
 }
 
 /** Returns 0 if the series has no markers. */
-export function markerRadius({ options: { marker } }: Series): number {
+export function getMarkerRadius({ options: { marker } }: Series): number {
   return marker?.enabled ? (marker.radius ?? RADIUS) : 0;
 }
 
 /**
  * Returns the points without a neighbour. No line leads to them, so they would be invisible without a marker.
  */
-function lonePoints(placed: PlacedSeries): readonly number[] {
-  return runsOf(placed).flatMap(([first, last]) => (first === last ? [first] : []));
+function findSinglePoints(placed: PlacedSeries): readonly number[] {
+  return findRunsWithoutGaps(placed).flatMap(([first, last]) => (first === last ? [first] : []));
 }
 
-function markedPoints(placed: PlacedSeries): readonly number[] {
+function findMarkedPoints(placed: PlacedSeries): readonly number[] {
   const { enabled } = placed.series.options.marker ?? {};
-  if (!enabled) return lonePoints(placed);
-  return Array.from(placed.across.keys()).filter((index) => !Number.isNaN(placed.across[index]));
+  if (!enabled) return findSinglePoints(placed);
+  return Array.from(placed.valuePositions.keys()).filter(
+    (index) => !Number.isNaN(placed.valuePositions[index]),
+  );
 }
 
 export function drawMarkers(placed: PlacedSeries): Shape[] {
-  const { series, along, across, isInverted } = placed;
+  const { series, mainPositions, valuePositions, isInverted } = placed;
   const { symbol = "circle", radius = RADIUS, fillColor } = series.options.marker ?? {};
   const paths = new Map<Color, string>();
-  for (const index of markedPoints(placed)) {
+  for (const index of findMarkedPoints(placed)) {
     const point = series.data[index];
     const own = isPointRecord(point) ? point.color : undefined;
     const [x = 0, y = 0] = isInverted
-      ? [across[index], along[index]]
-      : [along[index], across[index]];
+      ? [valuePositions[index], mainPositions[index]]
+      : [mainPositions[index], valuePositions[index]];
     const color = own ?? fillColor ?? series.color;
     const [left, top] = [Math.round((x - radius) * 10) / 10, Math.round((y - radius) * 10) / 10];
-    paths.set(color, (paths.get(color) ?? "") + symbolPath(symbol, left, top, radius * 2));
+    paths.set(color, (paths.get(color) ?? "") + getSymbolPath(symbol, left, top, radius * 2));
   }
   const rim = {
     stroke: series.options.marker?.lineColor ?? "#ffffff",

@@ -3,17 +3,22 @@ import {
   type Box,
   bottom,
   boxPath,
-  overlap,
+  overlaps,
   right,
   type Shape,
   snapToPixel,
 } from "../../shapes.ts";
-import { fontOf, shorten } from "../../text.ts";
+import { createFont, shortenText } from "../../text.ts";
 import { theme } from "../../theme.ts";
-import { LINE_LABEL_PX } from "../axes/reach.ts";
-import type { Layout } from "../layout.ts";
-import { mainScaling, type Scaling, valueScaling, valueToPixel } from "../place.ts";
-import { dashOf } from "./line.ts";
+import { LINE_LABEL_PX } from "../axes/createValueAxes.ts";
+import type { PlotLayout } from "../layOutPlot.ts";
+import {
+  type AxisScaling,
+  getMainAxisScaling,
+  getValueAxisScaling,
+  valueToPixel,
+} from "../placeSeries.ts";
+import { createDashArray } from "./line.ts";
 
 /** Plot lines and bands with at least this `zIndex` are drawn over the series, the others below them. */
 const ABOVE_SERIES = 3;
@@ -25,7 +30,7 @@ type TextsShape = Extract<Shape, { kind: "texts" }>;
 interface MarkedAxis {
   readonly lines: readonly PlotLine[];
   readonly bands: readonly PlotBand[];
-  readonly scaling: Scaling;
+  readonly scaling: AxisScaling;
   readonly isHorizontal: boolean;
 }
 
@@ -38,18 +43,22 @@ function isMarked({ plotLines = [], plotBands = [] }: AxisOptions): boolean {
   return plotLines.length > 0 || plotBands.length > 0;
 }
 
-export function markedAxes(layout: Layout): MarkedAxis[] {
-  const { mainOptions, values, isInverted, series } = layout;
-  if (!isMarked(mainOptions) && !values.some(({ options }) => isMarked(options))) return [];
+export function listMarkedAxes(layout: PlotLayout): MarkedAxis[] {
+  const { mainAxisOptions, valueAxes, isInverted, series } = layout;
+  if (!isMarked(mainAxisOptions) && !valueAxes.some(({ options }) => isMarked(options))) return [];
   const visible = series.filter((one) => one.visible);
   // If all series of an axis are hidden, its plot lines and bands are hidden, too.
   if (visible.length === 0) return [];
-  const main = { options: mainOptions, scaling: mainScaling(layout), isHorizontal: !isInverted };
-  const others = values
+  const main = {
+    options: mainAxisOptions,
+    scaling: getMainAxisScaling(layout),
+    isHorizontal: !isInverted,
+  };
+  const others = valueAxes
     .filter((_, index) => visible.some(({ yAxis }) => yAxis === index))
     .map((axis) => ({
       options: axis.options,
-      scaling: valueScaling(layout, axis),
+      scaling: getValueAxisScaling(layout, axis),
       isHorizontal: isInverted,
     }));
   return [main, ...others]
@@ -61,8 +70,8 @@ export function markedAxes(layout: Layout): MarkedAxis[] {
     }));
 }
 
-function bandBox(
-  { plot }: Layout,
+function getBandBox(
+  { plot }: PlotLayout,
   band: PlotBand,
   { scaling, isHorizontal }: MarkedAxis,
 ): Box | undefined {
@@ -78,14 +87,14 @@ function bandBox(
 
 /** `align` and `verticalAlign` determine the position of the text in the box. */
 function drawLabel(
-  { font, measure, width: chartWidth }: Layout,
+  { font, measure, width: chartWidth }: PlotLayout,
   label: PlotLabelOptions | undefined,
   box: Box | undefined,
   halo?: string,
 ): TextsShape[] {
   if (!label?.text || !box) return [];
   const { align = "center", verticalAlign = "top", x = 0, y = 0, rotation = 0, style } = label;
-  const ownFont = fontOf(font.family, font.size, style);
+  const ownFont = createFont(font.family, font.size, style);
   const anchor = { left: "start", center: "middle", right: "end" } as const;
   const lefts = { left: box.left + 4, center: box.left + box.width / 2, right: right(box) - 4 };
   const tops = {
@@ -94,7 +103,7 @@ function drawLabel(
     bottom: bottom(box) - 4,
   };
   const room = chartWidth - 2 * LABEL_MARGIN_PX;
-  const words = rotation ? label.text : shorten(label.text, room, ownFont, measure);
+  const words = rotation ? label.text : shortenText(label.text, room, ownFont, measure);
   const size = rotation ? 0 : measure(words, ownFont);
   // The distance from the left end of the text to its anchor.
   const before = { left: 0, center: size / 2, right: size }[align];
@@ -105,20 +114,20 @@ function drawLabel(
     y: tops[verticalAlign] + y,
     rotation,
   } as const;
-  const color = style?.color ?? theme.softInk;
+  const color = style?.color ?? theme.softTextColor;
   const textLook = { font: ownFont, color, anchor: anchor[align], ...(halo && { halo }) };
   return [{ kind: "texts", ...textLook, texts: [text] }];
 }
 
-function drawBand(layout: Layout, band: PlotBand, axis: MarkedAxis): Shape[] {
-  const box = bandBox(layout, band, axis);
+function drawBand(layout: PlotLayout, band: PlotBand, axis: MarkedAxis): Shape[] {
+  const box = getBandBox(layout, band, axis);
   if (!box) return [];
   return [{ kind: "path", d: boxPath(box), fill: band.color ?? theme.gridLine }];
 }
 
 /** Returns a box with a width or height of 0. Undefined if the line is outside of the plot. */
-function lineBox(
-  { plot }: Layout,
+function getLineBox(
+  { plot }: PlotLayout,
   line: PlotLine,
   { scaling, isHorizontal }: MarkedAxis,
 ): Box | undefined {
@@ -130,24 +139,24 @@ function lineBox(
     : { ...plot, top: snapToPixel(at), height: 0 };
 }
 
-function drawPlotLine(layout: Layout, line: PlotLine, axis: MarkedAxis): Shape[] {
-  const box = lineBox(layout, line, axis);
+function drawPlotLine(layout: PlotLayout, line: PlotLine, axis: MarkedAxis): Shape[] {
+  const box = getLineBox(layout, line, axis);
   if (!box) return [];
   const { width: strokeWidth = 1, color: stroke = theme.axisLine, dashStyle } = line;
-  const dash = dashOf(dashStyle, strokeWidth);
+  const dash = createDashArray(dashStyle, strokeWidth);
   const d = `M${box.left} ${box.top}h${box.width}v${box.height}`;
   return [{ kind: "path", d, stroke, strokeWidth, ...(dash && { dash }) }];
 }
 
 /** The text of a vertical line is beside the line, that of a horizontal line above it. */
-function labelBox(box: Box | undefined, { isHorizontal }: MarkedAxis): Box | undefined {
+function getLabelArea(box: Box | undefined, { isHorizontal }: MarkedAxis): Box | undefined {
   return box && !isHorizontal
     ? { ...box, top: box.top - LINE_LABEL_PX, height: LINE_LABEL_PX }
     : box;
 }
 
 /** Returns undefined for rotated texts, because they are never moved. */
-function boxOf({ measure }: Layout, { anchor, font, texts }: TextsShape) {
+function getTextBox({ measure }: PlotLayout, { anchor, font, texts }: TextsShape) {
   const [text] = texts;
   if (!text || text.rotation) return undefined;
   const width = measure(text.text, font);
@@ -157,25 +166,25 @@ function boxOf({ measure }: Layout, { anchor, font, texts }: TextsShape) {
 
 /** Moves overlapping texts up or down by multiples of `step`. Their order doesn't change. */
 function moveApart(
-  layout: Layout,
+  layout: PlotLayout,
   labels: readonly TextsShape[],
   fixed: readonly TextsShape[],
   step: number,
 ): TextsShape[] {
   const placed = fixed.flatMap((label) => {
-    const box = boxOf(layout, label);
+    const box = getTextBox(layout, label);
     return box ? [{ box, from: box.top }] : [];
   });
   const isFurther = (one: number, other: number) => (one - other) * step > 0;
   return labels.map((label) => {
     const [text] = label.texts;
-    const box = boxOf(layout, label);
+    const box = getTextBox(layout, label);
     if (!text || !box) return label;
     const from = box.top;
     const isInWay = (other: (typeof placed)[number]) => {
       // The other text has moved past this one. To keep their order, this text must move as well.
       const overtakes = isFurther(from, other.from) && isFurther(other.box.top, box.top);
-      return overlap(overtakes ? { ...other.box, top: box.top } : other.box, box);
+      return overlaps(overtakes ? { ...other.box, top: box.top } : other.box, box);
     };
     while (placed.some(isInWay)) box.top += step;
     placed.push({ box, from });
@@ -188,7 +197,7 @@ function moveApart(
  * of members, all of them are moved up instead.
  */
 function separateLabels(
-  layout: Layout,
+  layout: PlotLayout,
   labels: readonly TextsShape[],
   fixed: readonly TextsShape[],
 ): TextsShape[] {
@@ -200,12 +209,12 @@ function separateLabels(
     : moved;
 }
 
-export function drawMarkingLabels(layout: Layout, marked: readonly MarkedAxis[]): Shape[] {
+export function drawPlotMarkingLabels(layout: PlotLayout, marked: readonly MarkedAxis[]): Shape[] {
   const bandLabels = (axis: MarkedAxis) =>
-    axis.bands.flatMap((band) => drawLabel(layout, band.label, bandBox(layout, band, axis)));
+    axis.bands.flatMap((band) => drawLabel(layout, band.label, getBandBox(layout, band, axis)));
   const lineLabels = (axis: MarkedAxis) =>
     axis.lines.flatMap((line) =>
-      drawLabel(layout, line.label, labelBox(lineBox(layout, line, axis), axis), theme.halo),
+      drawLabel(layout, line.label, getLabelArea(getLineBox(layout, line, axis), axis), theme.halo),
     );
   // The texts of horizontal bands don't move, because they would then be in another band.
   const fixed = marked.filter(({ isHorizontal }) => !isHorizontal).flatMap(bandLabels);
@@ -213,32 +222,40 @@ export function drawMarkingLabels(layout: Layout, marked: readonly MarkedAxis[])
   return [...fixed, ...separateLabels(layout, [...upright, ...marked.flatMap(lineLabels)], fixed)];
 }
 
-type Side = "below series" | "above series";
+type Layer = "below series" | "above series";
 
-function isOn(side: Side) {
+function isOnLayer(layer: Layer) {
   return ({ zIndex = 0 }: { readonly zIndex?: number }) =>
-    zIndex >= ABOVE_SERIES === (side === "above series");
+    zIndex >= ABOVE_SERIES === (layer === "above series");
 }
 
-export function drawBands(layout: Layout, marked: readonly MarkedAxis[], side: Side): Shape[] {
+export function drawBands(
+  layout: PlotLayout,
+  marked: readonly MarkedAxis[],
+  layer: Layer,
+): Shape[] {
   return marked.flatMap((axis) =>
-    axis.bands.filter(isOn(side)).flatMap((band) => drawBand(layout, band, axis)),
+    axis.bands.filter(isOnLayer(layer)).flatMap((band) => drawBand(layout, band, axis)),
   );
 }
 
-export function drawPlotLines(layout: Layout, marked: readonly MarkedAxis[], side: Side): Shape[] {
+export function drawPlotLines(
+  layout: PlotLayout,
+  marked: readonly MarkedAxis[],
+  layer: Layer,
+): Shape[] {
   return marked.flatMap((axis) =>
-    axis.lines.filter(isOn(side)).flatMap((line) => drawPlotLine(layout, line, axis)),
+    axis.lines.filter(isOnLayer(layer)).flatMap((line) => drawPlotLine(layout, line, axis)),
   );
 }
 
 /** Returns the bands of the main axis, the topmost one first. */
-export function placedBands(layout: Layout): PlacedBand[] {
-  const [main] = layout.mainOptions.visible === false ? [] : markedAxes(layout);
+export function placeMainAxisBands(layout: PlotLayout): PlacedBand[] {
+  const [main] = layout.mainAxisOptions.visible === false ? [] : listMarkedAxes(layout);
   const bands = main?.bands ?? [];
   return bands
     .flatMap((band) => {
-      const box = main && bandBox(layout, band, main);
+      const box = main && getBandBox(layout, band, main);
       return box ? [{ band, box }] : [];
     })
     .reverse();

@@ -1,12 +1,12 @@
 import { type Box, contains, right, type Shape } from "../../shapes.ts";
 import { theme } from "../../theme.ts";
-import type { Layout } from "../layout.ts";
+import type { PlotLayout } from "../layOutPlot.ts";
 import { SCROLLBAR_SPACE } from "../margins.ts";
 
 const THICKNESS = 5;
 const MIN_BAR_LENGTH = 24;
 /** In pixels. A finger this close to the scrollbar can still move it. */
-const REACH = 8;
+const TOUCH_MARGIN = 8;
 
 interface Scrollbar {
   readonly track: Box;
@@ -14,14 +14,14 @@ interface Scrollbar {
 }
 
 /** Returns undefined if all members are visible. */
-function placeScrollbar(layout: Layout): Scrollbar | undefined {
-  const { plot, main, mainOptions, isInverted, height } = layout;
-  if (!main.window) return undefined;
-  const { min, max, count } = main.window;
+function placeScrollbar(layout: PlotLayout): Scrollbar | undefined {
+  const { plot, mainAxis, mainAxisOptions, isInverted, height } = layout;
+  if (!mainAxis.visibleMembers) return undefined;
+  const { min, max, count } = mainAxis.visibleMembers;
   const length = isInverted ? plot.height : plot.width;
   const barLength = Math.min(Math.max(((max - min + 1) / count) * length, MIN_BAR_LENGTH), length);
   const before = min / (count - 1 - (max - min));
-  const offset = (mainOptions.reversed ? 1 - before : before) * (length - barLength);
+  const offset = (mainAxisOptions.reversed ? 1 - before : before) * (length - barLength);
   const edge = (SCROLLBAR_SPACE - THICKNESS) / 2;
   if (isInverted) {
     const left = right(plot) + edge + 1;
@@ -37,41 +37,41 @@ function placeScrollbar(layout: Layout): Scrollbar | undefined {
   };
 }
 
-function touchAreaOf({ track: { left, top, width, height } }: Scrollbar): Box {
+function getTouchArea({ track: { left, top, width, height } }: Scrollbar): Box {
   return {
-    left: left - REACH,
-    top: top - REACH,
-    width: width + 2 * REACH,
-    height: height + 2 * REACH,
+    left: left - TOUCH_MARGIN,
+    top: top - TOUCH_MARGIN,
+    width: width + 2 * TOUCH_MARGIN,
+    height: height + 2 * TOUCH_MARGIN,
   };
 }
 
-export function isOnScrollbar(layout: Layout, x: number, y: number): boolean {
+export function isOnScrollbar(layout: PlotLayout, x: number, y: number): boolean {
   const scrollbar = placeScrollbar(layout);
-  return scrollbar !== undefined && contains(touchAreaOf(scrollbar), x, y);
+  return scrollbar !== undefined && contains(getTouchArea(scrollbar), x, y);
 }
 
 /**
  * Returns the area in which a drag must not scroll the page. Horizontal scrollbars need none, because a
  * horizontal drag doesn't scroll the page.
  */
-export function findScrollbarArea(layout: Layout): Box | undefined {
+export function getVerticalScrollbarArea(layout: PlotLayout): Box | undefined {
   const scrollbar = layout.isInverted ? placeScrollbar(layout) : undefined;
-  return scrollbar && touchAreaOf(scrollbar);
+  return scrollbar && getTouchArea(scrollbar);
 }
 
-function roundedPath({ left, top, width, height }: Box): string {
+function getRoundedPath({ left, top, width, height }: Box): string {
   const radius = Math.min(width, height) / 2;
   const arc = (dx: number, dy: number) => `a${radius} ${radius} 0 0 1 ${dx} ${dy}`;
   const [across, down] = [width - 2 * radius, height - 2 * radius];
   return `M${left + radius} ${top}h${across}${arc(radius, radius)}v${down}${arc(-radius, radius)}h${-across}${arc(-radius, -radius)}v${-down}${arc(radius, -radius)}z`;
 }
 
-export function drawScrollbar(layout: Layout): Shape[] {
+export function drawScrollbar(layout: PlotLayout): Shape[] {
   const scrollbar = placeScrollbar(layout);
   if (!scrollbar) return [];
   return [
-    { kind: "path", d: roundedPath(scrollbar.track), fill: theme.scrollTrack },
-    { kind: "path", d: roundedPath(scrollbar.bar), fill: theme.scrollBar },
+    { kind: "path", d: getRoundedPath(scrollbar.track), fill: theme.scrollTrack },
+    { kind: "path", d: getRoundedPath(scrollbar.bar), fill: theme.scrollBar },
   ];
 }

@@ -1,8 +1,8 @@
 import { type Box, bottom, right, type Shape, snapToPixel } from "../../shapes.ts";
 import { theme } from "../../theme.ts";
-import type { PlacedSeries } from "../place.ts";
+import type { PlacedSeries } from "../placeSeries.ts";
 import { drawColumns } from "./column.ts";
-import { dashOf } from "./line.ts";
+import { createDashArray } from "./line.ts";
 
 /** Connects the end of each step with the start of the next one. */
 function drawConnectors(placed: PlacedSeries, boxes: readonly (Box | undefined)[]): Shape[] {
@@ -10,13 +10,13 @@ function drawConnectors(placed: PlacedSeries, boxes: readonly (Box | undefined)[
   for (let index = 1; index < boxes.length; index++) {
     const [from, to] = [boxes[index - 1], boxes[index]];
     if (!from || !to) continue;
-    const level = snapToPixel(placed.across[index - 1] ?? 0);
+    const level = snapToPixel(placed.valuePositions[index - 1] ?? 0);
     d += placed.isInverted
       ? `M${level} ${bottom(from)}V${to.top}`
       : `M${right(from)} ${level}H${to.left}`;
   }
-  const { lineColor = theme.softInk, lineWidth = 1, dashStyle } = placed.series.options;
-  const dash = dashOf(dashStyle, lineWidth);
+  const { lineColor = theme.softTextColor, lineWidth = 1, dashStyle } = placed.series.options;
+  const dash = createDashArray(dashStyle, lineWidth);
   return d
     ? [{ kind: "path", d, stroke: lineColor, strokeWidth: lineWidth, ...(dash && { dash }) }]
     : [];
@@ -26,13 +26,13 @@ function drawConnectors(placed: PlacedSeries, boxes: readonly (Box | undefined)[
  * If the axis doesn't include zero, draws two slits across the columns that start at zero, to show that they
  * are cut off.
  */
-function drawCuts(
-  { series, isCut, isInverted }: PlacedSeries,
+function drawSlits(
+  { series, isCutOff, isInverted }: PlacedSeries,
   boxes: readonly (Box | undefined)[],
 ): Shape[] {
-  if (!isCut) return [];
+  if (!isCutOff) return [];
   const d = boxes.map((box, index) => {
-    if (!box || series.stack?.from[index] !== 0) return "";
+    if (!box || series.valueRanges?.from[index] !== 0) return "";
     const slit = (distance: number) =>
       isInverted
         ? `M${box.left + distance + 2} ${box.top - 1}l-4 ${box.height + 2}`
@@ -46,6 +46,6 @@ export function drawWaterfall(placed: PlacedSeries, boxes: readonly (Box | undef
   return [
     ...drawConnectors(placed, boxes),
     ...drawColumns(placed, boxes),
-    ...drawCuts(placed, boxes),
+    ...drawSlits(placed, boxes),
   ];
 }

@@ -1,11 +1,11 @@
-import { hideOverlappingLabels } from "../../overlap.ts";
+import { hideOverlappingLabels } from "../../hideOverlappingLabels.ts";
 import type { ChartInput } from "../../scene.ts";
-import { type Box, centredBaseline, formatPixel, right, type Shape } from "../../shapes.ts";
-import { type Font, fontFor } from "../../text.ts";
+import { type Box, baselineForCenter, formatPixel, right, type Shape } from "../../shapes.ts";
+import { type Font, getChartFont } from "../../text.ts";
 import { theme } from "../../theme.ts";
-import { fittingFont, keepInside } from "../frame.ts";
+import { getFittingFont, moveBoxIntoChart } from "../fitIntoChart.ts";
 import { type GaugeReading, makeScaleTicks, positionOnScale } from "./scale.ts";
-import { breadthForStatus, fillForStatus } from "./status.ts";
+import { getStatusBreadth, getStatusFill } from "./status.ts";
 
 const MARGIN_PX = 10;
 const BREADTH_PX = { least: 8, most: 24 };
@@ -25,7 +25,7 @@ function boxPath({ left, top, width, height }: Box): string {
 }
 
 interface Bar {
-  readonly isLying: boolean;
+  readonly isHorizontal: boolean;
   readonly hasScale: boolean;
   readonly box: Box;
   readonly font: Font;
@@ -57,7 +57,7 @@ function layOutHorizontal(area: Box, fonts: Pick<Bar, "font" | "valueFont">): Ba
   const top = area.top + above + (area.height - above - below - gap - height) / 2;
   const width = Math.max(area.width - MARGIN_PX * 2, 0);
   const box = { left: area.left + MARGIN_PX, top, width, height };
-  return { ...fonts, isLying: true, hasScale, box, gap: gap * 0.75 };
+  return { ...fonts, isHorizontal: true, hasScale, box, gap: gap * 0.75 };
 }
 
 /** The scale is on the left of the bar, and the value on the right. */
@@ -72,17 +72,22 @@ function layOutVertical(
   const left = area.left + (area.width - all) / 2 + scaleWidth + GAP_PX;
   const height = Math.max(area.height - MARGIN_PX * 2, 0);
   const box = { left, top: area.top + MARGIN_PX, width, height };
-  return { ...fonts, isLying: false, hasScale: true, box, gap: GAP_PX };
+  return { ...fonts, isHorizontal: false, hasScale: true, box, gap: GAP_PX };
 }
 
-function layOutBar(input: ChartInput, area: Box, reading: GaugeReading, isLying: boolean): Bar {
-  const font = fontFor(input, theme.textSize);
-  const room = isLying ? area.width : area.width * 0.45;
+function layOutBar(
+  input: ChartInput,
+  area: Box,
+  reading: GaugeReading,
+  isHorizontal: boolean,
+): Bar {
+  const font = getChartFont(input, theme.textSize);
+  const room = isHorizontal ? area.width : area.width * 0.45;
   // In low charts, the text of the value is smaller.
-  const most = isLying ? Math.min(area.height / 3, LABEL_SIZES.most) : LABEL_SIZES.most;
-  const valueFont = fittingFont(input, reading.text, room, { ...LABEL_SIZES, most });
+  const most = isHorizontal ? Math.min(area.height / 3, LABEL_SIZES.most) : LABEL_SIZES.most;
+  const valueFont = getFittingFont(input, reading.text, room, { ...LABEL_SIZES, most });
   const fonts = { font, valueFont };
-  if (isLying) return layOutHorizontal(area, fonts);
+  if (isHorizontal) return layOutHorizontal(area, fonts);
   const texts = makeScaleTicks(reading.scale, area.height, input.locale ?? "en").map(
     ({ text }) => text,
   );
@@ -91,10 +96,10 @@ function layOutBar(input: ChartInput, area: Box, reading: GaugeReading, isLying:
 }
 
 /** `from` and `to` are positions on the bar, from 0 to 1. `breadth` is a share of the bar's breadth. */
-function partOf({ box, isLying }: Bar, from: number, to: number, breadth = 1): Box {
+function getBarSection({ box, isHorizontal }: Bar, from: number, to: number, breadth = 1): Box {
   const { left, top, width, height } = box;
   const inset = (1 - breadth) / 2;
-  return isLying
+  return isHorizontal
     ? {
         left: left + from * width,
         width: (to - from) * width,
@@ -110,11 +115,11 @@ function partOf({ box, isLying }: Bar, from: number, to: number, breadth = 1): B
 }
 
 function drawMarker(bar: Bar, share: number): Shape {
-  const length = bar.isLying ? bar.box.width : bar.box.height;
+  const length = bar.isHorizontal ? bar.box.width : bar.box.height;
   const half = Math.max(MARKER.length, MIN_MARKER_PX / Math.max(length, MIN_MARKER_PX)) / 2;
   return {
     kind: "path",
-    d: boxPath(partOf(bar, share - half, share + half, MARKER.breadth)),
+    d: boxPath(getBarSection(bar, share - half, share + half, MARKER.breadth)),
     fill: MARKER.fill,
     stroke: MARKER.stroke,
     strokeWidth: 1,
@@ -123,42 +128,46 @@ function drawMarker(bar: Bar, share: number): Shape {
 }
 
 function drawScale(input: ChartInput, bar: Bar, { scale }: GaugeReading): Shape {
-  const { isLying, box, font, gap } = bar;
-  const length = isLying ? box.width : box.height;
+  const { isHorizontal, box, font, gap } = bar;
+  const length = isHorizontal ? box.width : box.height;
   const ticks = makeScaleTicks(scale, length, input.locale ?? "en");
   const labels = ticks.map(({ value, text }, index) => {
-    const at = partOf(bar, positionOnScale(value, scale), positionOnScale(value, scale));
+    const at = getBarSection(bar, positionOnScale(value, scale), positionOnScale(value, scale));
     const [width, height] = [input.measure(text, font), font.size];
-    const [left, top] = isLying
+    const [left, top] = isHorizontal
       ? [at.left - width / 2, at.top + at.height + gap]
       : [at.left - gap - width, at.top - height / 2];
     const isEnd = index === 0 || index === ticks.length - 1;
-    return { text, rank: isEnd ? 1 : 0, box: keepInside({ left, top, width, height }, input) };
+    return {
+      text,
+      rank: isEnd ? 1 : 0,
+      box: moveBoxIntoChart({ left, top, width, height }, input),
+    };
   });
   return {
     kind: "texts",
     font,
-    color: theme.softInk,
+    color: theme.softTextColor,
     anchor: "middle",
     texts: hideOverlappingLabels(labels).map(({ text, box: place }) => ({
       text,
       x: place.left + place.width / 2,
-      y: centredBaseline(place.top + place.height / 2, font),
+      y: baselineForCenter(place.top + place.height / 2, font),
     })),
   };
 }
 
 function drawValue(input: ChartInput, bar: Bar, text: string, share: number): Shape {
-  const { valueFont: font, isLying } = bar;
-  const at = partOf(bar, share, share, MARKER.breadth);
+  const { valueFont: font, isHorizontal } = bar;
+  const at = getBarSection(bar, share, share, MARKER.breadth);
   const [width, height] = [input.measure(text, font), font.size];
-  const [left, top] = isLying
+  const [left, top] = isHorizontal
     ? [at.left - width / 2, at.top - height - GAP_PX / 4]
     : [right(at) + GAP_PX / 2, at.top - height / 2];
-  const place = keepInside({ left, top, width, height }, input);
-  const y = centredBaseline(place.top + height / 2, font);
+  const place = moveBoxIntoChart({ left, top, width, height }, input);
+  const y = baselineForCenter(place.top + height / 2, font);
   const texts = [{ text, x: place.left + width / 2, y }];
-  return { kind: "texts", font, color: theme.ink, anchor: "middle", texts };
+  return { kind: "texts", font, color: theme.textColor, anchor: "middle", texts };
 }
 
 /** Draws a gauge with a straight scale, and a marker at the value. */
@@ -166,9 +175,9 @@ export function drawBar(
   input: ChartInput,
   area: Box,
   reading: GaugeReading,
-  isLying: boolean,
+  isHorizontal: boolean,
 ): Shape[] {
-  const bar = layOutBar(input, area, reading, isLying);
+  const bar = layOutBar(input, area, reading, isHorizontal);
   const { scale, value, bands, text } = reading;
   const share = positionOnScale(value ?? scale.min, scale);
   return [
@@ -176,13 +185,13 @@ export function drawBar(
       ? []
       : [{ kind: "path", d: boxPath(bar.box), fill: theme.axisLine } as const]),
     ...bands.map(({ from, to, color = theme.axisLine }): Shape => {
-      const part = partOf(
+      const part = getBarSection(
         bar,
         positionOnScale(from, scale),
         positionOnScale(to, scale),
-        breadthForStatus(color),
+        getStatusBreadth(color),
       );
-      return { kind: "path", d: boxPath(part), fill: fillForStatus(color) };
+      return { kind: "path", d: boxPath(part), fill: getStatusFill(color) };
     }),
     ...(bar.hasScale ? [drawScale(input, bar, reading)] : []),
     ...(value === undefined ? [] : [drawMarker(bar, share)]),

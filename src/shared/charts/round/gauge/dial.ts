@@ -1,23 +1,23 @@
-import { hideOverlappingLabels, type Ranked } from "../../overlap.ts";
+import { hideOverlappingLabels, type RankedLabel } from "../../hideOverlappingLabels.ts";
 import type { ChartInput } from "../../scene.ts";
 import {
   type Box,
-  centredBaseline,
+  baselineForCenter,
   formatPixel,
   type PlacedText,
   type Shape,
   toRadians,
 } from "../../shapes.ts";
-import { type Font, fontFor } from "../../text.ts";
+import { type Font, getChartFont } from "../../text.ts";
 import { theme } from "../../theme.ts";
-import { type Circle, pointAt, sectorPath } from "../circle.ts";
-import { fittingFont, keepInside } from "../frame.ts";
-import { fitCircle, fitSemicircle } from "./area.ts";
+import { type Circle, getPointOnCircle, getSectorPath } from "../circle.ts";
+import { getFittingFont, moveBoxIntoChart } from "../fitIntoChart.ts";
+import { fitCircle, fitSemicircle } from "./fitGauge.ts";
 import { type GaugeReading, makeScaleTicks, positionOnScale } from "./scale.ts";
-import { breadthForStatus, fillForStatus } from "./status.ts";
+import { getStatusBreadth, getStatusFill } from "./status.ts";
 
-const HALF = { from: -80, to: 80 };
-const WHOLE = { from: -150, to: 150 };
+const HALF_SCALE = { from: -80, to: 80 };
+const FULL_SCALE = { from: -150, to: 150 };
 const SPACING = { top: 10, side: 3, bottom: 25 };
 /** The radius of the disc, as a multiple of the scale's radius. */
 const DISC = 1.03;
@@ -30,7 +30,7 @@ const DISC_FILL = {
 } as const;
 const BAND_PX = 12;
 const TICK_PX = 6;
-const NAME_DISTANCE_PX = 3;
+const LABEL_DISTANCE_PX = 3;
 const PIVOT_PX = 5;
 const NEEDLE = { length: 0.93, base: 5, tip: 0.5, color: "#444444" };
 /** From the centre down to the value, in pixels. */
@@ -41,7 +41,7 @@ const SLIM_BELOW_PX = 80;
 /** In pixels. If the radius of the dial is smaller, only the ends of the scale have labels. */
 const SMALL_PX = 60;
 
-interface Label extends Ranked {
+interface Label extends RankedLabel {
   readonly angle?: number;
   readonly text: PlacedText;
 }
@@ -49,26 +49,26 @@ interface Label extends Ranked {
 /** Centres a text at this position. If it would then extend beyond the chart, it is moved inside. */
 function makeLabel(text: string, x: number, y: number, font: Font, input: ChartInput): Label {
   const [width, height] = [input.measure(text, font), font.size];
-  const box = keepInside({ left: x - width / 2, top: y - height / 2, width, height }, input);
-  const baseline = centredBaseline(box.top + height / 2, font);
+  const box = moveBoxIntoChart({ left: x - width / 2, top: y - height / 2, width, height }, input);
+  const baseline = baselineForCenter(box.top + height / 2, font);
   return { box, text: { text, x: box.left + width / 2, y: baseline } };
 }
 
-function drawNeedle(centre: Circle, angle: number): Shape[] {
-  const slimness = Math.min(centre.radius / SLIM_BELOW_PX, 1);
+function drawNeedle(center: Circle, angle: number): Shape[] {
+  const slimness = Math.min(center.radius / SLIM_BELOW_PX, 1);
   const at = (radius: number, turn: number) => {
-    const { x, y } = pointAt(centre, radius, angle + turn);
+    const { x, y } = getPointOnCircle(center, radius, angle + turn);
     return `${formatPixel(x)} ${formatPixel(y)}`;
   };
   const { length, base, tip, color } = NEEDLE;
-  const end = pointAt(centre, centre.radius * length, angle);
+  const end = getPointOnCircle(center, center.radius * length, angle);
   const beside = (turn: number) => {
-    const { x, y } = pointAt(end, tip, angle + turn);
+    const { x, y } = getPointOnCircle(end, tip, angle + turn);
     return `${formatPixel(x)} ${formatPixel(y)}`;
   };
   const [left, right] = [-90, 90].map((turn) => at(base * slimness, turn));
   const d = `M${left}L${beside(-90)}L${beside(90)}L${right}z`;
-  const pivot = sectorPath(centre, { inner: 0, outer: PIVOT_PX * slimness, from: 0, to: 360 });
+  const pivot = getSectorPath(center, { inner: 0, outer: PIVOT_PX * slimness, from: 0, to: 360 });
   return [{ kind: "path", d: d + pivot, fill: color }];
 }
 
@@ -77,49 +77,56 @@ interface Dial {
   readonly input: ChartInput;
   readonly reading: GaugeReading;
   readonly isHalf: boolean;
-  readonly centre: Circle;
+  readonly center: Circle;
   /** The thickness of the coloured ranges, in pixels. */
-  readonly band: number;
+  readonly bandWidth: number;
   angleAt(value: number): number;
 }
 
 function layOutDial(input: ChartInput, area: Box, reading: GaugeReading, isHalf: boolean): Dial {
-  const { from, to } = isHalf ? HALF : WHOLE;
+  const { from, to } = isHalf ? HALF_SCALE : FULL_SCALE;
   // Small dials have a smaller margin, so that there is room for the value.
   const edge = Math.min(SPACING.top, area.height / 20);
-  const centre = isHalf ? fitSemicircle(area, SPACING, DISC) : fitCircle(area, edge);
+  const center = isHalf ? fitSemicircle(area, SPACING, DISC) : fitCircle(area, edge);
   const angleAt = (value: number) => from + positionOnScale(value, reading.scale) * (to - from);
-  const band = Math.min(BAND_PX, centre.radius / 6);
-  return { input, reading, isHalf, centre, band, angleAt };
+  const bandWidth = Math.min(BAND_PX, center.radius / 6);
+  return { input, reading, isHalf, center, bandWidth, angleAt };
 }
 
-function drawDisc({ centre, isHalf }: Dial): Shape {
+function drawDisc({ center, isHalf }: Dial): Shape {
   const disc = isHalf ? { from: -90, to: 90 } : { from: 0, to: 360 };
-  const d = sectorPath(centre, { inner: 0, outer: centre.radius * DISC, ...disc });
+  const d = getSectorPath(center, { inner: 0, outer: center.radius * DISC, ...disc });
   return { kind: "path", d, fill: DISC_FILL, stroke: theme.axisLine, strokeWidth: 1 };
 }
 
-function drawBands({ centre, band, angleAt, reading }: Dial): Shape[] {
+function drawBands({ center, bandWidth, angleAt, reading }: Dial): Shape[] {
   return reading.bands.map(({ from, to, color = theme.axisLine }) => {
-    const inner = centre.radius - band * breadthForStatus(color);
-    const sector = { inner, outer: centre.radius, from: angleAt(from), to: angleAt(to) };
-    return { kind: "path", d: sectorPath(centre, sector), fill: fillForStatus(color) };
+    const inner = center.radius - bandWidth * getStatusBreadth(color);
+    const sector = { inner, outer: center.radius, from: angleAt(from), to: angleAt(to) };
+    return { kind: "path", d: getSectorPath(center, sector), fill: getStatusFill(color) };
   });
 }
 
-function placeNames({ input, reading, centre, band, angleAt }: Dial, font: Font): Label[] {
-  const { radius } = centre;
+function placeTickLabels(
+  { input, reading, center, bandWidth, angleAt }: Dial,
+  font: Font,
+): Label[] {
+  const { radius } = center;
   const length = radius * toRadians(angleAt(reading.scale.max) - angleAt(reading.scale.min));
-  const ticks = makeScaleTicks(reading.scale, radius < SMALL_PX ? 0 : length, input.locale ?? "en");
-  const placed = ticks.map(({ value, text }, index) => {
+  const scaleTicks = makeScaleTicks(
+    reading.scale,
+    radius < SMALL_PX ? 0 : length,
+    input.locale ?? "en",
+  );
+  const placed = scaleTicks.map(({ value, text }, index) => {
     const angle = angleAt(value);
     const turn = toRadians(angle);
     // Calculate how far the text extends towards the centre.
     const across = Math.abs(Math.sin(turn)) * input.measure(text, font);
     const reach = (across + Math.abs(Math.cos(turn)) * font.size) / 2;
-    const distance = radius - band - TICK_PX - NAME_DISTANCE_PX - reach;
-    const { x, y } = pointAt(centre, distance, angle);
-    const isEnd = index === 0 || index === ticks.length - 1;
+    const distance = radius - bandWidth - TICK_PX - LABEL_DISTANCE_PX - reach;
+    const { x, y } = getPointOnCircle(center, distance, angle);
+    const isEnd = index === 0 || index === scaleTicks.length - 1;
     const name = { ...makeLabel(text, x, y, font, input), angle, rank: isEnd ? 1 : 0 };
     return { name, isClear: distance >= reach };
   });
@@ -128,23 +135,23 @@ function placeNames({ input, reading, centre, band, angleAt }: Dial, font: Font)
   return placed.every(({ isClear }) => isClear) ? placed.map(({ name }) => name) : [];
 }
 
-function placeValue({ input, reading, centre, isHalf }: Dial, width: number) {
-  const { radius, x, y } = centre;
-  const font = fittingFont(input, reading.text, isHalf ? width : radius, LABEL_SIZES);
+function placeValueLabel({ input, reading, center, isHalf }: Dial, width: number) {
+  const { radius, x, y } = center;
+  const font = getFittingFont(input, reading.text, isHalf ? width : radius, LABEL_SIZES);
   const below = isHalf ? LABEL_BELOW.half : Math.min(LABEL_BELOW.whole, radius * 0.42);
   return { font, label: makeLabel(reading.text, x, y + below - font.size * 0.36, font, input) };
 }
 
-function drawMarks({ centre, band }: Dial, names: readonly Label[]): Shape {
-  const outer = centre.radius - band;
-  const marks = names.map(({ angle = 0 }) => {
+function drawTicks({ center, bandWidth }: Dial, labels: readonly Label[]): Shape {
+  const outer = center.radius - bandWidth;
+  const marks = labels.map(({ angle = 0 }) => {
     const ends = [outer, outer - TICK_PX].map((radius) => {
-      const { x, y } = pointAt(centre, radius, angle);
+      const { x, y } = getPointOnCircle(center, radius, angle);
       return `${formatPixel(x)} ${formatPixel(y)}`;
     });
     return `M${ends.join("L")}`;
   });
-  return { kind: "path", d: marks.join(""), stroke: theme.softInk, strokeWidth: 1 };
+  return { kind: "path", d: marks.join(""), stroke: theme.softTextColor, strokeWidth: 1 };
 }
 
 /** Draws a gauge with a round scale and a needle. */
@@ -155,18 +162,18 @@ export function drawDial(
   isHalf: boolean,
 ): Shape[] {
   const dial = layOutDial(input, area, reading, isHalf);
-  const font = fontFor(input, theme.textSize);
-  const value = placeValue(dial, area.width);
+  const font = getChartFont(input, theme.textSize);
+  const value = placeValueLabel(dial, area.width);
   const [, ...names] = hideOverlappingLabels([
     { ...value.label, rank: 2 },
-    ...placeNames(dial, font),
+    ...placeTickLabels(dial, font),
   ]);
-  const letters = { kind: "texts", color: theme.ink, anchor: "middle" } as const;
+  const letters = { kind: "texts", color: theme.textColor, anchor: "middle" } as const;
   return [
     drawDisc(dial),
     ...drawBands(dial),
-    drawMarks(dial, names),
-    ...(reading.value === undefined ? [] : drawNeedle(dial.centre, dial.angleAt(reading.value))),
+    drawTicks(dial, names),
+    ...(reading.value === undefined ? [] : drawNeedle(dial.center, dial.angleAt(reading.value))),
     // The texts must be on top of the needle.
     { ...letters, font, halo: theme.halo, texts: names.map(({ text }) => text) },
     { ...letters, font: value.font, halo: theme.halo, texts: [value.label.text] },

@@ -1,43 +1,43 @@
 import type { ChartInput } from "../../scene.ts";
 import type { Box, Shape } from "../../shapes.ts";
-import { formatValues } from "../../template.ts";
-import { fontFor } from "../../text.ts";
+import { formatAxisValues } from "../../template.ts";
+import { getChartFont } from "../../text.ts";
 import { theme } from "../../theme.ts";
 import type { Circle } from "../circle.ts";
-import { keepInside } from "../frame.ts";
+import { moveBoxIntoChart } from "../fitIntoChart.ts";
 import type { GaugeReading } from "./scale.ts";
 
 const GAP_PX = 4;
 
 /** The height of the labels below half a ring, in pixels. */
-export const ENDS_PX = theme.textSize + GAP_PX;
+export const END_LABELS_PX = theme.textSize + GAP_PX;
 
 interface Ring extends Circle {
   readonly inner: number;
   readonly isHalf: boolean;
   /** The height of the value's text above the centre of the ring, in pixels. */
-  readonly taken: number;
+  readonly valueHeight: number;
 }
 
 /** Two texts are beside each other in the ring. Returns how far above the centre they can be. */
-function heightInside({ inner }: Ring, widest: number): number {
+function getHeightInRing({ inner }: Ring, widest: number): number {
   return Math.sqrt(Math.max(inner ** 2 - (widest + 2 * GAP_PX) ** 2, 0));
 }
 
 /** Labels both ends of the scale. The labels are below the ends of half a ring, or inside a full ring. */
-export function drawRingEnds(input: ChartInput, ring: Ring, { scale }: GaugeReading): Shape[] {
-  const font = fontFor(input, theme.textSize);
-  const texts = formatValues([scale.min, scale.max], input.locale ?? "en");
+export function drawRingEndLabels(input: ChartInput, ring: Ring, { scale }: GaugeReading): Shape[] {
+  const font = getChartFont(input, theme.textSize);
+  const texts = formatAxisValues([scale.min, scale.max], input.locale ?? "en");
   const widths = texts.map((text) => input.measure(text, font));
-  const top = ring.isHalf ? GAP_PX : -heightInside(ring, Math.max(...widths));
-  if (!ring.isHalf && top + font.size > -ring.taken) return [];
+  const top = ring.isHalf ? GAP_PX : -getHeightInRing(ring, Math.max(...widths));
+  if (!ring.isHalf && top + font.size > -ring.valueHeight) return [];
   const placed = texts.map((text, index) => {
     const width = widths[index] ?? 0;
     const distance = ring.isHalf ? (ring.inner + ring.radius) / 2 : GAP_PX + width / 2;
     const left = ring.x + (index === 0 ? -distance : distance) - width / 2;
     const box: Box = { left, top: ring.y + top, width, height: font.size };
-    const kept = keepInside(box, input);
+    const kept = moveBoxIntoChart(box, input);
     return { text, x: kept.left + width / 2, y: kept.top + font.size - 1 };
   });
-  return [{ kind: "texts", font, color: theme.softInk, anchor: "middle", texts: placed }];
+  return [{ kind: "texts", font, color: theme.softTextColor, anchor: "middle", texts: placed }];
 }

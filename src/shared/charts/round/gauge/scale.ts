@@ -9,9 +9,9 @@ import {
 } from "../../options.ts";
 import type { Range } from "../../range.ts";
 import type { ChartInput } from "../../scene.ts";
-import { formatValue, formatValues } from "../../template.ts";
+import { formatAxisValue, formatAxisValues } from "../../template.ts";
 import { roundUpStep, ticksWithin } from "../../ticks.ts";
-import { fillForStatus } from "./status.ts";
+import { getStatusFill } from "./status.ts";
 
 const TICK_DISTANCE_PX = 60;
 
@@ -31,7 +31,7 @@ function toPointRecord(point: PointOptions | undefined): PointRecord {
   return isPointRecord(point) ? point : { y: typeof point === "number" ? point : null };
 }
 
-function scaleFor({ min, max }: ValueAxisOptions, value = 0): Range {
+function getScale({ min, max }: ValueAxisOptions, value = 0): Range {
   return { min: min ?? Math.min(value, 0), max: max ?? (Math.max(value, 0) || 1) };
 }
 
@@ -44,13 +44,13 @@ export function readGauge({ options, locale = "en" }: ChartInput): GaugeReading 
   const [axis = {}] = options.yAxis ?? [];
   const point = toPointRecord(series.data?.[0]);
   const value = typeof point.y === "number" && Number.isFinite(point.y) ? point.y : undefined;
-  const written = value === undefined ? "" : formatValue(point.uncappedY ?? value, locale);
+  const written = value === undefined ? "" : formatAxisValue(point.uncappedY ?? value, locale);
   const color = point.color ?? series.color;
   return {
-    scale: scaleFor(axis, value),
+    scale: getScale(axis, value),
     value,
     text: isLabelled(series) ? (point.dataLabelString ?? written) : "",
-    color: color && fillForStatus(color),
+    color: color && getStatusFill(color),
     bands: axis.plotBands ?? [],
     boundaries: (axis.plotLines ?? []).map((line) => line.value),
   };
@@ -87,6 +87,6 @@ export function makeScaleTicks(scale: Range, length: number, locale: string): Ti
   const downwards = ended.toReversed().map((value) => 0 - value);
   const ticks = addEndTick(downwards, interval, 0 - range.min).map((value) => 0 - value);
   const values = ticks.toReversed();
-  const texts = formatValues(values, locale);
+  const texts = formatAxisValues(values, locale);
   return values.map((value, index) => ({ value, text: texts[index] ?? "" }));
 }

@@ -16,10 +16,10 @@ const statuses = new Map<unknown, Status>([
   ["green", { fill: "#2f9149", breadth: 1 }],
 ]);
 
-export function fillForStatus(color: Color): Color {
+export function getStatusFill(color: Color): Color {
   return statuses.get(color)?.fill ?? color;
 }
 
-export function breadthForStatus(color: Color | undefined): number {
+export function getStatusBreadth(color: Color | undefined): number {
   return statuses.get(color)?.breadth ?? 1;
 }

@@ -2,9 +2,14 @@ import type { Position } from "../../gestures.ts";
 import type { ChartInput } from "../../scene.ts";
 import { contains, formatPixel, type Shape } from "../../shapes.ts";
 import { theme } from "../../theme.ts";
-import type { PieOrFunnelDrawing } from "./compose.ts";
-import { drawLabels, labelFont, layOutLabel, type PlacedPartLabel } from "./label.ts";
-import { type PieOrFunnelPart, readPercent } from "./read.ts";
+import type { PieOrFunnelDrawing } from "./composePieOrFunnel.ts";
+import {
+  drawPartLabels,
+  getPartLabelFont,
+  layOutPartLabel,
+  type PlacedPartLabel,
+} from "./partLabels.ts";
+import { type PieOrFunnelPart, readPercent } from "./readPieOrFunnelParts.ts";
 
 const NECK = { width: 0.35, height: 0.25 };
 const MARGIN_PX = 10;
@@ -17,35 +22,39 @@ const MIN_HEIGHT_WITH_OUTLINE_PX = 4;
 const MAX_RATIO = 1.6;
 
 /** `halfWidthAt` returns half of the funnel's width at a height from 0 (top) to 1 (bottom). */
-interface Outline {
-  readonly middle: number;
+interface FunnelOutline {
+  readonly centerX: number;
   readonly top: number;
   readonly height: number;
-  halfAt(share: number): number;
-  readonly neckFrom: number;
+  halfWidthAt(share: number): number;
+  readonly neckStart: number;
 }
 
-function shapeFunnel({ options, height }: ChartInput, width: number, left: number): Outline {
+function createFunnelOutline(
+  { options, height }: ChartInput,
+  width: number,
+  left: number,
+): FunnelOutline {
   const [series] = options.series ?? [];
-  const neckFrom = 1 - readPercent(series?.neckHeight, NECK.height);
+  const neckStart = 1 - readPercent(series?.neckHeight, NECK.height);
   const neck = readPercent(series?.neckWidth, NECK.width);
-  const narrowed = (share: number) => (neckFrom > 0 ? Math.min(share / neckFrom, 1) : 1);
+  const narrowed = (share: number) => (neckStart > 0 ? Math.min(share / neckStart, 1) : 1);
   return {
-    middle: left + width / 2,
+    centerX: left + width / 2,
     top: MARGIN_PX,
     height: Math.max(height - MARGIN_PX * 2, 0),
-    halfAt: (share) => (width / 2) * (1 - narrowed(share) * (1 - neck)),
-    neckFrom,
+    halfWidthAt: (share) => (width / 2) * (1 - narrowed(share) * (1 - neck)),
+    neckStart,
   };
 }
 
-function drawSegment(
-  { middle, top, height, halfAt, neckFrom }: Outline,
+function getPartPath(
+  { centerX, top, height, halfWidthAt, neckStart }: FunnelOutline,
   { from, to }: PieOrFunnelPart,
 ) {
-  const corners = [from, ...(from < neckFrom && neckFrom < to ? [neckFrom] : []), to];
+  const corners = [from, ...(from < neckStart && neckStart < to ? [neckStart] : []), to];
   const at = (side: number) => (share: number) =>
-    `${formatPixel(middle + side * halfAt(share))} ${formatPixel(top + share * height)}`;
+    `${formatPixel(centerX + side * halfWidthAt(share))} ${formatPixel(top + share * height)}`;
   return `M${[...corners.map(at(1)), ...corners.toReversed().map(at(-1))].join("L")}z`;
 }
 
@@ -53,21 +62,23 @@ export function drawFunnel(
   input: ChartInput,
   parts: readonly PieOrFunnelPart[],
 ): PieOrFunnelDrawing {
-  const font = labelFont(input);
-  const all = parts.map((part) => layOutLabel(part, Number.POSITIVE_INFINITY, input, font).width);
+  const font = getPartLabelFont(input);
+  const all = parts.map(
+    (part) => layOutPartLabel(part, Number.POSITIVE_INFINITY, input, font).width,
+  );
   const widest = Math.max(...all, 0);
   const free = input.width - MARGIN_PX * 2;
   const labelRoom =
     widest > 0 ? Math.min(widest + LABEL_DISTANCE_PX, free * (1 - MIN_FUNNEL_SHARE)) : 0;
   const width = Math.max(Math.min(free - labelRoom, input.height * MAX_RATIO), 0);
-  const outline = shapeFunnel(input, width, (input.width - width - labelRoom) / 2);
-  const { middle, top, height, halfAt } = outline;
+  const outline = createFunnelOutline(input, width, (input.width - width - labelRoom) / 2);
+  const { centerX, top, height, halfWidthAt } = outline;
 
   // Each label is beside the middle of its part. If labels overlap, those of the largest parts are shown.
   const labels: PlacedPartLabel[] = [];
-  const near = middle + width / 2 + LABEL_DISTANCE_PX;
+  const near = centerX + width / 2 + LABEL_DISTANCE_PX;
   for (const part of parts.toSorted((one, other) => other.to - other.from - (one.to - one.from))) {
-    const { lines, ...size } = layOutLabel(part, input.width - near, input, font);
+    const { lines, ...size } = layOutPartLabel(part, input.width - near, input, font);
     if (size.width === 0) continue;
     const centre = top + ((part.from + part.to) / 2) * height;
     const box = { ...size, left: near, top: centre - size.height / 2 };
@@ -78,14 +89,14 @@ export function drawFunnel(
   }
   const connectors = labels.map(({ part, box }) => {
     const share = (part.from + part.to) / 2;
-    const [from, y] = [middle + halfAt(share) + 2, top + share * height].map(formatPixel);
+    const [from, y] = [centerX + halfWidthAt(share) + 2, top + share * height].map(formatPixel);
     return `M${from} ${y}H${formatPixel(box.left - 3)}`;
   });
   const shapes: Shape[] = [
     ...parts.map(
       (part): Shape => ({
         kind: "path",
-        d: drawSegment(outline, part),
+        d: getPartPath(outline, part),
         fill: part.color,
         ...((part.to - part.from) * height >= MIN_HEIGHT_WITH_OUTLINE_PX && {
           stroke: theme.surface,
@@ -94,16 +105,16 @@ export function drawFunnel(
       }),
     ),
     { kind: "path", d: connectors.join(""), stroke: theme.axisLine, strokeWidth: 1 },
-    drawLabels(labels, font, "start"),
+    drawPartLabels(labels, font, "start"),
   ];
 
   const isAt = (part: PieOrFunnelPart, { x, y }: Position) => {
     const share = (y - top) / height;
-    return share >= part.from && share <= part.to && Math.abs(x - middle) <= halfAt(share);
+    return share >= part.from && share <= part.to && Math.abs(x - centerX) <= halfWidthAt(share);
   };
   return {
     shapes,
-    find: (at) =>
+    findPart: (at) =>
       labels.find(({ box }) => contains(box, at.x, at.y))?.part ??
       parts.find((part) => isAt(part, at)),
   };

@@ -3,17 +3,22 @@ import type { ChartInput } from "../../scene.ts";
 import { contains, formatPixel, type Shape } from "../../shapes.ts";
 import { lineHeight } from "../../text.ts";
 import { theme } from "../../theme.ts";
-import { angleOf, type Circle, distance, pointAt, sectorPath } from "../circle.ts";
-import type { PieOrFunnelDrawing } from "./compose.ts";
-import { drawLabels, labelFont, layOutLabel, type PlacedPartLabel } from "./label.ts";
-import { type PieOrFunnelPart, readPercent } from "./read.ts";
+import { type Circle, getAngle, getDistance, getPointOnCircle, getSectorPath } from "../circle.ts";
+import type { PieOrFunnelDrawing } from "./composePieOrFunnel.ts";
+import {
+  drawPartLabels,
+  getPartLabelFont,
+  layOutPartLabel,
+  type PlacedPartLabel,
+} from "./partLabels.ts";
+import { type PieOrFunnelPart, readPercent } from "./readPieOrFunnelParts.ts";
 
 const START_ANGLE = -20;
 /**
  * How far a slice can be pulled out, in pixels. There is always room for this. Otherwise, pulling out a slice
  * would change the size of the pie.
  */
-const PULLED_PX = 10;
+const PULL_OUT_PX = 10;
 const EDGE_PX = 3;
 /** In pixels, from the edge of the pie to its labels. */
 const LABEL_DISTANCE_PX = 16;
@@ -42,7 +47,7 @@ interface Slice {
   readonly to: number;
   readonly middle: number;
   /** The centre of the pie, unless the slice is pulled out. */
-  readonly centre: Position;
+  readonly center: Position;
 }
 
 interface SliceLabel extends PlacedPartLabel {
@@ -51,26 +56,26 @@ interface SliceLabel extends PlacedPartLabel {
 
 function placePie(input: ChartInput, parts: readonly PieOrFunnelPart[]): Circle {
   const { width, height, measure } = input;
-  const font = labelFont(input);
-  const needed = parts.map((part) => layOutLabel(part, Number.POSITIVE_INFINITY, input, font));
+  const font = getPartLabelFont(input);
+  const needed = parts.map((part) => layOutPartLabel(part, Number.POSITIVE_INFINITY, input, font));
   const widest = Math.max(...needed.map((label) => label.width), 0);
-  const largest = Math.min(width, height) / 2 - PULLED_PX - EDGE_PX;
-  const centre = { x: width / 2, y: height / 2 };
-  if (widest === 0) return { ...centre, radius: Math.max(largest, 0) };
+  const largest = Math.min(width, height) / 2 - PULL_OUT_PX - EDGE_PX;
+  const center = { x: width / 2, y: height / 2 };
+  if (widest === 0) return { ...center, radius: Math.max(largest, 0) };
   const highest = largest - lineHeight(font) / 2;
-  const besides = (words: number) => width / 2 - LABEL_DISTANCE_PX - EDGE_PX - words;
+  const radiusBeside = (words: number) => width / 2 - LABEL_DISTANCE_PX - EDGE_PX - words;
   // Put the values below the names if the pie would be too small with both on one line.
   const names = parts.map(({ name }) => measure(name, font));
-  const inOneLine = besides(Math.max(widest + 1, MIN_LABEL_WIDTH_PX));
+  const inOneLine = radiusBeside(Math.max(widest + 1, MIN_LABEL_WIDTH_PX));
   const wanted =
     inOneLine > highest * ENOUGH_SHARE
       ? inOneLine
-      : besides(Math.max(...names, MIN_LABEL_WIDTH_PX));
+      : radiusBeside(Math.max(...names, MIN_LABEL_WIDTH_PX));
   const least = (Math.min(width, height) / 2) * MIN_PIE_SHARE;
-  const withValues = besides(Math.max(...parts.map(({ value }) => measure(value, font))) + 1);
+  const withValues = radiusBeside(Math.max(...parts.map(({ value }) => measure(value, font))) + 1);
   const most =
     withValues >= least * MIN_SHARE_WITH_VALUES ? Math.min(highest, withValues) : highest;
-  return { ...centre, radius: Math.max(Math.min(most, Math.max(wanted, least)), 0) };
+  return { ...center, radius: Math.max(Math.min(most, Math.max(wanted, least)), 0) };
 }
 
 /**
@@ -94,7 +99,11 @@ function moveLabelsApart(labels: readonly SliceLabel[], height: number): SliceLa
 }
 
 /** If there is no room for all labels on one side of the pie, those of the smallest slices are left out. */
-function placeFitting(labels: readonly SliceLabel[], height: number, radius: number): SliceLabel[] {
+function placeFittingLabels(
+  labels: readonly SliceLabel[],
+  height: number,
+  radius: number,
+): SliceLabel[] {
   const size = ({ part }: PlacedPartLabel) => part.to - part.from;
   let free = height;
   const kept: SliceLabel[] = [];
@@ -106,7 +115,7 @@ function placeFitting(labels: readonly SliceLabel[], height: number, radius: num
   while (kept.length > 0) {
     const fromTop = kept.toSorted((one, other) => one.box.top - other.box.top);
     const placed = moveLabelsApart(fromTop, height);
-    if (placed.every((label) => isBesidePie(label, radius))) return placed;
+    if (placed.every((label) => isLineOutsidePie(label, radius))) return placed;
     kept.pop();
   }
   return [];
@@ -119,26 +128,26 @@ function placeLabels(
   isRight: boolean,
 ): SliceLabel[] {
   const { width, height } = input;
-  const font = labelFont(input);
+  const font = getPartLabelFont(input);
   const near = width / 2 + (isRight ? 1 : -1) * (radius + LABEL_DISTANCE_PX);
   const room = isRight ? width - near - EDGE_PX : near - EDGE_PX;
   const labels = slices
     .filter(({ part, middle }) => part.name + part.value !== "" && middle < 180 === isRight)
     .map((slice) => {
-      const { part, middle, centre } = slice;
-      const label = layOutLabel(part, room, input, font);
-      const { y } = pointAt(centre, radius + LABEL_DISTANCE_PX / 2, middle);
+      const { part, middle, center } = slice;
+      const label = layOutPartLabel(part, room, input, font);
+      const { y } = getPointOnCircle(center, radius + LABEL_DISTANCE_PX / 2, middle);
       const left = isRight ? near : near - label.width;
       const { lines } = label;
       return { part, slice, lines, box: { ...label, left, top: y - label.height / 2 } };
     })
     .filter(({ lines }) => lines.length > 0);
-  return placeFitting(labels, height, radius);
+  return placeFittingLabels(labels, height, radius);
 }
 
 /** The line from a slice to its label has a bend. Returns the position of this bend. */
-function bendOf({ slice, box }: SliceLabel, radius: number): Position {
-  const { x, y } = pointAt(slice.centre, radius + LABEL_DISTANCE_PX / 2, slice.middle);
+function getLineBend({ slice, box }: SliceLabel, radius: number): Position {
+  const { x, y } = getPointOnCircle(slice.center, radius + LABEL_DISTANCE_PX / 2, slice.middle);
   return { x, y: (y + box.top + box.height / 2) / 2 };
 }
 
@@ -146,15 +155,15 @@ function bendOf({ slice, box }: SliceLabel, radius: number): Position {
  * Whether the line from a slice to its label stays outside of the pie. A line to a distant label would cross
  * other slices.
  */
-function isBesidePie(label: SliceLabel, radius: number): boolean {
-  return distance(label.slice.centre, bendOf(label, radius)) >= radius;
+function isLineOutsidePie(label: SliceLabel, radius: number): boolean {
+  return getDistance(label.slice.center, getLineBend(label, radius)) >= radius;
 }
 
 function drawConnector(label: SliceLabel, radius: number): string {
   const { slice, box } = label;
-  const from = pointAt(slice.centre, radius + 1, slice.middle);
+  const from = getPointOnCircle(slice.center, radius + 1, slice.middle);
   const x = slice.middle < 180 ? box.left - 3 : box.left + box.width + 3;
-  const places = [from, bendOf(label, radius), { x, y: box.top + box.height / 2 }];
+  const places = [from, getLineBend(label, radius), { x, y: box.top + box.height / 2 }];
   return `M${places.map((place) => `${formatPixel(place.x)} ${formatPixel(place.y)}`).join("L")}`;
 }
 
@@ -168,22 +177,22 @@ export function drawPie(input: ChartInput, parts: readonly PieOrFunnelPart[]): P
   const slices = parts.map((part): Slice => {
     const [from, to] = [start + part.from * 360, start + part.to * 360];
     const middle = ((from + to) / 2 + 360) % 360;
-    const centre = part.isPulledOut ? pointAt(circle, PULLED_PX, middle) : circle;
-    return { part, from, to, middle, centre };
+    const center = part.isPulledOut ? getPointOnCircle(circle, PULL_OUT_PX, middle) : circle;
+    return { part, from, to, middle, center };
   });
   const sides = [false, true].map((isRight) => placeLabels(input, slices, circle, isRight));
   const labels = sides.flat();
   const connectors = labels.map((label) => drawConnector(label, radius));
-  const font = labelFont(input);
-  const isSeamed = ({ from, to }: Pick<Slice, "from" | "to">) =>
+  const font = getPartLabelFont(input);
+  const hasOutline = ({ from, to }: Pick<Slice, "from" | "to">) =>
     parts.length > 1 && ((to - from) / 180) * Math.PI * radius >= MIN_EDGE_WITH_OUTLINE_PX;
   const shapes: Shape[] = [
     ...slices.map(
-      ({ part, from, to, centre }): Shape => ({
+      ({ part, from, to, center }): Shape => ({
         kind: "path",
-        d: sectorPath(centre, { inner: hole, outer: radius, from, to }),
+        d: getSectorPath(center, { inner: hole, outer: radius, from, to }),
         fill: part.color,
-        ...(isSeamed({ from, to }) && {
+        ...(hasOutline({ from, to }) && {
           stroke: theme.surface,
           strokeWidth: 1.5,
           lineJoin: "round",
@@ -191,18 +200,18 @@ export function drawPie(input: ChartInput, parts: readonly PieOrFunnelPart[]): P
       }),
     ),
     { kind: "path", d: connectors.join(""), stroke: theme.axisLine, strokeWidth: 1 },
-    drawLabels(sides[0] ?? [], font, "end"),
-    drawLabels(sides[1] ?? [], font, "start"),
+    drawPartLabels(sides[0] ?? [], font, "end"),
+    drawPartLabels(sides[1] ?? [], font, "start"),
   ];
 
-  const isIn = ({ from, to, centre }: Slice, at: Position) => {
-    const far = distance(centre, at);
-    const turned = (angleOf(centre, at) - from + 720) % 360;
+  const isIn = ({ from, to, center }: Slice, at: Position) => {
+    const far = getDistance(center, at);
+    const turned = (getAngle(center, at) - from + 720) % 360;
     return far <= radius && far >= hole && turned <= to - from;
   };
   return {
     shapes,
-    find: (at) =>
+    findPart: (at) =>
       labels.find(({ box }) => contains(box, at.x, at.y))?.part ??
       slices.find((slice) => isIn(slice, at))?.part,
   };

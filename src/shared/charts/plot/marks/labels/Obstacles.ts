@@ -1,5 +1,5 @@
-import { type Box, overlap, right } from "../../../shapes.ts";
-import { moveBeside, type Side } from "./sides.ts";
+import { type Box, overlaps, right } from "../../../shapes.ts";
+import { moveBeside, type Side } from "./moveBeside.ts";
 
 /**
  * Boxes that labels must not cover. They are sorted by their left edges, so that a search checks only those
@@ -16,15 +16,15 @@ export class Obstacles {
 
   /** Returns undefined if the box covers no obstacle. */
   findOverlapping(box: Box): Box | undefined {
-    for (let index = this.#firstFrom(box.left - this.#widest); ; index++) {
+    for (let index = this.#findFirstFrom(box.left - this.#widest); ; index++) {
       const other = this.#boxes[index];
       if (!other || other.left >= right(box)) return undefined;
-      if (overlap(other, box)) return other;
+      if (overlaps(other, box)) return other;
     }
   }
 
   /** Moves the box in this direction until it covers no obstacle. */
-  moveClear(box: Box, side: Side): Box {
+  movePastObstacles(box: Box, side: Side): Box {
     let clear = box;
     for (let other = this.findOverlapping(box); other; other = this.findOverlapping(clear)) {
       clear = moveBeside(clear, other, side);
@@ -32,7 +32,7 @@ export class Obstacles {
     return clear;
   }
 
-  #firstFrom(left: number): number {
+  #findFirstFrom(left: number): number {
     let [from, to] = [0, this.#boxes.length];
     while (from < to) {
       const middle = (from + to) >> 1;

@@ -1,11 +1,11 @@
 import { type Box, bottom, right, toRadians } from "../../../shapes.ts";
-import { isLabelBelow, LINE_AIR, type PointLabel } from "../../labels.ts";
-import type { Layout } from "../../layout.ts";
+import type { PlotLayout } from "../../layOutPlot.ts";
+import { EMPTY_LABEL_PX, isLabelBelow, type PointLabel } from "../../pointLabels.ts";
+import { moveBeside, OPPOSITE_SIDE, type Side } from "./moveBeside.ts";
 import type { Obstacles } from "./Obstacles.ts";
-import { moveBeside, OPPOSITE, type Side } from "./sides.ts";
 
 /** In degrees. The text runs from bottom to top. */
-const UPRIGHT = -90;
+const BOTTOM_TO_TOP = -90;
 /** In pixels. A text fits into its column even if it is this much too large. */
 const TOLERANCE = 0.5;
 
@@ -23,13 +23,13 @@ export interface PlacedLabel {
 /** The box at which a label is placed: a column, or a point on a line. */
 export type Anchor = Box;
 
-export function centreOf({ left, top, width, height }: Box): readonly [number, number] {
+export function getCenter({ left, top, width, height }: Box): readonly [number, number] {
   return [left + width / 2, top + height / 2];
 }
 
 /** Returns the box of a rotated label in the middle of its anchor. */
-export function centreLabel({ width, height }: PointLabel, anchor: Anchor, rotation: number): Box {
-  const [x, y] = centreOf(anchor);
+export function centerLabel({ width, height }: PointLabel, anchor: Anchor, rotation: number): Box {
+  const [x, y] = getCenter(anchor);
   const across = Math.abs(Math.cos(toRadians(rotation)));
   const down = Math.abs(Math.sin(toRadians(rotation)));
   const size = { width: width * across + height * down, height: width * down + height * across };
@@ -37,14 +37,14 @@ export function centreLabel({ width, height }: PointLabel, anchor: Anchor, rotat
 }
 
 /** The empty pixels above and below the digits needn't fit into the column. */
-function fitsIntoColumn(
-  { isInverted }: Layout,
+function isInsideColumn(
+  { isInverted }: PlotLayout,
   column: Anchor,
   box: Box,
   rotation: number,
 ): boolean {
-  const x = rotation === 0 ? TOLERANCE : LINE_AIR;
-  const y = isInverted ? LINE_AIR : TOLERANCE;
+  const x = rotation === 0 ? TOLERANCE : EMPTY_LABEL_PX;
+  const y = isInverted ? EMPTY_LABEL_PX : TOLERANCE;
   return (
     box.left + x >= column.left &&
     box.top + y >= column.top &&
@@ -53,17 +53,17 @@ function fitsIntoColumn(
   );
 }
 
-function isStackedPart({ series: { stack, type } }: PointLabel): boolean {
-  return stack !== undefined && type.stacking !== "steps";
+function isStackedPart({ series: { valueRanges, type } }: PointLabel): boolean {
+  return valueRanges !== undefined && type.stacking !== "steps";
 }
 
 /** Returns the side of the point on which its label usually is. */
-function endOf({ isInverted }: Layout, label: PointLabel): Side {
+function getLabelSide({ isInverted }: PlotLayout, label: PointLabel): Side {
   if (isInverted) return isLabelBelow(label) ? "left" : "right";
   return isLabelBelow(label) ? "bottom" : "top";
 }
 
-function moveInto(box: Box, bounds: Box): Box {
+function moveInside(box: Box, bounds: Box): Box {
   const left = Math.max(Math.min(box.left, right(bounds) - box.width), bounds.left);
   const top = Math.max(Math.min(box.top, bottom(bounds) - box.height), bounds.top);
   return { ...box, left, top };
@@ -92,87 +92,100 @@ function alignLabel({ options }: PointLabel, box: Box, { left, width, top, heigh
  * Returns undefined if the label has no room in the middle of its column. In a thin part of a stack, the text
  * can run along the column.
  */
-function placeInMiddle(layout: Layout, label: PointLabel, anchor: Anchor): PlacedLabel | undefined {
+function placeInMiddle(
+  layout: PlotLayout,
+  label: PointLabel,
+  anchor: Anchor,
+): PlacedLabel | undefined {
   const { type } = label.series;
   const isInside = type.hasColumns;
-  const along = isInside && isStackedPart(label) ? [layout.isInverted ? 0 : UPRIGHT] : [];
+  const along = isInside && isStackedPart(label) ? [layout.isInverted ? 0 : BOTTOM_TO_TOP] : [];
   for (const rotation of [label.options.rotation ?? 0, ...along]) {
-    const middle = centreLabel(label, anchor, rotation);
-    if (!fitsIntoColumn(layout, anchor, middle, rotation)) continue;
+    const middle = centerLabel(label, anchor, rotation);
+    if (!isInsideColumn(layout, anchor, middle, rotation)) continue;
     return { label, box: alignLabel(label, middle, anchor), isInside, rotation };
   }
   return undefined;
 }
 
 /** Whether a box covers neither the names of the members nor the scrollbar, and is inside the chart. */
-function isBesideNames({ plot, main, width, isInverted }: Layout, box: Box): boolean {
+function isInLabelArea({ plot, mainAxis, width, isInverted }: PlotLayout, box: Box): boolean {
   if (!isInverted) return box.top >= 0 && bottom(box) <= bottom(plot);
-  return box.left >= plot.left && right(box) <= (main.window ? right(plot) : width);
+  return box.left >= plot.left && right(box) <= (mainAxis.visibleMembers ? right(plot) : width);
 }
 
 /** Returns undefined if a horizontal column leaves no room beyond its end. */
-function placeBeyond(layout: Layout, label: PointLabel, anchor: Anchor): PlacedLabel | undefined {
+function placeBeyondPoint(
+  layout: PlotLayout,
+  label: PointLabel,
+  anchor: Anchor,
+): PlacedLabel | undefined {
   const { isInverted } = layout;
   const { rotation = 0 } = label.options;
-  const end = endOf(layout, label);
-  const usual = moveBeside(centreLabel(label, anchor, rotation), anchor, end);
+  const end = getLabelSide(layout, label);
+  const unaligned = moveBeside(centerLabel(label, anchor, rotation), anchor, end);
   const edge = { ...anchor, top: end === "bottom" ? bottom(anchor) : anchor.top, height: 0 };
-  const box = alignLabel(label, usual, isInverted ? anchor : edge);
-  const hasRoom = !isInverted || !label.series.type.hasColumns || isBesideNames(layout, box);
+  const box = alignLabel(label, unaligned, isInverted ? anchor : edge);
+  const hasRoom = !isInverted || !label.series.type.hasColumns || isInLabelArea(layout, box);
   return hasRoom ? { label, box, isInside: false, rotation } : undefined;
 }
 
 /** Places a label without regard to other labels. */
 export function placeLabel(
-  layout: Layout,
+  layout: PlotLayout,
   label: PointLabel,
   anchor: Anchor,
 ): PlacedLabel | undefined {
   const { isInverted, plot, width, height } = layout;
-  const { inside = label.series.stack !== undefined, overflow, crop } = label.options;
+  const { inside = label.series.valueRanges !== undefined, overflow, crop } = label.options;
   const within = inside ? placeInMiddle(layout, label, anchor) : undefined;
   // The next part of the stack starts at the end of this one, so there is no room for the label.
   if (inside && !within && isStackedPart(label)) return undefined;
-  const placed = within ?? placeBeyond(layout, label, anchor);
+  const placed = within ?? placeBeyondPoint(layout, label, anchor);
   // In an inverted chart, the names of the members are on the left of the plot.
   const left = isInverted ? plot.left : 0;
   const mayLeavePlot = overflow === "none" || crop === false;
   const bounds = mayLeavePlot ? { left, top: 0, width: width - left, height } : plot;
-  return placed && { ...placed, box: moveInto(placed.box, bounds) };
+  return placed && { ...placed, box: moveInside(placed.box, bounds) };
 }
 
 /**
  * Places a label inside its column, near the end. If there is an obstacle, the label moves towards the start
  * of the column.
  */
-export function placeInsideEnd(
-  layout: Layout,
+export function placeInsideColumn(
+  layout: PlotLayout,
   label: PointLabel,
   column: Anchor,
-  isUpright: boolean,
-  inWay: Obstacles,
+  isRotated: boolean,
+  obstacles: Obstacles,
 ): PlacedLabel | undefined {
-  const end = endOf(layout, label);
-  const rotation = isUpright && !layout.isInverted ? UPRIGHT : 0;
-  const middle = centreLabel(label, column, rotation);
+  const end = getLabelSide(layout, label);
+  const rotation = isRotated && !layout.isInverted ? BOTTOM_TO_TOP : 0;
+  const middle = centerLabel(label, column, rotation);
   const outside = moveBeside(middle, column, end, 0);
-  const box = inWay.moveClear(moveBeside(middle, outside, OPPOSITE[end]), OPPOSITE[end]);
-  if (!fitsIntoColumn(layout, column, box, rotation)) return undefined;
+  const box = obstacles.movePastObstacles(
+    moveBeside(middle, outside, OPPOSITE_SIDE[end]),
+    OPPOSITE_SIDE[end],
+  );
+  if (!isInsideColumn(layout, column, box, rotation)) return undefined;
   return { label, box, isInside: true, rotation };
 }
 
 /** Places a label beyond its column and, if there is room, also beyond all obstacles. */
 export function placeBeyondObstacles(
-  layout: Layout,
+  layout: PlotLayout,
   label: PointLabel,
   column: Anchor,
-  isUpright: boolean,
-  inWay: Obstacles,
+  isRotated: boolean,
+  obstacles: Obstacles,
 ): PlacedLabel | undefined {
-  const end = endOf(layout, label);
-  const rotation = isUpright ? UPRIGHT : 0;
-  const next = moveBeside(centreLabel(label, column, rotation), column, end);
-  const box = [inWay.moveClear(next, end), next].find((one) => isBesideNames(layout, one));
+  const end = getLabelSide(layout, label);
+  const rotation = isRotated ? BOTTOM_TO_TOP : 0;
+  const next = moveBeside(centerLabel(label, column, rotation), column, end);
+  const box = [obstacles.movePastObstacles(next, end), next].find((one) =>
+    isInLabelArea(layout, one),
+  );
   return box && { label, box, isInside: false, rotation };
 }
 
@@ -181,14 +194,14 @@ export function placeBeyondObstacles(
  * column.
  */
 export function trimLabelBox(
-  { isInverted }: Layout,
+  { isInverted }: PlotLayout,
   { label, box, rotation }: PlacedLabel,
   columnWidth = 0,
 ): Box {
-  const air = (label.height - columnWidth) / 2;
-  const isAlong = rotation === (isInverted ? 0 : UPRIGHT);
-  if (!isAlong || air < 0 || air > LINE_AIR) return box;
+  const emptyPixels = (label.height - columnWidth) / 2;
+  const isAlong = rotation === (isInverted ? 0 : BOTTOM_TO_TOP);
+  if (!isAlong || emptyPixels < 0 || emptyPixels > EMPTY_LABEL_PX) return box;
   return isInverted
-    ? { ...box, top: box.top + air, height: columnWidth }
-    : { ...box, left: box.left + air, width: columnWidth };
+    ? { ...box, top: box.top + emptyPixels, height: columnWidth }
+    : { ...box, left: box.left + emptyPixels, width: columnWidth };
 }

@@ -1,15 +1,15 @@
-import { hideOverlappingLabels } from "../../../overlap.ts";
+import { hideOverlappingLabels } from "../../../hideOverlappingLabels.ts";
 import type { Box } from "../../../shapes.ts";
-import type { PointLabel } from "../../labels.ts";
-import type { Layout } from "../../layout.ts";
+import type { PlotLayout } from "../../layOutPlot.ts";
+import type { PointLabel } from "../../pointLabels.ts";
 import type { Series } from "../../series.ts";
-import { areLabelsCrowded, type ColumnSlot, fitsRotated } from "../column.ts";
+import { areLabelsCrowded, type ColumnLayout, hasRoomForRotatedLabel } from "../column.ts";
 import { Obstacles } from "./Obstacles.ts";
 import {
   type Anchor,
   type PlacedLabel,
   placeBeyondObstacles,
-  placeInsideEnd,
+  placeInsideColumn,
   placeLabel,
   trimLabelBox,
 } from "./placeLabel.ts";
@@ -19,11 +19,13 @@ import { placePointNames } from "./placePointNames.ts";
  * Blocks have either all of their labels or none. Otherwise, the largest numbers would be missing, because
  * they are the longest.
  */
-function withoutPartlyLabelled({ labels }: Layout, placed: readonly PlacedLabel[]) {
+function removeIncompleteLabels({ labels }: PlotLayout, placed: readonly PlacedLabel[]) {
   const countOf = (all: readonly { readonly series: Series }[], series: Series) =>
     all.filter((label) => label.series === series).length;
   const partly = new Set(
-    labels.flatMap(({ series }) => (series.type.labels === "at ends, all or none" ? [series] : [])),
+    labels.flatMap(({ series }) =>
+      series.type.labelPlacement === "at ends, all or none" ? [series] : [],
+    ),
   );
   for (const series of partly) {
     const shown = placed.map(({ label }) => label);
@@ -33,7 +35,7 @@ function withoutPartlyLabelled({ labels }: Layout, placed: readonly PlacedLabel[
 }
 
 function isAtColumn({ series }: PointLabel): boolean {
-  return series.type.hasColumns && !series.stack;
+  return series.type.hasColumns && !series.valueRanges;
 }
 
 /**
@@ -46,62 +48,62 @@ function isAtColumn({ series }: PointLabel): boolean {
  *   of markers and lines. Further away, it would be unclear to which column a label belongs.
  */
 function placeAtPoints(
-  layout: Layout,
+  layout: PlotLayout,
   anchorOf: (label: PointLabel) => Anchor | undefined,
   markers: readonly Box[],
   isCrowded: boolean,
 ): PlacedLabel[] {
   const anchored = layout.labels.flatMap((label) => {
-    const anchor = label.series.type.labels === "beside" ? undefined : anchorOf(label);
+    const anchor = label.series.type.labelPlacement === "beside" ? undefined : anchorOf(label);
     return anchor ? [{ label, anchor, usual: placeLabel(layout, label, anchor) }] : [];
   });
   const atColumns = anchored.filter(({ label }) => isAtColumn(label));
   const areTooThin =
-    isCrowded && !atColumns.every(({ label, anchor }) => fitsRotated(anchor, label));
+    isCrowded && !atColumns.every(({ label, anchor }) => hasRoomForRotatedLabel(anchor, label));
   const others = anchored.flatMap(({ label: { series }, usual }) =>
     usual && !series.type.hasColumns && !areTooThin ? [usual.box] : [],
   );
-  const inWay = new Obstacles([...markers, ...others]);
+  const obstacles = new Obstacles([...markers, ...others]);
   const isThin = atColumns.some(({ label, anchor }) => label.width > anchor.width);
-  const { view } = layout;
+  const { scrollPosition } = layout;
   const areInside =
-    view && "areInside" in view
-      ? view.areInside
-      : atColumns.some(({ usual }) => usual && inWay.findOverlapping(usual.box));
+    scrollPosition && "areLabelsInside" in scrollPosition
+      ? scrollPosition.areLabelsInside
+      : atColumns.some(({ usual }) => usual && obstacles.findOverlapping(usual.box));
   const haveRoom = !isCrowded && !areInside;
   return anchored.flatMap(({ label, anchor, usual }) => {
     if (!isAtColumn(label) || (usual && haveRoom)) return usual ?? [];
     // The options place this label in the middle of its column, and nothing is in the way.
-    if (usual?.isInside && !inWay.findOverlapping(usual.box)) return usual;
-    const inside = placeInsideEnd(layout, label, anchor, isThin, inWay);
-    return inside ?? placeBeyondObstacles(layout, label, anchor, isCrowded, inWay) ?? [];
+    if (usual?.isInside && !obstacles.findOverlapping(usual.box)) return usual;
+    const inside = placeInsideColumn(layout, label, anchor, isThin, obstacles);
+    return inside ?? placeBeyondObstacles(layout, label, anchor, isCrowded, obstacles) ?? [];
   });
 }
 
 /** If labels overlap, those of earlier series are shown and, within a series, those of the largest values. */
-function rankOf({ series, index, options }: PointLabel): number {
+function getLabelRank({ series, index, options }: PointLabel): number {
   return options.labelrank ?? -series.index - 1 / (1 + Math.abs(series.ys[index] ?? 0));
 }
 
 export function placeLabels(
-  layout: Layout,
-  slots: ReadonlyMap<Series, ColumnSlot>,
+  layout: PlotLayout,
+  columnLayouts: ReadonlyMap<Series, ColumnLayout>,
   anchorOf: (label: PointLabel) => Anchor | undefined,
   markers: readonly Box[],
 ): PlacedLabel[] {
-  const isCrowded = areLabelsCrowded(layout.labels, slots, layout.isInverted);
+  const isCrowded = areLabelsCrowded(layout.labels, columnLayouts, layout.isInverted);
   const placed = placeAtPoints(layout, anchorOf, markers, isCrowded);
   const free = placed.filter(({ label }) => label.options.allowOverlap);
   const others = placed
     .filter(({ label }) => !label.options.allowOverlap)
     .map((one) => ({
       ...one,
-      box: trimLabelBox(layout, one, slots.get(one.label.series)?.width),
-      rank: rankOf(one.label),
+      box: trimLabelBox(layout, one, columnLayouts.get(one.label.series)?.width),
+      rank: getLabelRank(one.label),
     }));
   return [
     ...free,
-    ...hideOverlappingLabels(withoutPartlyLabelled(layout, others)),
+    ...hideOverlappingLabels(removeIncompleteLabels(layout, others)),
     ...placePointNames(layout, anchorOf),
   ];
 }

@@ -1,9 +1,9 @@
-import { type Box, bottom, overlap, right } from "../../../shapes.ts";
-import type { PointLabel } from "../../labels.ts";
-import type { Layout } from "../../layout.ts";
+import { type Box, bottom, overlaps, right } from "../../../shapes.ts";
+import type { PlotLayout } from "../../layOutPlot.ts";
+import type { PointLabel } from "../../pointLabels.ts";
+import { moveBeside } from "./moveBeside.ts";
 import { Obstacles } from "./Obstacles.ts";
-import { centreLabel, type PlacedLabel } from "./placeLabel.ts";
-import { moveBeside } from "./sides.ts";
+import { centerLabel, type PlacedLabel } from "./placeLabel.ts";
 
 /** The possible sides for a name. The first one that has room is used. */
 const SIDES = ["top", "right", "bottom", "left"] as const;
@@ -12,7 +12,7 @@ const SIDES = ["top", "right", "bottom", "left"] as const;
  * Whether a name is inside the plot. On the right, it may extend beyond the plot, up to the edge of the
  * chart.
  */
-function isWithin({ plot, width }: Layout, box: Box): boolean {
+function isNameInChart({ plot, width }: PlotLayout, box: Box): boolean {
   return (
     box.left >= plot.left &&
     box.top >= plot.top &&
@@ -26,21 +26,21 @@ function isWithin({ plot, width }: Layout, box: Box): boolean {
  * on each side.
  */
 export function placePointNames(
-  layout: Layout,
+  layout: PlotLayout,
   anchorOf: (label: PointLabel) => Box | undefined,
 ): PlacedLabel[] {
   const anchored = layout.labels.flatMap((label) => {
-    const point = label.series.type.labels === "beside" ? anchorOf(label) : undefined;
+    const point = label.series.type.labelPlacement === "beside" ? anchorOf(label) : undefined;
     return point ? [{ label, point }] : [];
   });
   const points = new Obstacles(anchored.map(({ point }) => point));
   const placed: PlacedLabel[] = [];
   for (const { label, point } of anchored) {
-    const box = SIDES.map((side) => moveBeside(centreLabel(label, point, 0), point, side)).find(
+    const box = SIDES.map((side) => moveBeside(centerLabel(label, point, 0), point, side)).find(
       (place) =>
-        isWithin(layout, place) &&
+        isNameInChart(layout, place) &&
         !points.findOverlapping(place) &&
-        !placed.some((other) => overlap(other.box, place)),
+        !placed.some((other) => overlaps(other.box, place)),
     );
     if (box) placed.push({ label, box, isInside: false, rotation: 0 });
   }

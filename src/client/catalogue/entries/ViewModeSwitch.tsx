@@ -1,0 +1,27 @@
+import { Segments } from "../../../shared/ui/fields/Segments.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import type { ViewMode } from "../Catalogue.ts";
+
+type Props = {
+  /** The item ids of the two buttons. */
+  gridId: string;
+  listId: string;
+  viewMode: ViewMode;
+  onChange: (viewMode: ViewMode) => void;
+};
+
+/** Switches between images side by side and a list. */
+export function ViewModeSwitch({ gridId, listId, viewMode, onChange }: Props) {
+  const texts = useTexts();
+  return (
+    <Segments
+      label={texts.IDS_BTN_VIEW_E}
+      segments={[
+        { value: gridId, text: texts.GRID_VIEW, icon: "gridg.svg" },
+        { value: listId, text: texts.SHOW_LIST, icon: "listg.svg" },
+      ]}
+      value={viewMode === "grid" ? gridId : listId}
+      onChange={(id) => onChange(id === gridId ? "grid" : "list")}
+    />
+  );
+}

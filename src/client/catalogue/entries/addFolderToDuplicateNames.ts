@@ -1,0 +1,24 @@
+import { formatPath, parentOf } from "../paths.ts";
+import type { Entry } from "./entries.ts";
+
+/**
+ * If several dashboards have the same name, adds their folders as notes. Otherwise, users could not
+ * distinguish a copy from its original.
+ */
+export function addFolderToDuplicateNames(entries: readonly Entry[]): readonly Entry[] {
+  const dashboards = entries.filter(({ isFolder }) => !isFolder);
+  const foldersByName = new Map<string, Set<string>>();
+  for (const entry of dashboards) {
+    const name = normalizeName(entry);
+    const folders = foldersByName.get(name) ?? new Set();
+    foldersByName.set(name, folders.add(parentOf(entry.path)));
+  }
+  if (foldersByName.size === dashboards.length) return entries;
+  return entries.map((entry) => {
+    const count = entry.isFolder ? 0 : (foldersByName.get(normalizeName(entry))?.size ?? 0);
+    return count > 1 ? { ...entry, note: formatPath(parentOf(entry.path)) } : entry;
+  });
+}
+
+/** Names that differ only in case or in spaces at their ends look the same to users. */
+const normalizeName = ({ name }: Entry) => name.trim().toLowerCase();

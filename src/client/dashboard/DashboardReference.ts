@@ -1,0 +1,176 @@
+import {
+  isObject,
+  type JsonObject,
+  parseJson,
+  parseUriEncodedJson,
+} from "../../shared/core/json.ts";
+import type { RequestFields } from "../connection/Connection.ts";
+import { readStoredLayout, type StoredLayout } from "../layouts/slots/layoutTypes.ts";
+
+/** Describes which dashboard to open. Created from a link, a route or a tap. */
+export interface DashboardReference extends JsonObject {
+  readonly id?: string;
+  /** The widget to which a link leads, and how to show it. */
+  readonly showWidget?: number;
+  readonly widgetMode?: string;
+  readonly isWidgetMaximized?: boolean;
+  /**
+   * The widget to explore. If set, the dashboard itself is not opened. A negative id stands for the whole
+   * dashboard.
+   */
+  readonly spawnedWidgetId?: number | string;
+  /** The parameters of the widgets to explore, by their ids. */
+  readonly spawnedWidgetParams?: JsonObject;
+  /** The alert from which the user has opened the dashboard. */
+  readonly widgetAlert?: JsonObject;
+}
+
+const DASHBOARD_ID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
+/** The query of a link, such as "id=…" or "&dashboard=…". */
+const LINK_QUERY = /^&?(?:dashboard|id)=/;
+/** All dashboards that were never saved have this id. */
+export const NEW_DASHBOARD_ID = "00000000-0000-0000-0000-000000000000";
+
+/** The fields that are sent to the server. The others are only for the client. */
+const REQUEST_FIELDS = [
+  "dashboard",
+  "categoryId",
+  "id",
+  "type",
+  "sharedDashboardFile",
+  "dashboardFile",
+  "filteredSelections",
+  "useEncodedHostCodes",
+  "filterValues",
+  "filters",
+  "widgetStates",
+  "isWidgetMaximized",
+  "widgetMode",
+  "preview",
+  "layout",
+  "path",
+  "widgetAlert",
+  "workspaceFilters",
+];
+/** Only sent with the request that opens the dashboard. */
+const OPENING_REQUEST_FIELDS = [
+  "widgetStates",
+  "filteredSelections",
+  "useEncodedHostCodes",
+  "filters",
+  "workspaceFilters",
+];
+
+/**
+ * Reads an id, the query of a link, an encoded `DashboardReference`, or a shared file such as "abc.dash".
+ * Returns undefined for the path of a folder.
+ */
+export function readReference(reference: string): DashboardReference | undefined {
+  if (DASHBOARD_ID.test(reference)) return { id: reference };
+  if (LINK_QUERY.test(reference)) return readQuery(parseDashboardQuery(reference));
+  const record = readJsonReference(reference);
+  if (record) return record;
+  return reference.endsWith(".dash") ? { sharedDashboardFile: reference } : undefined;
+}
+
+/** Returns the reference as a text for addresses. */
+export function writeReference(reference: DashboardReference): string {
+  return encodeURIComponent(JSON.stringify(reference));
+}
+
+/** Like `writeReference`, but with the id in place of the dashboard's path or name. */
+export function writeReferenceById(reference: DashboardReference, id: string): string {
+  const names = { path: undefined, dashboard: undefined, categoryId: undefined, type: undefined };
+  return writeReference({ ...reference, ...names, id });
+}
+
+/** Returns the fields of the request that opens the dashboard. */
+export function referenceToFields(reference: DashboardReference): RequestFields {
+  const { showWidget, widgetMode: mode, isWidgetMaximized } = reference;
+  if (typeof showWidget !== "number") return pickRequestFields(reference, REQUEST_FIELDS);
+  const state = {
+    id: Math.trunc(showWidget),
+    isActive: true,
+    mode,
+    isMaximized: isWidgetMaximized === true,
+  };
+  return pickRequestFields({ ...reference, widgetStates: JSON.stringify([state]) }, REQUEST_FIELDS);
+}
+
+/**
+ * Returns the fields that identify the dashboard in later requests: its id, or the path or name by which it
+ * was opened.
+ */
+export function identifyingFieldsOf(reference: DashboardReference): RequestFields {
+  return pickRequestFields(
+    reference,
+    REQUEST_FIELDS.filter((name) => !OPENING_REQUEST_FIELDS.includes(name)),
+  );
+}
+
+/**
+ * If the dashboard is opened as a preview of a layout, returns this layout. Servers need not send it back.
+ */
+export function previewedLayout(reference: DashboardReference): StoredLayout | undefined {
+  const { layout, preview } = identifyingFieldsOf(reference);
+  return preview === "true" ? readStoredLayout(parseJson(String(layout))) : undefined;
+}
+
+function pickRequestFields(reference: DashboardReference, names: readonly string[]): RequestFields {
+  const fields = names.flatMap((name) => {
+    const value = Object.hasOwn(reference, name) ? reference[name] : undefined;
+    if (value === undefined || value === null) return [];
+    return [[name, typeof value === "object" ? JSON.stringify(value) : String(value)]];
+  });
+  return Object.fromEntries(fields);
+}
+
+function readQuery(query: { readonly [key: string]: string }): DashboardReference {
+  const { id, dashboard, categoryId, dbType, filters, filterSelections, useEncodedHostCodes } =
+    query;
+  return withoutUndefined({
+    ...(dashboard === undefined ? { id } : { dashboard, categoryId, type: dbType }),
+    filters,
+    filteredSelections: filterSelections,
+    useEncodedHostCodes,
+  });
+}
+
+function withoutUndefined(record: JsonObject): DashboardReference {
+  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined));
+}
+
+function readJsonReference(reference: string): DashboardReference | undefined {
+  const record = parseUriEncodedJson(reference);
+  return isObject(record) ? record : undefined;
+}
+
+/**
+ * Reads the query of a link to a dashboard. Its `filters`, `filterSelections` and `filterExclusions` are
+ * lists whose entries belong together by their position. Filters without a selection are removed from all
+ * three.
+ */
+export function parseDashboardQuery(query: string): { readonly [key: string]: string } {
+  const { filters, filterSelections, filterExclusions, ...others } = Object.fromEntries(
+    new URLSearchParams(query),
+  );
+  const exclusions = split(filterExclusions, ",");
+  const selections = split(filterSelections, "|");
+  const byFilter: { [filter: string]: { selected: string; exclusion: string } } = {};
+  for (const [index, filter] of split(filters, ",").entries()) {
+    const selected = split(selections[index], ",").sort().join(",");
+    if (selected) byFilter[filter] = { selected, exclusion: exclusions[index] || "0" };
+  }
+  const found = Object.values(byFilter);
+  if (found.length === 0) return others;
+  return {
+    ...others,
+    filters: Object.keys(byFilter).join(","),
+    filterSelections: found.map(({ selected }) => selected).join("|"),
+    filterExclusions: found.map(({ exclusion }) => exclusion).join(","),
+  };
+}
+
+function split(text: string | undefined, separator: string): string[] {
+  return text ? text.split(separator) : [];
+}

@@ -1,0 +1,125 @@
+import type { App } from "../app/App.ts";
+import type { RequestFields } from "../connection/Connection.ts";
+import { selectionFields } from "../filters/selections.ts";
+import { readWidgetParameters, type WidgetParameter } from "../widgets/WidgetParameters.ts";
+import type { Dashboard } from "./Dashboard.ts";
+import {
+  type DashboardReference,
+  identifyingFieldsOf,
+  referenceToFields,
+} from "./DashboardReference.ts";
+import {
+  type DashboardState,
+  decodeParameters,
+  isIdentifiedByHandleOnly,
+} from "./DashboardState.ts";
+import { dashboardContextFields } from "./requestFields.ts";
+
+/** What to explore: a widget or, without `widgetId`, a whole dashboard. It may be a new, empty dashboard. */
+export interface ExploreTarget {
+  readonly widgetId?: number;
+  readonly parameters: readonly WidgetParameter[];
+  /** The filters of the dashboard to which the widget belongs. */
+  readonly workspaceFilters?: unknown;
+}
+
+/**
+ * Reads what to explore from the parts of an address. A negative widget id stands for the whole dashboard.
+ */
+export function readExploreTarget(
+  widgetId: unknown,
+  parameters: unknown,
+  workspaceFilters?: unknown,
+): ExploreTarget {
+  const source = Number(widgetId ?? -1);
+  return {
+    ...(source >= 0 && { widgetId: source }),
+    parameters: readWidgetParameters(parameters),
+    workspaceFilters,
+  };
+}
+
+/** Returns what to explore. Undefined if the reference leads to an ordinary dashboard. */
+export function exploreTargetOf({ spawnedWidgetId, spawnedWidgetParams }: DashboardReference) {
+  return spawnedWidgetId ? readExploreTarget(spawnedWidgetId, spawnedWidgetParams) : undefined;
+}
+
+/** Returns the fields of the request that opens a dashboard as it was saved, or a new one. */
+export function openRequestFields(
+  app: App,
+  reference: DashboardReference,
+  exploreTarget?: ExploreTarget,
+): RequestFields {
+  const named = referenceToFields(reference);
+  return {
+    resource: "dashboard",
+    // If a request describes how the widgets look, servers expect this action.
+    action: exploreTarget ? "spawn" : named.widgetStates ? "update" : "open",
+    ...(exploreTarget && { widgetId: exploreTarget.widgetId ?? null }),
+    ...dashboardContextFields(app, {
+      identifyingFields: { sid: findExploreSource(app, reference, exploreTarget)?.sid, ...named },
+      parameters: exploreTarget?.parameters ?? [],
+      selections: initialSelections(app, named, exploreTarget),
+      widgetStates: undefined,
+      locations: app.locations.appliedLocations,
+    }),
+  };
+}
+
+/**
+ * Returns the open dashboard if the widget to explore belongs to it. The server then also finds changes that
+ * were not saved, because they exist under the dashboard's handle. Returns undefined if the dashboard was
+ * saved, because its handle stands for the earlier version.
+ */
+export function findExploreSource(
+  { dashboards: { current } }: App,
+  { id }: DashboardReference,
+  exploreTarget: ExploreTarget | undefined,
+): Dashboard | undefined {
+  if (exploreTarget?.widgetId === undefined || current?.description.id !== id) return undefined;
+  // An explored dashboard has the same id as its original. Here, the id means the original.
+  const isSource = !current?.saved && !current?.isExplored;
+  return isSource ? current : undefined;
+}
+
+/**
+ * Returns the filters for the request. Those of an explored widget are always in `workspaceFilters`, even if
+ * the server expects other filters in another field.
+ */
+function initialSelections(
+  { features }: App,
+  { filteredSelections, filterValues }: RequestFields,
+  { workspaceFilters }: Partial<ExploreTarget> = {},
+): RequestFields {
+  if (workspaceFilters) return { workspaceFilters: JSON.stringify(workspaceFilters) };
+  // A link may contain filters. An empty selection would override them.
+  return (filteredSelections ?? filterValues) === undefined ? selectionFields([], features) : {};
+}
+
+/** Returns the fields of the request that opens a dashboard as the user left it. */
+export function restoreRequestFields(
+  app: App,
+  reference: DashboardReference,
+  state: DashboardState,
+): RequestFields {
+  const { dbParams = {}, sid, widgetState = [] } = state;
+  const { widgets, ...selections } = dbParams;
+  // This leaves out the filters of the link, because the user may have changed them since.
+  const names = identifyingFieldsOf(reference);
+  return {
+    resource: "dashboard",
+    action: "update",
+    ...dashboardContextFields(app, {
+      // Without a handle, the server opens the dashboard again. It must not apply the user's global filters,
+      // because the request contains the last selection.
+      identifyingFields:
+        sid === undefined
+          ? { ...names, useGlobalFilterSet: false }
+          : { ...(!isIdentifiedByHandleOnly(state) && names), sid },
+      parameters: decodeParameters(widgets),
+      selections,
+      widgetStates: widgetState,
+      locations: app.locations.appliedLocations,
+    }),
+  };
+}

@@ -1,0 +1,229 @@
+import { toObjects } from "../../shared/core/json.ts";
+import type { App } from "../app/App.ts";
+import type { RequestFields } from "../connection/Connection.ts";
+import type { Features } from "../connection/Features.ts";
+import type { Dashboard } from "../dashboard/Dashboard.ts";
+import {
+  type CompleteFilter,
+  Filter,
+  type FilterSelection,
+  hasCompleteSelection,
+} from "../widgets/Filter.ts";
+import type { Widget } from "../widgets/Widget.ts";
+import type { WidgetHost } from "../widgets/WidgetHost.ts";
+import { type DownLevel, WidgetParameters } from "../widgets/WidgetParameters.ts";
+import {
+  areIndistinguishable,
+  type FilterOwner,
+  loadSelectedMembers,
+  type SendFilterRequest,
+} from "./memberLoaders.ts";
+import {
+  readPartialSelections,
+  readSelections,
+  selectionFields,
+  toKeyedFilters,
+} from "./selections.ts";
+
+/** Of a long selection, servers list at least this many members. A shorter list is complete. */
+const MIN_LISTED_MEMBERS = 5;
+
+type LoadResult =
+  | { readonly ok: true; readonly filters: readonly CompleteFilter[] }
+  | { readonly ok: false; readonly message: string };
+
+/**
+ * Returns the filters with all selected members, so that they can be stored, or sent without the dashboard's
+ * handle. If the server doesn't answer, shows a message and returns undefined.
+ */
+export async function loadCompleteFilters(
+  app: App,
+  dashboard: Dashboard,
+  filters: readonly Filter[],
+  widget?: Widget,
+): Promise<readonly CompleteFilter[] | undefined> {
+  if (filters.every(hasCompleteSelection)) return filters;
+  const work = () => loadMissingMembers(app, dashboard, filters, widget);
+  const found = await app.mask.runCancellable(work, app.texts.LOADING);
+  if (found?.ok) return found.filters;
+  if (found?.message) void app.messages.alert("", found.message);
+  return undefined;
+}
+
+/**
+ * Loads the members of long selections that the server has not listed. It forgets them when the dashboard's
+ * handle becomes invalid. Sends one request after the other, because each contains all selections, and
+ * several at once would delay the user's own requests.
+ */
+export async function completeLongSelections(app: App, dashboard: Dashboard): Promise<void> {
+  const isLong = (filter: Filter) =>
+    !hasCompleteSelection(filter) && filter.chosenMembers.length >= MIN_LISTED_MEMBERS;
+  const long = dashboard.filters.filter(isLong);
+  if (long.length === 0) return;
+  for (const filter of long) {
+    // If an answer has replaced the filters, another call loads the members for the new ones.
+    if (dashboard.closed.aborted || !dashboard.filters.includes(filter)) return;
+    await loadMissingMembers(app, dashboard, [filter]);
+  }
+  dashboard.saveToHistory();
+}
+
+async function loadMissingMembers(
+  { dashboards }: App,
+  dashboard: Dashboard,
+  filters: readonly Filter[],
+  widget?: Widget,
+): Promise<LoadResult> {
+  const owner = filterOwnerOf(dashboard, widget);
+  const createRequestSender = (filter: Filter): SendFilterRequest => {
+    const filterFields = {
+      resource: "dashboard",
+      ...otherSelectionFields(dashboard, filter, widget),
+    };
+    return (fields, signal) =>
+      dashboards.requestData({ ...filterFields, ...fields }, { mask: false, signal });
+  };
+  const answers = await Promise.all(
+    filters
+      .filter((filter) => !hasCompleteSelection(filter))
+      .map(async (filter) => {
+        const answer = await loadSelectedMembers(
+          createRequestSender(filter),
+          filter,
+          owner,
+          dashboard.closed,
+        );
+        if (answer.ok) filter.setCompleteMembers(answer.data ?? filter.chosenMembers);
+        return answer;
+      }),
+  );
+  const failed = answers.find(({ ok }) => !ok);
+  return failed && !failed.ok
+    ? failed
+    : { ok: true, filters: filters.filter(hasCompleteSelection) };
+}
+
+export function filterOwnerOf(dashboard: Dashboard, widget: Widget | undefined): FilterOwner {
+  const { description, layout } = dashboard;
+  const isExplored = description.currentMode === "explore";
+  return {
+    widgetId: widget?.id,
+    exploredWidgetId: isExplored ? layout.visibleWidgets[0]?.id : undefined,
+    filters: widget ? filtersOfWidget(dashboard, dashboard.findCurrentWidget(widget)) : [],
+  };
+}
+
+/**
+ * Returns the selections in the other filters, for a request about the members of this one. If the request
+ * can't distinguish another filter from this one, that filter is sent without members. Otherwise, the answer
+ * would contain its members, too.
+ */
+export function otherSelectionFields(
+  dashboard: Dashboard,
+  filter: Filter | undefined,
+  widget?: Widget,
+  filters = dashboard.filters,
+): RequestFields {
+  const isIndistinguishable = (other: Filter) =>
+    filter !== undefined && areIndistinguishable(filter, other);
+  if (!widget) {
+    const distinguishableFilters = filters.map((each) =>
+      isIndistinguishable(each) ? each.withoutMembers() : each,
+    );
+    return selectionFields(distinguishableFilters, dashboard.features);
+  }
+  const { filters: items = [], id } = dashboard.findCurrentWidget(widget);
+  const indistinguishableItems = items.filter((item) => isIndistinguishable(new Filter(item)));
+  if (indistinguishableItems.length === 0) return {};
+  const steps = new WidgetParameters(dashboard.parameters.toList());
+  for (const filterItem of indistinguishableItems) {
+    steps.addStep(id, { action: "removefilteritem", filterItem });
+  }
+  return { widgets: encodeURIComponent(JSON.stringify(steps.toList())) };
+}
+
+/**
+ * Returns the filters of a widget. The server lists only some members of a long selection. The others are
+ * read from the step in which the user has selected them.
+ */
+export function filtersOfWidget(
+  { features, parameters }: Pick<WidgetHost, "features" | "parameters">,
+  { id, filters: items = [] }: Widget,
+): readonly Filter[] {
+  const filters = items.map((item) => new Filter(item));
+  const selections = selectionsInSteps(
+    parameters.getWidgetParameter(id, "downLevels") ?? [],
+    features,
+  );
+  for (const [key, filter] of toKeyedFilters(filters, features)) {
+    const chosen = selections.get(key);
+    // The answer may be older than the step. Only use the step if both have the same number of members. Some
+    // servers don't send this number.
+    const { memberCount = chosen?.members.length } = filter;
+    if (chosen && chosen.members.length === memberCount) completeSelection(filter, chosen);
+  }
+  return filters;
+}
+
+/**
+ * Returns the selections that the widget's steps have set in its filters. Leaves out filters that a later
+ * step has changed.
+ */
+function selectionsInSteps(steps: readonly DownLevel[], features: Features) {
+  const position = steps.findLastIndex(({ widgetFilters }) => widgetFilters !== undefined);
+  const selections = new Map(Object.entries(readPartialSelections(steps[position]?.widgetFilters)));
+  const later = steps.slice(position + 1).map(({ filterItem }) => filterItem);
+  const changed = toObjects(later).map((item) => new Filter(item));
+  for (const [key] of toKeyedFilters(changed, features)) selections.delete(key);
+  return selections;
+}
+
+/**
+ * Completes the selections in an answer if they were complete before and have not changed since.
+ * `isAnswerToChange` is true if the request has set these selections. Otherwise, the descriptions must be the
+ * same, because a step of a widget can select fewer members.
+ */
+export function restoreCompleteSelections(
+  filters: readonly Filter[],
+  before: readonly Filter[],
+  isAnswerToChange: boolean,
+): void {
+  for (const filter of filters) {
+    const known = before.find((each) => each.isSameAs(filter));
+    const hasSameDescription =
+      filter.displayText !== "" && filter.displayText === known?.displayText;
+    if (known && hasCompleteSelection(known) && (isAnswerToChange || hasSameDescription))
+      completeSelection(filter, known.selection);
+  }
+}
+
+/** Completes the selections in the filters of a dashboard that was opened with stored selections. */
+export function restoreStoredSelections(
+  filters: readonly Filter[],
+  selections: RequestFields,
+  features: Features,
+): void {
+  const written = readSelections(selections);
+  for (const [key, filter] of toKeyedFilters(filters, features)) {
+    const chosen = written[key];
+    // If both have the same length, the stored selection may be as incomplete as the listed one.
+    if (chosen && chosen.members.length > filter.chosenMembers.length)
+      completeSelection(filter, chosen);
+  }
+}
+
+/**
+ * Completes the selection in a filter with these members. Uses the names from the latest answer, because a
+ * member may have been renamed.
+ */
+function completeSelection(
+  filter: Filter,
+  { members, isExcluded }: Pick<FilterSelection, "members" | "isExcluded">,
+) {
+  const codes = new Set(members.map(({ value }) => value));
+  const isListed =
+    filter.chosenMembers.length > 0 && filter.chosenMembers.every(({ value }) => codes.has(value));
+  if (hasCompleteSelection(filter) || isExcluded !== filter.isExcluded || !isListed) return;
+  const named = new Map(filter.chosenMembers.map((each) => [each.name && each.value, each]));
+  filter.setCompleteMembers(members.map((each) => named.get(each.value) ?? each));
+}

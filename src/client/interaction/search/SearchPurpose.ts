@@ -1,0 +1,178 @@
+import { isObject, type JsonObject } from "../../../shared/core/json.ts";
+import { isTranslationOf } from "../../../shared/text/serverTexts.ts";
+import { format, type Texts } from "../../../shared/text/texts.ts";
+import type { Member } from "../../member-picker/MemberList.ts";
+import type { Filter } from "../../widgets/Filter.ts";
+import { ALL_MEMBERS } from "../../widgets/Filter.ts";
+import { type KeyDimension, keyDimensionIdOf } from "../../widgets/keyDimension.ts";
+import { pinnedMembersKeyOf, pinnedMembersOf } from "../../widgets/pinnedMembers.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
+import { createFocusMembersStep, createSelectMembersStep } from "../drill/steps.ts";
+import { withoutWidgetId } from "../path/PathStep.ts";
+
+/** The server's code for the average of all members. */
+const AVERAGE = "*****AVERAGE ALL*****";
+
+/** Why the user searches for members of a widget, and what happens with the selected ones. */
+export interface SearchPurpose {
+  /** The name of the key or dimension. */
+  readonly title: string;
+  readonly submitText: string;
+  /** Replaces `submitText` when the user has removed all members that were selected before. */
+  readonly clearText?: string;
+  /** The members that are selected at first. By default, the server sends them. */
+  readonly selected?: readonly Member[];
+  readonly selectedLabelFormat?: string;
+  /** The filter to which the members belong. */
+  readonly filterItem?: JsonObject;
+  readonly isReadOnly?: boolean;
+  /** Whether a tap on a member scrolls the widget to it. */
+  readonly canGoTo?: boolean;
+  /** Returns the change that applies the selected members. */
+  readonly createUpdate: (members: readonly Member[]) => WidgetUpdate;
+}
+
+/** For a search among the members by which the widget is grouped. */
+export function createWidgetSearchPurpose(
+  widget: Widget,
+  host: WidgetHost,
+  groupBy: KeyDimension,
+): SearchPurpose {
+  return widget.showsSingleMember
+    ? createFocusPurpose(widget, host, groupBy)
+    : createPinPurpose(widget, host, groupBy);
+}
+
+function createPinPurpose(
+  widget: Widget,
+  { parameters, texts }: WidgetHost,
+  groupBy: KeyDimension,
+): SearchPurpose {
+  return {
+    title: getTitle(groupBy),
+    submitText: texts.PIN,
+    clearText: texts.UNPIN_ALL,
+    selected: pinnedMembersOf(widget, parameters).map(toUnnamedMember),
+    selectedLabelFormat: texts.PINNED_WITH_NUM,
+    canGoTo: true,
+    createUpdate: (members) => {
+      const key = pinnedMembersKeyOf(widget);
+      const pinned = parameters.getWidgetParameter(widget.id, "searchedMembersByKeyDimension");
+      const { [key]: _, ...others } = pinned ?? {};
+      const own = members.length > 0 && { [key]: members.map(({ hostCode }) => hostCode) };
+      return { parameters: { searchedMembersByKeyDimension: { ...others, ...own } } };
+    },
+  };
+}
+
+function createFocusPurpose(
+  widget: Widget,
+  { texts }: WidgetHost,
+  groupBy: KeyDimension,
+): SearchPurpose {
+  return {
+    title: getTitle(groupBy),
+    submitText: texts.FOCUS_ON,
+    selected: listVisibleMembers(widget).map(toUnnamedMember),
+    createUpdate: (members) => ({
+      downLevel: createFocusMembersStep(
+        groupBy,
+        members.map(({ hostCode }) => hostCode),
+      ),
+    }),
+  };
+}
+
+/**
+ * For a search among the members of one of the widget's filters. The user can change the selected ones unless
+ * `isReadOnly` is true.
+ */
+export function createFilterSearchPurpose(
+  filterItem: JsonObject,
+  host: WidgetHost,
+  isReadOnly: boolean,
+): SearchPurpose {
+  const { texts } = host;
+  const { dimensionDescription, isExclude, keyDescription, name } = filterItem;
+  const title = String(dimensionDescription || keyDescription || name || "");
+  return {
+    title: isExclude ? format(texts.EXCLUDED_KEY_DIM, title) : title,
+    submitText: texts.IDS_BTN_APPLY_A,
+    filterItem,
+    isReadOnly,
+    createUpdate: (selectedMembers) => {
+      const members = selectedMembers.map((member) => ({
+        value: isAverageOfAllMembers(member, texts) ? AVERAGE : member.hostCode,
+        name: member.name,
+      }));
+      const memberHostCodes = selectedMembers.map(({ hostCode }) => hostCode);
+      const downLevel = createSelectMembersStep({ ...filterItem, members, memberHostCodes });
+      if (filterItem.group !== "workspace") return { downLevel };
+      const matchingFilters = findMatchingFilters(host.filters, filterItem);
+      const filters = host.filters.map((filter) =>
+        matchingFilters.includes(filter) ? filter.withMembers(members) : filter,
+      );
+      return { downLevel, filters, fields: { ...withoutWidgetId, includeFilters: true } };
+    },
+  };
+}
+
+/** Whether this is the row for the average, which the server adds to some lists of members. */
+export function isAverageOfAllMembers({ hostCode }: Member, texts: Texts): boolean {
+  // In other languages, compare the whole text. A part of it could belong to the code of a member.
+  return hostCode.includes(texts.AVERAGE_ABREV) || isTranslationOf("AVERAGE_ABREV", hostCode);
+}
+
+function getTitle({ displayText }: KeyDimension): string {
+  return typeof displayText === "string" ? displayText : "";
+}
+
+function toUnnamedMember(hostCode: string): Member {
+  return { hostCode, name: hostCode };
+}
+
+/** Returns the codes of the visible members. For widgets that show a single member at a time. */
+function listVisibleMembers({ viewerPath }: Widget): readonly string[] {
+  const items: unknown = viewerPath?.viewerPathItems;
+  const by = Array.isArray(items)
+    ? items.find((item) => isObject(item) && item.isByPathItem === true)
+    : undefined;
+  const hostCodes: readonly unknown[] = Array.isArray(by?.hostCodes) ? by.hostCodes : [];
+  return hostCodes.map(String).filter((hostCode) => hostCode !== ALL_MEMBERS);
+}
+
+/**
+ * Returns the filters of the dashboard that match an item in the widget's path. If there are several, prefers
+ * those with the same identifier.
+ */
+function findMatchingFilters(
+  filters: readonly Filter[],
+  filterItem: JsonObject,
+): readonly Filter[] {
+  const matchingFilters = filters.filter((filter) => isSameFilter(filter, filterItem));
+  const identicalFilters = matchingFilters.filter(
+    ({ identifier }) => identifier === filterItem.identifier,
+  );
+  return identicalFilters.length > 0 ? identicalFilters : matchingFilters;
+}
+
+/**
+ * Whether an item in a widget's `filters` is the same as this filter of the dashboard. Only the dashboard's
+ * filter can have the older format, which has no groups.
+ */
+export function isSameFilter(
+  filter: Filter,
+  { type, group, collection, ...by }: JsonObject,
+): boolean {
+  const hasSameType = filter.hasOldFormat
+    ? group === "workspace"
+    : filter.type === type && filter.group === group;
+  const idsOf = (value: unknown) =>
+    isObject(value) ? [value.id, value.categoryId].join(" ") : undefined;
+  return (
+    hasSameType &&
+    filter.keyDimensionId === keyDimensionIdOf(by) &&
+    idsOf(filter.collection) === idsOf(collection)
+  );
+}

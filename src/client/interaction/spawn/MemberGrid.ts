@@ -1,0 +1,121 @@
+import { runInAction } from "mobx";
+import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
+import { readNumber } from "../../../shared/core/readers.ts";
+import { isTranslationOf } from "../../../shared/text/serverTexts.ts";
+import type { App } from "../../app/App.ts";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import type { MemberField, TappedMember } from "../../widgets/TappedMember.ts";
+import { Widget } from "../../widgets/Widget.ts";
+import type { SelectedArea, WidgetHost } from "../../widgets/WidgetHost.ts";
+import { createInertHost } from "../createInertHost.ts";
+import { formatMemberCondition } from "./formatMemberCondition.ts";
+
+const ROWS_PER_REQUEST = 50;
+
+/** `spawnParams` describes for the server which members the grid should contain. */
+interface MemberGridRequest {
+  readonly source: Widget;
+  readonly spawnParams: JsonObject;
+}
+
+/** A grid with the members behind a figure, or in an area of a chart. It isn't part of the dashboard. */
+interface MemberGridContent {
+  /** The widget from which the user has opened the grid. */
+  readonly source: Widget;
+  readonly widget: Widget;
+  readonly host: WidgetHost;
+  readonly subtitle: string;
+}
+
+/** Shows the members behind a figure, or in an area of a chart, in a grid on its own page. */
+export class MemberGrid {
+  readonly #app: App;
+  readonly #dashboard: Dashboard;
+  content: MemberGridContent | undefined = undefined;
+
+  constructor(app: App, dashboard: Dashboard) {
+    this.#app = app;
+    this.#dashboard = dashboard;
+    observeFields(this);
+    dashboard.events.on("areaselection", this.openMembersInArea, dashboard.closed);
+  }
+
+  /** Returns false if there is nothing to show. The user then gets a message. */
+  openMembersOfFigure(source: Widget, member: TappedMember, field: MemberField): Promise<boolean> {
+    const spawnParams = {
+      keyDim: source.context?.selectedFirstBy,
+      hostCode: member.hostCode,
+      column: field.columnId,
+      row: field.rowId,
+      memberDescription: member.name,
+    };
+    return this.#openGrid({ source, spawnParams });
+  }
+
+  async openMembersInArea(source: Widget, { xMin, xMax, yMin, yMax }: SelectedArea): Promise<void> {
+    if (this.#dashboard.disabled.drilling) return;
+    const spawnParams = {
+      xMin,
+      xMax,
+      yMin,
+      yMax,
+      isScatterSelectAction: true,
+      shouldWidgetOpenInGridMode: true,
+      x: 0,
+      y: 0,
+    };
+    await this.#openGrid({ source, spawnParams }, readNumber(source.copyChartSettings()?.pageSize));
+  }
+
+  close(): void {
+    this.content = undefined;
+  }
+
+  async #openGrid(request: MemberGridRequest, pageSize?: number): Promise<boolean> {
+    const answer = await this.#requestGrid(request, pageSize);
+    if (!answer) return false;
+    const widget = new Widget(answer);
+    // The grid calls this function to load more rows. All other changes have parameters, and aren't possible
+    // in this grid.
+    const host = createInertHost(this.#dashboard, async (_, { parameters } = {}) =>
+      parameters ? false : this.#loadMoreRows(request, widget),
+    );
+    runInAction(() => {
+      const { source } = request;
+      this.content = { source, widget, host, subtitle: formatMemberCondition(answer) };
+    });
+    return true;
+  }
+
+  /** Changes the existing widget, so that the grid keeps its scroll position. */
+  async #loadMoreRows(request: MemberGridRequest, widget: Widget): Promise<boolean> {
+    const { paging, records } = toObject(widget.swapGrid);
+    const visibleRowCount = readNumber(toObject(paging).pageSize) ?? toList(records).length;
+    const answer = await this.#requestGrid(request, visibleRowCount + ROWS_PER_REQUEST);
+    if (answer) runInAction(() => widget.merge({ swapGrid: answer.swapGrid }));
+    return answer !== undefined;
+  }
+
+  async #requestGrid(
+    { source, spawnParams }: MemberGridRequest,
+    pageSize: number | undefined,
+  ): Promise<JsonObject | undefined> {
+    const { connection, messages, texts } = this.#app;
+    const answer = await this.#dashboard.requestData({
+      widgetId: source.id,
+      spawnParams: JSON.stringify(spawnParams),
+      ...(pageSize !== undefined && { pageSize }),
+    });
+    if (!answer.ok) {
+      connection.showFailure(answer);
+      return undefined;
+    }
+    const data = answer.data ?? {};
+    if (isTranslationOf("NO_DATA_AVAILABLE", data.message)) {
+      void messages.alert("", texts.NO_DATA_AVAILABLE);
+    } else if (data.swapGrid) return data;
+    else void messages.alert("", texts.IDS_UNEXPECTED_ERROR);
+    return undefined;
+  }
+}

@@ -1,0 +1,83 @@
+import type { Cube } from "../../connection/session/LoginResponse.ts";
+import type { TreeNode } from "../DialogLists.ts";
+import { CROSS_BY, drillPositionOf, type GroupBy, isSameGroupBy } from "./groupBys.ts";
+
+/** A group-by that the user can add to a widget, a cube to which the user can switch, or a folder. */
+export interface AvailableGroupBy extends TreeNode<AvailableGroupBy> {
+  readonly by?: GroupBy;
+  readonly cubeId?: Cube["id"];
+}
+
+interface CubeSelection {
+  readonly cubes: readonly Cube[];
+  readonly cubeId: Cube["id"] | undefined;
+  readonly cubeText: string;
+}
+
+const isLineItem = ({ byType }: GroupBy) => byType === "lineItem";
+
+/** Returns the cubes, then a folder for each key, and then the line items of the cube. */
+export function buildGroupByTree(
+  bys: readonly GroupBy[],
+  { cubes, cubeId, cubeText }: CubeSelection,
+): readonly AvailableGroupBy[] {
+  const current = cubes.find(({ id }) => id === cubeId);
+  const items = bys.filter(isLineItem);
+  const others = bys.filter((by) => !isLineItem(by));
+  const keyIds = [...new Set(others.map(({ keyId = 0 }) => keyId))].toSorted((a, b) => a - b);
+  return [
+    ...(current ? [buildCubeFolder(current, cubes)] : []),
+    ...keyIds.map((keyId) => buildKeyFolder(others.filter((by) => (by.keyId ?? 0) === keyId))),
+    ...(items.length > 0
+      ? [{ text: `${items[0]?.cubeDescription ?? ""} ${cubeText}`, children: items.map(toLeaf) }]
+      : []),
+  ];
+}
+
+function buildCubeFolder(current: Cube, cubes: readonly Cube[]): AvailableGroupBy {
+  return {
+    text: current.description,
+    // This title is the same in all languages.
+    title: "Cube Selection",
+    icon: "cubeg.svg",
+    cubeId: current.id,
+    children: cubes.map(({ id, description }) => ({
+      text: description,
+      cubeId: id,
+      isSingle: true,
+    })),
+  };
+}
+
+/** The folder contains the key itself, and then its dimensions in the server's order. */
+function buildKeyFolder(bys: readonly GroupBy[]): AvailableGroupBy {
+  const children = bys
+    .filter(({ collectionId }) => collectionId === undefined)
+    .toSorted((one, other) => sortValueOf(one) - sortValueOf(other))
+    .map((by) => buildDimensionNode(by, bys));
+  const [first] = bys;
+  return { text: first?.keyDescription || first?.displayText || "", children };
+}
+
+function sortValueOf(by: GroupBy): number {
+  if (by.dimId === undefined) return Number.NEGATIVE_INFINITY;
+  return drillPositionOf(by) === CROSS_BY ? 0 : (by.index ?? 0);
+}
+
+/**
+ * If a dimension has collections, it is a folder that contains the dimension itself, and then the
+ * collections.
+ */
+function buildDimensionNode(by: GroupBy, bys: readonly GroupBy[]): AvailableGroupBy {
+  const leaf = toLeaf(by);
+  const collections = bys.filter(
+    (other) =>
+      other.collectionId !== undefined && isSameGroupBy({ ...other, collectionId: undefined }, by),
+  );
+  if (collections.length === 0) return leaf;
+  return { text: leaf.text, children: [leaf, ...collections.map(toLeaf)] };
+}
+
+function toLeaf(by: GroupBy): AvailableGroupBy {
+  return { text: by.displayText ?? "", by };
+}

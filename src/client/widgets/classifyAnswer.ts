@@ -1,0 +1,67 @@
+import { compareStructural } from "mobx";
+import { type JsonObject, toObject } from "../../shared/core/json.ts";
+import type { MergeOptions } from "./mergeAnswer.ts";
+import type { Widget } from "./Widget.ts";
+import { widgetTypeOf } from "./widgetTypes.ts";
+
+/** What an answer contains about a widget. */
+export type AnswerContent =
+  /** Everything that the widget shows now, even if this is nothing. */
+  | "figures"
+  /** More rows for the widget's grid. The rows that it already has stay. */
+  | "rows"
+  /** The current figures are no longer valid. */
+  | "outdated"
+  /** Neither figures nor a word about them. For example, only the title. */
+  | "name";
+
+const FIGURE_FIELDS = ["chart", "grid", "swapGrid", "geoData", "customVisualizationHTML"];
+
+/** The fields that hold the content of a widget, each in another format. */
+const CONTENT_FIELDS = [...FIGURE_FIELDS, "customVisualizationMessage", "message"];
+
+/** Fields that are only valid together with the content. */
+const DEPENDENT_FIELDS = ["expandedGrid", "rangeGrid", "chartDirty", "gridDirty"];
+
+/** Returns what an answer contains about a widget. Servers express this in several ways. */
+export function classifyAnswer(
+  answer: JsonObject,
+  { kind, properties }: Pick<Widget, "kind" | "properties">,
+  { keepExpansions }: MergeOptions = {},
+): AnswerContent {
+  const { chartDirty, gridDirty, isLoaded } = answer;
+  const mode = toObject(answer.properties).mode ?? properties?.mode;
+  const isDirty = (mode === "grid" ? gridDirty : chartDirty) === true;
+  if (keepExpansions) return "rows";
+  if (CONTENT_FIELDS.some((form) => hasField(answer, form))) return "figures";
+  if (isLoaded === false || isDirty) return "outdated";
+  return isLoaded === true || widgetTypeOf({ kind }).showsNoFigures ? "figures" : "name";
+}
+
+/** Whether the field has a value. Null and an empty message don't count. */
+export function hasField(answer: JsonObject, field: string): boolean {
+  // A `swapGrid` without records only contains settings.
+  const value = field === "swapGrid" ? toObject(answer.swapGrid).records : answer[field];
+  const isEmpty = field === "message" && value === "";
+  return value !== undefined && value !== null && !isEmpty;
+}
+
+/** Whether the widget has figures, and not only a message that explains why there are none. */
+export function hasFigures(widget: JsonObject): boolean {
+  return FIGURE_FIELDS.some((form) => hasField(widget, form));
+}
+
+/** Returns the other fields of the widget, such as its title and settings. */
+export function withoutFigures<W extends JsonObject>(widget: W): W {
+  const removedNames = [...CONTENT_FIELDS, ...DEPENDENT_FIELDS];
+  const otherFields = Object.entries(widget).filter(([name]) => !removedNames.includes(name));
+  return Object.fromEntries(otherFields) as W;
+}
+
+/** Whether the figures are about other dates than before. False if one of the two has no dates. */
+export function haveDatesChanged(before: unknown, tooltipData: unknown): boolean {
+  const [oldRanges, newRanges] = [before, tooltipData].map((each) => toObject(each).dateRanges);
+  return (
+    Array.isArray(oldRanges) && Array.isArray(newRanges) && !compareStructural(oldRanges, newRanges)
+  );
+}

@@ -1,0 +1,195 @@
+import type { PointerEvent as ReactPointerEvent } from "react";
+import { TAP_TOLERANCE_PX } from "../../../shared/core/tapTolerance.ts";
+import { getElementScale, getPointerPosition } from "../../../shared/ui/elementScale.ts";
+import { isTouchStoppingScroll, LONG_PRESS_MS } from "../../../shared/ui/input/LongPress.ts";
+import { cancelOnEscape } from "../../../shared/ui/input/trackPointer.ts";
+import { makeDashboardOpenCheck } from "../../host/page.ts";
+import type { ColumnDef } from "../columns/ColumnDef.ts";
+import type { PlacedHeader } from "../columns/GridColumns.ts";
+import type { GridWidget } from "../GridWidget.ts";
+
+/**
+ * Selects the right edges of headers, with which users resize columns. Pressing one doesn't end the entry of
+ * figures, and doesn't move the keyboard cursor.
+ */
+export const COLUMN_EDGE_SELECTOR = ".resize-handle";
+/**
+ * The distance after which a press on an edge becomes a drag. It is shorter than for headers, because users
+ * often move an edge only a little.
+ */
+const EDGE_TOLERANCE_PX = 4;
+
+type Pointer = Pick<PointerEvent, "pointerId">;
+
+/** What happens when the user drags the pressed edge or header. */
+interface HeaderDrag {
+  /** A shorter movement still counts as a click. */
+  readonly tolerancePx: number;
+  /** Whether a finger can drag this only after a long press. Without one, it scrolls the page. */
+  readonly needsLongPress: boolean;
+  /** Called while the pointer moves. `x` is its position in the coordinates of `getBoundingClientRect`. */
+  moveTo(x: number, row: Element): void;
+  /** Called when the drag ends. Applies its result. */
+  apply(): void;
+  /** Removes everything that was only shown during the drag. */
+  revert(): void;
+}
+
+interface HeaderPress {
+  readonly press: PointerEvent;
+  readonly drag: HeaderDrag;
+  /** Whether the dashboard in which the press began is still open. */
+  readonly isOpen: () => boolean;
+}
+
+/**
+ * Resizes a column when the user drags its edge, and moves it within its group when the user drags its
+ * header.
+ */
+export class HeaderGestures {
+  readonly #grid: GridWidget;
+  #pressed: HeaderPress | undefined;
+  /** Exists during a drag. Aborting it stops listening for Escape. */
+  #dragging: AbortController | undefined;
+  /** Whether the click after the current press is for the header. False after a drag, or on an edge. */
+  #isClick = true;
+
+  constructor(grid: GridWidget) {
+    this.#grid = grid;
+  }
+
+  /** `header` is the element of the column. The press may be on a part of it, such as the edge. */
+  handlePointerDown(def: ColumnDef, left: number, header: HTMLElement, press: PointerEvent): void {
+    if (press.button !== 0 || !(press.target instanceof Element)) return;
+    // If the pointer slips off the menu button during a click, browsers report a click on the header. Ignore
+    // it, because the user has meant the button.
+    this.#isClick = !press.target.closest("button");
+    if (!this.#isClick) return;
+    // If a second finger starts another drag, apply the result of the first one.
+    this.#applyDrag();
+    this.#isClick = !press.target.matches(COLUMN_EDGE_SELECTOR);
+    const drag = this.#isClick
+      ? makeMoveDrag(this.#grid, def, left, header)
+      : makeResizeDrag(this.#grid, def, header, press);
+    this.#pressed = { press, drag, isOpen: makeDashboardOpenCheck() };
+    header.setPointerCapture(press.pointerId);
+  }
+
+  readonly handlePointerMove = (event: ReactPointerEvent): void => {
+    // If the header was removed during the drag, there was no event when the button was released.
+    if (event.buttons === 0) this.handlePointerUp(event);
+    if (!this.#pressed || !this.#isSamePointer(event)) return;
+    const { press, drag } = this.#pressed;
+    if (!this.#dragging) {
+      if (Math.abs(event.clientX - press.clientX) < drag.tolerancePx) return;
+      this.#dragging = new AbortController();
+      this.#isClick = false;
+      cancelOnEscape(this.cancelDrag, this.#dragging.signal);
+    }
+    const [x] = getPointerPosition(event, event.currentTarget);
+    drag.moveTo(x, event.currentTarget);
+  };
+
+  /**
+   * After a long press on a header, the finger drags the header. So prevent scrolling and the context menu.
+   */
+  readonly preventScroll = (event: Event): void => {
+    if (!this.#pressed) return;
+    const { press, drag } = this.#pressed;
+    const hasRested =
+      event.timeStamp - press.timeStamp >= LONG_PRESS_MS && !isTouchStoppingScroll(press);
+    if (drag.needsLongPress && hasRested && event.cancelable) event.preventDefault();
+  };
+
+  #isSamePointer({ pointerId }: Pointer): boolean {
+    return this.#pressed?.press.pointerId === pointerId;
+  }
+
+  readonly handlePointerUp = (event: Pointer): void => {
+    if (this.#isSamePointer(event)) this.#applyDrag();
+  };
+
+  /** Called when the browser takes over the pointer, for example to scroll. */
+  readonly handlePointerCancel = (event: Pointer): void => {
+    if (this.#isSamePointer(event)) this.cancelDrag();
+  };
+
+  #applyDrag(): void {
+    if (this.#dragging && this.#pressed?.isOpen()) this.#pressed.drag.apply();
+    this.cancelDrag();
+  }
+
+  /** Ends the drag, and reverts what was not applied. */
+  readonly cancelDrag = (): void => {
+    this.#pressed?.drag.revert();
+    this.#pressed = undefined;
+    this.#dragging?.abort();
+    this.#dragging = undefined;
+  };
+
+  /**
+   * Whether a click is for the header. The click at the end of a drag isn't. After a drag with a finger, this
+   * click may be missing, so the next one could be taken for it. Clicks by keys, whose `detail` is 0,
+   * therefore always count.
+   */
+  isHeaderClick({ detail }: Pick<MouseEvent, "detail">): boolean {
+    const isClick = this.#isClick || detail === 0;
+    if (detail > 0) this.#isClick = true;
+    return isClick;
+  }
+}
+
+function makeResizeDrag(
+  { actions, columns }: GridWidget,
+  def: ColumnDef,
+  header: HTMLElement,
+  press: PointerEvent,
+): HeaderDrag {
+  const width = header.offsetWidth;
+  const scale = getElementScale(header);
+  const [start] = getPointerPosition(press, header);
+  return {
+    tolerancePx: EDGE_TOLERANCE_PX,
+    needsLongPress: false,
+    moveTo: (x) => columns.resize(def.colId, width + (x - start) / scale),
+    apply() {
+      columns.endResize();
+      actions.saveColumnWidth(def, columns.widthOf(def));
+    },
+    revert: columns.cancelResize,
+  };
+}
+
+function makeMoveDrag(
+  { actions, columns }: GridWidget,
+  def: ColumnDef,
+  left: number,
+  header: HTMLElement,
+): HeaderDrag {
+  const dropTargets = def.isLocked ? [] : columns.listDropTargets(def);
+  const lastTarget = dropTargets.at(-1);
+  const scale = getElementScale(header);
+  // Converts the pointer's position to pixels from the left edge of the columns. Measures the header again
+  // each time, because the mouse wheel can scroll the columns during a drag.
+  const toLeft = (x: number) => left + (x - header.getBoundingClientRect().left) / scale;
+  /** A line that shows where the column would be dropped. */
+  const line = document.createElement("div");
+  line.className = "widgetgrid-drop-line";
+  let before: PlacedHeader | undefined;
+  return {
+    tolerancePx: TAP_TOLERANCE_PX,
+    needsLongPress: lastTarget !== undefined,
+    moveTo(x, row) {
+      if (!lastTarget) return;
+      before = dropTargets.find((place) => toLeft(x) < place.left + place.width / 2);
+      const edge = before?.left ?? lastTarget.left + lastTarget.width;
+      row.append(line);
+      line.style.left = `${edge - toLeft(row.getBoundingClientRect().left)}px`;
+    },
+    apply() {
+      const move = lastTarget && columns.move(def, before?.def);
+      if (move) actions.saveColumnMove(move);
+    },
+    revert: () => line.remove(),
+  };
+}

@@ -1,0 +1,177 @@
+import { type JsonObject, toObject, withoutNulls } from "../../../shared/core/json.ts";
+import type { HandlerRequest } from "../../widget/WidgetRequestQueue.ts";
+import { buildWidgetRequest } from "../GridHost.ts";
+import type { GridWidget } from "../GridWidget.ts";
+import type { PendingChange } from "../state/PendingChanges.ts";
+import { readSingleSort, type Sort, toSortInfo } from "../state/sort.ts";
+import type { RowBlock } from "./ServerRowStore.ts";
+
+const DEFAULT_PAGE_SIZE = 100;
+
+const UPDATE_ACTION = "updateWidgetContext";
+
+/** Loads rows of the first level: pages, blocks of an endless grid, and rows in another order. */
+export class RowLoader {
+  readonly #grid: GridWidget;
+
+  constructor(grid: GridWidget) {
+    this.#grid = grid;
+  }
+
+  get blockSize(): number {
+    const { gridView, gridData } = this.#grid.state;
+    return gridView.infiniteGridScrolling
+      ? gridData.pageData?.pageSize || DEFAULT_PAGE_SIZE
+      : Number.POSITIVE_INFINITY;
+  }
+
+  /**
+   * The rows that are stored in the state: the current page or, in an endless grid, the block that was loaded
+   * last.
+   */
+  get loadedRows(): RowBlock {
+    const { gridData, gridView } = this.#grid.state;
+    const { records: rows, pageData } = gridData;
+    if (!gridView.infiniteGridScrolling || !pageData)
+      return { first: 0, rows, totalCount: rows.length };
+    const first = (pageData.currentPage - 1) * this.blockSize;
+    return { first, rows, totalCount: Math.max(pageData.totalRecords ?? 0, first + rows.length) };
+  }
+
+  /**
+   * Makes the server sort the rows, and shows the first page. If only the kind of sorting changes, for
+   * example from names to codes, the current page stays.
+   */
+  sort(sort: Sort): Promise<boolean> {
+    const { sort: currentSort, state, pendingChanges } = this.#grid;
+    const isSame = currentSort?.colId === sort.colId && currentSort.direction === sort.direction;
+    const currentPage =
+      pendingChanges.findLatest("page") ?? state.gridData.pageData?.currentPage ?? 1;
+    const page = isSame ? currentPage : 1;
+    return pendingChanges.add({
+      sort,
+      ...(page !== currentPage && { page }),
+      buildRequest: () =>
+        buildWidgetRequest(this.#grid.host, UPDATE_ACTION, {
+          newGridPage: page,
+          sort: [toSortFields(sort)],
+        }),
+      applyAnswer: (answer) => this.#applySort(answer, sort, page),
+    });
+  }
+
+  loadPage(page: number): Promise<boolean> {
+    const { widgetId } = this.#grid.host;
+    return this.#grid.pendingChanges.add({
+      page,
+      buildRequest: () => ({ action: UPDATE_ACTION, widgetId, NewGridPage: page }),
+      applyAnswer: ({ swapGrid, ...others }) => {
+        this.#grid.state.updateRecord(this.#addPaging(swapGrid, page));
+        this.#grid.showLoadedRows();
+        this.#passToPage(others);
+      },
+    });
+  }
+
+  /**
+   * Returns a request for visible rows that are missing or outdated. With `skipsOutdated`, only for missing
+   * ones.
+   */
+  createBlockRequest(skipsOutdated: boolean): PendingChange | undefined {
+    const { figureEntry, rows } = this.#grid;
+    let first = rows.findNextBlockStart(skipsOutdated);
+    if (first === undefined) return undefined;
+    return {
+      isQuiet: true,
+      buildRequest: () => {
+        // Look again, because the user may have scrolled further, or an answer may have replaced the rows.
+        first = rows.findNextBlockStart();
+        return first === undefined ? undefined : this.#buildBlockRequest(this.#pageNumberOf(first));
+      },
+      applyAnswer: ({ swapGrid, ...others }) => {
+        if (first === undefined) return;
+        const { records, paging } = this.#addPaging(swapGrid, this.#pageNumberOf(first));
+        // Use only the rows of the answer. If it changed the columns, too, they would jump during scrolling.
+        if (records) this.#grid.state.updateRecord({ records, paging });
+        rows.addBlock(first, records ? this.loadedRows : undefined, figureEntry.mustKeepRowOrder);
+        this.#passToPage(others);
+        this.#grid.reloadIfNewDay();
+      },
+      handleFailure: () => first !== undefined && rows.addBlock(first, undefined),
+    };
+  }
+
+  #pageNumberOf(first: number): number {
+    return Math.floor(first / this.blockSize) + 1;
+  }
+
+  #buildBlockRequest(newGridPage: number): HandlerRequest {
+    const { host, state } = this.#grid;
+    const sort = readSingleSort(state.gridData.sortInfo);
+    const order = sort && { sort: [toSortFields(sort)] };
+    return buildWidgetRequest(host, UPDATE_ACTION, { newGridPage, ...order });
+  }
+
+  /**
+   * Requests the whole grid in its known order. The answer may contain the first page instead of the current
+   * one.
+   */
+  buildWholeGridRequest(): HandlerRequest {
+    const sort = readSingleSort(this.#grid.state.gridData.sortInfo);
+    if (!sort) return this.buildPageRequest();
+    const { isUserSet: _, ...order } = toSortFields(sort);
+    return { action: UPDATE_ACTION, widgetId: this.#grid.host.widgetId, sort: [order] };
+  }
+
+  /**
+   * Requests the whole grid if the user is on the first page, and otherwise only the rows of the current
+   * page.
+   */
+  buildReloadRequest(): HandlerRequest {
+    const { hasPages, state } = this.#grid;
+    const isLater = hasPages && state.gridData.pageData?.currentPage !== 1;
+    return isLater ? this.buildPageRequest() : this.buildWholeGridRequest();
+  }
+
+  /** Requests the rows of the current page, in the server's order. */
+  buildPageRequest(): HandlerRequest {
+    const { host, state } = this.#grid;
+    const { currentPage = 1 } = state.gridData.pageData ?? {};
+    return { action: UPDATE_ACTION, widgetId: host.widgetId, NewGridPage: currentPage };
+  }
+
+  /** Applies the answer to a sort. Even without rows, it means that the server has sorted them. */
+  #applySort({ swapGrid, ...others }: JsonObject, sort: Sort, page: number): void {
+    const { state } = this.#grid;
+    const { gridData, gridView } = state;
+    // An endless grid must not mix blocks with different orders, so remove all rows.
+    const isInBlocks = gridView.infiniteGridScrolling && gridData.pageData !== undefined;
+    state.updateRecord({
+      sortInfo: toSortInfo(sort, gridData.sortInfo),
+      ...(isInBlocks && { records: [], paging: { ...gridData.pageData, currentPage: page } }),
+      ...this.#addPaging(swapGrid, page),
+    });
+    this.#grid.showLoadedRows();
+    this.#grid.indexToReveal ??= 0;
+    this.#passToPage(others);
+  }
+
+  /** If the answer contains rows but no page number, adds that of the request. */
+  #addPaging(swapGrid: unknown, currentPage: number): JsonObject {
+    const gridFields = withoutNulls(toObject(swapGrid));
+    const { pageData } = this.#grid.state.gridData;
+    return gridFields.records && pageData
+      ? { paging: { ...pageData, currentPage }, ...gridFields }
+      : gridFields;
+  }
+
+  /** Makes the host page apply the other fields of an answer. */
+  #passToPage(others: JsonObject): void {
+    if (Object.keys(others).length === 0) return;
+    this.#grid.host.invokeApi("handleWidgetResponse", others, null, {});
+  }
+}
+
+function toSortFields({ colId, direction, isHostCode, isUserSet }: Sort) {
+  return { property: colId, direction: direction.toUpperCase(), isHostCode, isUserSet };
+}

@@ -1,0 +1,118 @@
+import type { PageEvents } from "./host/hostPage.ts";
+
+/*
+ * Pages create and mount views as soon as the loader has run, before the real views have loaded. Until then,
+ * `createView` returns placeholders, which are replaced when the views arrive. The functions themselves are
+ * never replaced, because pages may have stored them.
+ */
+
+type Views = typeof EmbeddedViews;
+
+/** The main script fires this event when the global `EmbeddedViews` contains the real views. */
+const READY_EVENT = "embeddedviewsready";
+
+const placeholderCreators = new WeakMap<object, (views: Views) => unknown>();
+
+function createPlaceholder(createReal: (views: Views) => unknown): object {
+  const placeholder = {};
+  placeholderCreators.set(placeholder, createReal);
+  return placeholder;
+}
+
+/** Returns the real view for a placeholder, and anything else unchanged. */
+function resolvePlaceholder(views: Views, given: unknown): never {
+  return (placeholderCreators.get(given as object)?.(views) ?? given) as never;
+}
+
+/** A view that will be mounted as soon as the real views have loaded. */
+interface AwaitedView {
+  readonly view: unknown;
+  /** Records the events that the page fires before the view is mounted. */
+  readonly missedEvents: MissedEventRecorder;
+}
+
+/** Returns the object that pages find as `EmbeddedViews` until the real views have loaded. */
+export function createViewsPlaceholder(viewsLoaded: Promise<Views>): Views {
+  let views: Views | undefined;
+  const awaitedViews = new Map<Element, AwaitedView>();
+  const drop = (target: Element) => {
+    awaitedViews.get(target)?.missedEvents.stop();
+    awaitedViews.delete(target);
+  };
+
+  const createView = (view: unknown, properties: never, ...children: unknown[]) => {
+    const make = (come: Views) =>
+      come.createView(
+        resolvePlaceholder(come, view),
+        properties,
+        ...children.map((child) => resolvePlaceholder(come, child)),
+      );
+    return views ? make(views) : createPlaceholder(make);
+  };
+  const mount = (view: unknown, target: Element) => {
+    if (views) return views.mount(resolvePlaceholder(views, view), target);
+    const { missedEvents = new MissedEventRecorder() } = awaitedViews.get(target) ?? {};
+    awaitedViews.set(target, { view, missedEvents });
+  };
+  const unmount = (target: Element) => (views ? views.unmount(target) : drop(target));
+  const permanentFunctions = { createView, mount, unmount } as unknown as Views;
+
+  const replacePlaceholders = () => {
+    // The page may load the views twice, from different addresses. Keep the first ones.
+    const come = views ?? globalThis.EmbeddedViews;
+    views = come;
+    globalThis.EmbeddedViews = { ...come, ...permanentFunctions };
+    for (const [target, { view, missedEvents }] of awaitedViews) {
+      drop(target);
+      try {
+        come.mount(resolvePlaceholder(come, view), target, missedEvents.latestEvents);
+      } catch (error) {
+        reportError(error);
+      }
+    }
+  };
+  // Capturing listeners run first, so this one runs before those of the page.
+  addEventListener(READY_EVENT, replacePlaceholders, { capture: true });
+
+  const findView = (come: Views, name: string | symbol) =>
+    Reflect.get({ ...come.states, ...come.containers, ...come.dialogs }, name);
+  const viewsByName = new Proxy(
+    {},
+    {
+      get: (_, name) =>
+        views ? findView(views, name) : createPlaceholder((come) => findView(come, name)),
+    },
+  ) as Views["states"] & Views["containers"] & Views["dialogs"];
+  return {
+    ...permanentFunctions,
+    states: viewsByName,
+    containers: viewsByName,
+    dialogs: viewsByName,
+    applyAnonymousFilter: async (...given) =>
+      (views ?? (await viewsLoaded)).applyAnonymousFilter(...given),
+    canRemoveFilterItem: (item) => views?.canRemoveFilterItem(item) ?? false,
+  };
+}
+
+/** Listens to the events for views that are still loading, and keeps the last one of each kind. */
+class MissedEventRecorder {
+  readonly latestEvents: Partial<PageEvents> = {};
+  // Repeats `findEventBus` of the views: importing it would add the views' code to the loader.
+  readonly #bus = globalThis.orvane?.GlobalEvents ?? globalThis.GlobalEvents;
+  readonly #stopFunctions: Readonly<Record<keyof PageEvents, () => void>> = {
+    dashboardimportchanged: this.#listen("dashboardimportchanged"),
+    viewportresized: this.#listen("viewportresized"),
+  };
+
+  #listen<Name extends keyof PageEvents>(name: Name): () => void {
+    const take = (...event: PageEvents[Name]) => {
+      this.latestEvents[name] = event;
+    };
+    this.#bus?.on?.(name, take);
+    return () => this.#bus?.un?.(name, take);
+  }
+
+  stop(): void {
+    for (const end of Object.values(this.#stopFunctions)) end();
+  }
+}

@@ -1,0 +1,202 @@
+import type { PlotLine, ValueAxisOptions } from "../../options.ts";
+import { mergeRanges, type Range, rangeOf } from "../../range.ts";
+import {
+  areLabelsCrowded,
+  type ColumnLayout,
+  hasRoomForRotatedLabel,
+  layOutColumns,
+} from "../marks/column.ts";
+import { isLabelBelow, type PointLabel } from "../pointLabels.ts";
+import { type Series, startsAtZero } from "../series.ts";
+import { type ExtraSpace, isFixedAtEnd, isFixedAtStart, type ValueAxis } from "./valueAxis.ts";
+
+/** In pixels, between a point and its label. */
+const LABEL_DISTANCE = 3;
+/** The space for a text above a horizontal plot line, in pixels. */
+export const LINE_LABEL_PX = 18;
+/** In pixels. Plot lines closer to the end of the axis would be hard to see. */
+const LINE_DISTANCE_PX = 6;
+
+/** Returns the same series without the values of all other members. */
+function withoutOtherMembers(series: Series, fittedMembers: Range | undefined): Series {
+  if (!fittedMembers) return series;
+  const isShown = (_: unknown, index: number) => isInRange(fittedMembers, series.xs[index]);
+  const { valueRanges } = series;
+  return {
+    ...series,
+    ys: series.ys.filter(isShown),
+    ...(valueRanges && {
+      valueRanges: { from: valueRanges.from.filter(isShown), to: valueRanges.to.filter(isShown) },
+    }),
+  };
+}
+
+function isInRange(range: Range | undefined, x = 0): boolean {
+  return !range || (x >= range.min && x <= range.max);
+}
+
+export interface ValueAxesInput {
+  readonly options: readonly ValueAxisOptions[];
+  readonly series: readonly Series[];
+  readonly labels: readonly PointLabel[];
+  /** The members whose values must fit on the axes. Undefined means all members. */
+  readonly fittedMembers: Range | undefined;
+  readonly isInverted: boolean;
+  /** In pixels. */
+  readonly length: number;
+  /** The width of a point along the main axis, in pixels. At first, this is an estimate. */
+  readonly pointWidth: number;
+}
+
+/**
+ * If the steps of a waterfall take up a smaller share of the axis, the axis doesn't include zero. Otherwise,
+ * the steps would be too small to compare.
+ */
+const MIN_STEPS_SHARE = 0.25;
+
+/**
+ * Whether the value axis of a waterfall starts above zero, to make small steps between large totals visible.
+ */
+function excludesZero({ type, valueRanges }: Series): boolean {
+  const levels = type.stacking === "steps" && valueRanges ? rangeOf(valueRanges.to) : undefined;
+  return (
+    levels !== undefined && levels.min > 0 && levels.max - levels.min < levels.max * MIN_STEPS_SHARE
+  );
+}
+
+function getDataRange(series: Series): Range | undefined {
+  const { ys, valueRanges } = series;
+  if (!valueRanges) return rangeOf(ys);
+  const levels = rangeOf(valueRanges.to);
+  if (!levels || !excludesZero(series)) return mergeRanges(rangeOf(valueRanges.from), levels);
+  // Leave some space below the lowest level. Otherwise, the column of the smallest total would have no
+  // height.
+  return { min: levels.min - (levels.max - levels.min) / 3, max: levels.max };
+}
+
+/** Returns the space that a label needs beyond the end of its point. */
+function getSpaceForLabel(
+  label: PointLabel,
+  isInverted: boolean,
+  rotatedIn: ColumnLayout | undefined,
+): ExtraSpace[] {
+  const { series, index, options, width, height } = label;
+  if (series.valueRanges || series.type.labelPlacement === "beside" || options.inside) return [];
+  const value = series.ys[index] ?? 0;
+  const size =
+    (isInverted || rotatedIn ? width : height) + LABEL_DISTANCE + series.type.radiusOf(series);
+  const isBelow = isLabelBelow(label);
+  const isInside = rotatedIn && hasRoomForRotatedLabel(rotatedIn, label);
+  return [{ value, size, isBelow, ...(isInside && { minColumnLength: size }) }];
+}
+
+/** Returns the space that a plot line needs on both sides. On one side, this includes its text. */
+function getSpaceForPlotLine({ value, label }: PlotLine, isInverted: boolean): ExtraSpace[] {
+  const above = label?.text && !isInverted ? LINE_LABEL_PX : LINE_DISTANCE_PX;
+  return [
+    { value, size: LINE_DISTANCE_PX, isBelow: true },
+    { value, size: above, isBelow: false },
+  ];
+}
+
+function listExtraSpace(
+  axis: number,
+  input: ValueAxesInput,
+  rotatedIn: ReadonlyMap<Series, ColumnLayout> | undefined,
+): ExtraSpace[] {
+  const { options, labels, fittedMembers, isInverted } = input;
+  const lines = (options[axis]?.plotLines ?? []).filter(({ value }) => value !== 0);
+  return [
+    ...labels
+      .filter(
+        ({ series, index }) => series.yAxis === axis && isInRange(fittedMembers, series.xs[index]),
+      )
+      .flatMap((label) => getSpaceForLabel(label, isInverted, rotatedIn?.get(label.series))),
+    ...lines.flatMap((line) => getSpaceForPlotLine(line, isInverted)),
+  ];
+}
+
+/**
+ * Whether the axis must include zero. With columns, this is always the case, because the smallest column
+ * would otherwise have no height. For other series, the option `scaleAtZero` decides. It is true by default
+ * for areas, and false for lines.
+ */
+function mustIncludeZero({ scaleAtZero }: ValueAxisOptions, series: readonly Series[]): boolean {
+  if (series.some(({ type }) => type.startsAtZero === "always")) return true;
+  return scaleAtZero ?? series.some((one) => startsAtZero(one) && !excludesZero(one));
+}
+
+/** Ignores the plot line that marks zero. */
+function calculatePlotLineRange({ plotLines = [] }: ValueAxisOptions): Range | undefined {
+  return rangeOf(plotLines.filter(({ originLine }) => !originLine).map(({ value }) => value));
+}
+
+function calculatePlotBandRange({ plotBands = [] }: ValueAxisOptions): Range | undefined {
+  return rangeOf(plotBands.flatMap(({ from, to }) => [from, to]));
+}
+
+/** Returns what the axis shows if its ends are not fixed. */
+function rangeWithoutFixedEnds(
+  options: ValueAxisOptions,
+  data: Range,
+  includesZero: boolean,
+): Range {
+  const { min, max, softMin, softMax, minPadding = 0, maxPadding = 0 } = options;
+  const optionalEnds = [min, max, softMin, softMax].filter((end) => typeof end === "number");
+  const known = mergeRanges(data, rangeOf(includesZero ? [0] : [])) ?? data;
+  const span = known.max - known.min;
+  const padded = {
+    // Columns and areas start at zero, so they need no space beyond it.
+    min: includesZero && data.min >= 0 ? 0 : known.min - span * minPadding,
+    max: includesZero && data.max <= 0 ? 0 : known.max + span * maxPadding,
+  };
+  const marked = [calculatePlotLineRange(options), calculatePlotBandRange(options)];
+  return mergeRanges(padded, rangeOf(optionalEnds), ...marked) ?? padded;
+}
+
+function getRequiredRange(options: ValueAxisOptions, data: Range, includesZero: boolean): Range {
+  const free = rangeWithoutFixedEnds(options, data, includesZero);
+  const [isStartFixed, isEndFixed] = [isFixedAtStart({ options }), isFixedAtEnd({ options })];
+  const min = isStartFixed ? (options.min ?? free.min) : free.min;
+  const max = isEndFixed ? (options.max ?? free.max) : free.max;
+  if (min < max || !(isStartFixed || isEndFixed)) return { min, max };
+  if (isStartFixed && isEndFixed) return { min: max, max: min };
+  // If all data are beyond a fixed end, the axis keeps this end, and doesn't show the data.
+  const span = Math.abs(isStartFixed ? min : max) || 1;
+  return isStartFixed ? { min, max: min + span } : { min: max - span, max };
+}
+
+function areWholeNumbers(ranges: readonly (Range | undefined)[]): boolean {
+  return ranges.every(
+    (range) => !range || (Number.isInteger(range.min) && Number.isInteger(range.max)),
+  );
+}
+
+/**
+ * Determines for each value axis which values and labels it must have room for. Axes without visible series
+ * are hidden.
+ */
+export function createValueAxes(input: ValueAxesInput): ValueAxis[] {
+  const { series, labels, isInverted, pointWidth } = input;
+  const visible = series.filter((one) => one.visible);
+  const columnLayouts = layOutColumns(visible.map((one) => ({ series: one, pointWidth })));
+  const rotatedIn = areLabelsCrowded(labels, columnLayouts, isInverted) ? columnLayouts : undefined;
+  return input.options.map((options, index) => {
+    const own = visible
+      .filter(({ yAxis }) => yAxis === index)
+      .map((one) => withoutOtherMembers(one, input.fittedMembers));
+    const ranges = own.map(getDataRange);
+    const data = mergeRanges(...ranges);
+    const includesZero = mustIncludeZero(options, own);
+    return {
+      options,
+      visible: options.visible !== false && options.visible !== "partial" && data !== undefined,
+      length: input.length,
+      requiredRange: data ? getRequiredRange(options, data, includesZero) : { min: 0, max: 1 },
+      includesZero,
+      hasWholeTicks:
+        options.allowDecimals === undefined ? areWholeNumbers(ranges) : !options.allowDecimals,
+      extraSpace: listExtraSpace(index, input, rotatedIn),
+    };
+  });
+}

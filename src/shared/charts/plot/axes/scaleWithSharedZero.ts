@@ -1,0 +1,157 @@
+import { removeRoundingError } from "../../../core/numbers.ts";
+import { countStepsRoundedUp, ticksWithin } from "../../ticks.ts";
+import { getTickCountCost, getWantedTickCount, listRoundSteps, type Step } from "./roundSteps.ts";
+import { scaleSingleAxis } from "./scaleSingleAxis.ts";
+import {
+  type AxisScale,
+  getFixedInterval,
+  hasFixedEnd,
+  isFixedAtEnd,
+  isFixedAtStart,
+  type ValueAxis,
+} from "./valueAxis.ts";
+
+/** If the data would fill less than this share of an axis, the axis has its own zero. */
+const MIN_FILLED_SHARE = 0.2;
+
+/**
+ * How many equal parts an axis has below and above zero. All axes have the same numbers, so that their zeros
+ * and ticks are at the same heights.
+ */
+interface Parts {
+  readonly below: number;
+  readonly above: number;
+}
+
+interface Fit {
+  /** The value of one part of the axis. */
+  readonly partSize: number;
+  readonly cost: number;
+}
+
+function findCheapestStep(steps: readonly Step[], costOf: (step: Step) => number): Fit | undefined {
+  let best: Fit | undefined;
+  for (const step of steps) {
+    const cost = costOf(step);
+    if (!best || cost < best.cost) best = { partSize: step.size, cost };
+  }
+  return best;
+}
+
+/**
+ * Returns the best round size for the parts of an axis. Returns undefined if the data don't fit into these
+ * parts.
+ */
+function fitParts(axis: ValueAxis, { below, above }: Parts): Fit | undefined {
+  const { min, max } = axis.requiredRange;
+  if ((min < 0 && below === 0) || (max > 0 && above === 0)) return undefined;
+  const least = Math.max(below && -min / below, above && max / above);
+  if (!(least > 0)) return { partSize: 1, cost: 0 };
+  const interval = getFixedInterval(axis);
+  // If the options fix the tick interval, a part consists of one or more intervals.
+  const steps = interval
+    ? [{ size: interval * countStepsRoundedUp(least, interval), cost: 0 }]
+    : listRoundSteps(least, axis);
+  const span = max - min;
+  return findCheapestStep(steps, ({ size, cost }) => cost + ((below + above) * size) / span - 1);
+}
+
+function* listDivisions(axes: readonly ValueAxis[], maxParts: number): Generator<Parts> {
+  const hasBelow = axes.some(({ requiredRange }) => requiredRange.min < 0);
+  const hasAbove = axes.some(({ requiredRange }) => requiredRange.max > 0);
+  for (let parts = Math.max(maxParts - 2, 2); parts <= maxParts; parts++) {
+    if (!hasBelow) yield { below: 0, above: parts };
+    else if (!hasAbove) yield { below: parts, above: 0 };
+    else for (let below = 1; below < parts; below++) yield { below, above: parts - below };
+  }
+}
+
+function scaleInParts(axis: ValueAxis, { below, above }: Parts, partSize: number): AxisScale {
+  const range = {
+    min: removeRoundingError(-below * partSize),
+    max: removeRoundingError(above * partSize),
+  };
+  const ticks = ticksWithin(range, getFixedInterval(axis) ?? partSize, axis.length);
+  const isTooFine = ticks.length === 2 && below + above > 1;
+  return { ...range, ticks: isTooFine ? ticksWithin(range, partSize, axis.length) : ticks };
+}
+
+/** Scales axes without fixed ends. All get the same number of parts above and below zero. */
+function scaleInEqualParts(axes: readonly ValueAxis[]): readonly AxisScale[] {
+  const [first] = axes;
+  if (!first) return [];
+  let best: { parts: Parts; fits: readonly Fit[]; cost: number } | undefined;
+  for (const parts of listDivisions(axes, getWantedTickCount(first))) {
+    const fits = axes.flatMap((axis) => fitParts(axis, parts) ?? []);
+    if (fits.length < axes.length) continue;
+    const ticks = getTickCountCost(first, parts.below + parts.above + 1);
+    const cost = fits.reduce((sum, one) => sum + one.cost, ticks);
+    if (!best || cost < best.cost) best = { parts, fits, cost };
+  }
+  const { parts, fits } = best ?? {};
+  return axes.map((axis, index) =>
+    parts ? scaleInParts(axis, parts, fits?.[index]?.partSize ?? 1) : scaleSingleAxis(axis),
+  );
+}
+
+/**
+ * Scales an axis so that its zero is at the same height as on the leading axis, which has a fixed end. If the
+ * data would be too flat, the axis gets its own zero.
+ */
+function alignZeroWith(axis: ValueAxis, leader: AxisScale): AxisScale {
+  const [below, above] = [-leader.min, leader.max];
+  const { min, max } = axis.requiredRange;
+  if (min === 0 && max === 0 && below >= 0 && above >= 0) return { ...leader, ticks: [0] };
+  // If the leading axis shows only one side of zero, the other axes have their zero at the same end anyway,
+  // or their data don't fit.
+  if (!(below > 0 && above > 0)) return scaleSingleAxis(axis);
+  // By this factor, the range of the leading axis must be enlarged to show these data.
+  const least = Math.max(-min / below, max / above);
+  if (max - min < least * (below + above) * MIN_FILLED_SHARE) return scaleSingleAxis(axis);
+  const longer = Math.max(below, above);
+  const factorFor = (step: number) => (countStepsRoundedUp(least * longer, step) * step) / longer;
+  const steps = listRoundSteps((least * (below + above)) / getWantedTickCount(axis), axis);
+  const best = findCheapestStep(steps, ({ size, cost }) => {
+    const factor = factorFor(size);
+    return (
+      cost + factor / least - 1 + getTickCountCost(axis, (factor * (below + above)) / size + 1)
+    );
+  });
+  if (!best) return scaleSingleAxis(axis);
+  const factor = factorFor(best.partSize);
+  const range = {
+    min: removeRoundingError(-below * factor),
+    max: removeRoundingError(above * factor),
+  };
+  return { ...range, ticks: ticksWithin(range, best.partSize, axis.length) };
+}
+
+/** Returns the ratio of one side of zero to the other side, but at most 1. */
+function compareSides(side: number, other: number): number {
+  return other > 0 ? Math.min(side / other, 1) : Math.sign(side);
+}
+
+/** Extends the leading axis beyond zero if other axes have data there. Fixed ends don't change. */
+function extendForOthers(leader: ValueAxis, others: readonly ValueAxis[]): ValueAxis {
+  const { min, max } = leader.requiredRange;
+  const below = Math.max(
+    ...others.map(({ requiredRange }) => compareSides(-requiredRange.min, requiredRange.max)),
+  );
+  const above = Math.max(
+    ...others.map(({ requiredRange }) => compareSides(requiredRange.max, -requiredRange.min)),
+  );
+  const requiredRange = {
+    min: isFixedAtStart(leader) ? min : Math.min(min, -below * max),
+    max: isFixedAtEnd(leader) ? max : Math.max(max, -above * min),
+  };
+  return { ...leader, requiredRange };
+}
+
+/** Scales several axes, with their zeros at the same height if possible. All of them must include zero. */
+export function scaleWithSharedZero(axes: readonly ValueAxis[]): readonly AxisScale[] {
+  const leader = axes.find(hasFixedEnd);
+  if (!leader) return scaleInEqualParts(axes);
+  const others = axes.filter((axis) => axis !== leader);
+  const leading = scaleSingleAxis(extendForOthers(leader, others));
+  return axes.map((axis) => (axis === leader ? leading : alignZeroWith(axis, leading)));
+}

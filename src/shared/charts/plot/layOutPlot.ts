@@ -1,0 +1,175 @@
+import type { AxisOptions } from "../options.ts";
+import type { Range } from "../range.ts";
+import type { Box } from "../shapes.ts";
+import type { MainAxis } from "./axes/mainAxis.ts";
+import {
+  type PlacedValueAxis,
+  placeMainAxis,
+  placeValueAxes,
+  type ValueAxisSpace,
+} from "./axes/placeAxes.ts";
+import { calculateMargins, getPlotBox, type Margins } from "./margins.ts";
+import { type PlotInput, type PreparedPlot, preparePlot } from "./preparePlot.ts";
+
+/**
+ * In pixels. If the plot is lower than this, the axes lose their titles. If it is still lower than
+ * `MIN_HEIGHT_WITH_LABELS`, horizontal axes also lose their labels.
+ */
+const MIN_HEIGHT_WITH_TITLES = 40;
+const MIN_HEIGHT_WITH_LABELS = 16;
+/**
+ * After this many attempts, the layout only has to fit the values of the visible members. Other differences
+ * are accepted.
+ */
+const MAX_PASSES = 4;
+/**
+ * The first estimate ignores the labels of the value axes, which make all columns a little thinner. A
+ * difference up to this share is accepted.
+ */
+const POINT_WIDTH_TOLERANCE = 0.2;
+
+/** Everything that is known about a chart once its axes have positions. */
+export interface PlotLayout extends PreparedPlot {
+  readonly plot: Box;
+  readonly mainAxis: MainAxis;
+  readonly valueAxes: readonly PlacedValueAxis[];
+}
+
+/**
+ * Returns the members whose values must fit on the value axes. These are the visible members, but they don't
+ * change while the user scrolls.
+ */
+function findFittedMembers(
+  { scrollPosition }: PreparedPlot,
+  { visibleMembers }: MainAxis,
+): Range | undefined {
+  if (!visibleMembers) return undefined;
+  if (scrollPosition && "fittedMembers" in scrollPosition) return scrollPosition.fittedMembers;
+  return { min: visibleMembers.min, max: visibleMembers.max };
+}
+
+function isSameRange(one: Range | undefined, other: Range | undefined): boolean {
+  // `Object.is` treats NaN as equal to NaN. Margins that are not numbers lead to NaN.
+  return Object.is(one?.min, other?.min) && Object.is(one?.max, other?.max);
+}
+
+function isSameSpace(one: ValueAxisSpace, other: ValueAxisSpace, hasLabels: boolean): boolean {
+  return (
+    Math.abs(one.length - other.length) < 1 &&
+    isSameRange(one.fittedMembers, other.fittedMembers) &&
+    // The width of the columns only matters for their labels.
+    (!hasLabels ||
+      Math.abs(one.pointWidth - other.pointWidth) <= other.pointWidth * POINT_WIDTH_TOLERANCE)
+  );
+}
+
+/** Returns the lengths of the main axis and of the value axes. */
+function getAxisLengths({ isInverted }: PreparedPlot, { width, height }: Box) {
+  return isInverted
+    ? { mainLength: height, valueLength: width }
+    : { mainLength: width, valueLength: height };
+}
+
+interface LayoutPass {
+  readonly layout: PlotLayout;
+  /** These margins contain only an estimate for the labels of the main axis. */
+  readonly margins: Margins;
+  /** The room that this layout leaves for the value axes. */
+  readonly space: ValueAxisSpace;
+}
+
+/** Whether the main axis has the same length and position with both margins. */
+function hasSameMainAxis({ isInverted }: PreparedPlot, one: Margins, other: Margins): boolean {
+  return isInverted
+    ? one.top === other.top && one.bottom === other.bottom
+    : one.left === other.left && one.right === other.right;
+}
+
+/**
+ * Lays out the value axes in the given room, and then the main axis. The result contains the room that is
+ * actually left, which may differ.
+ */
+function runLayoutPass(
+  prepared: PreparedPlot,
+  space: ValueAxisSpace,
+  previousPass?: LayoutPass,
+): LayoutPass {
+  const valueAxes = placeValueAxes(prepared, space);
+  const margins = calculateMargins(prepared, valueAxes, undefined);
+  const mainAxis =
+    previousPass && hasSameMainAxis(prepared, previousPass.margins, margins)
+      ? previousPass.layout.mainAxis
+      : placeMainAxis(prepared, margins);
+  const plot = getPlotBox(prepared, calculateMargins(prepared, valueAxes, mainAxis));
+  const { mainLength, valueLength } = getAxisLengths(prepared, plot);
+  const pointWidth = (mainLength * mainAxis.pointRange) / (mainAxis.range.max - mainAxis.range.min);
+  return {
+    layout: { ...prepared, plot, mainAxis, valueAxes },
+    margins,
+    space: {
+      length: valueLength,
+      fittedMembers: findFittedMembers(prepared, mainAxis),
+      pointWidth,
+    },
+  };
+}
+
+/**
+ * Repeats the layout until it no longer changes. The ticks of the value axes depend on the visible members.
+ * How many members fit depends on the width of these ticks' labels. Usually, the first estimate is right.
+ */
+function layOutUntilStable(prepared: PreparedPlot): PlotLayout {
+  const guess = getAxisLengths(
+    prepared,
+    getPlotBox(prepared, calculateMargins(prepared, [], undefined)),
+  );
+  const points = Math.max(...prepared.series.map(({ xs }) => xs.length), 1);
+  let space: ValueAxisSpace = {
+    length: guess.valueLength,
+    fittedMembers: undefined,
+    pointWidth: guess.mainLength / points,
+  };
+  let lastPass: LayoutPass | undefined;
+  for (let pass = 1; pass < MAX_PASSES; pass++) {
+    lastPass = runLayoutPass(prepared, space, lastPass);
+    if (isSameSpace(lastPass.space, space, prepared.labels.length > 0)) return lastPass.layout;
+    space = lastPass.space;
+  }
+  return layOutWithFewerMembers(prepared, space);
+}
+
+/**
+ * Used if there is no stable layout. For example, another member would fit, but its large value needs wider
+ * labels on the value axis, so that it no longer fits. The value axes then keep the width that they once had,
+ * so that fewer members are shown.
+ */
+function layOutWithFewerMembers(prepared: PreparedPlot, space: ValueAxisSpace): PlotLayout {
+  const lastPass = runLayoutPass(prepared, space);
+  if (isSameRange(lastPass.space.fittedMembers, space.fittedMembers)) return lastPass.layout;
+  const minThicknesses = lastPass.layout.valueAxes.map((axis) => axis.thickness);
+  return layOutWithFewerMembers(prepared, { ...lastPass.space, minThicknesses });
+}
+
+const withoutTitle = <Axis extends AxisOptions>(axis: Axis) => ({ ...axis, title: {} });
+const withoutLabels = <Axis extends AxisOptions>(axis: Axis) => ({
+  ...axis,
+  labels: { ...axis.labels, enabled: false },
+});
+
+/**
+ * Calculates the positions of the axes and the plot. Low charts get no titles, and the lowest ones no labels.
+ */
+export function layOutPlot(input: PlotInput): PlotLayout {
+  const prepared = preparePlot(input);
+  const full = layOutUntilStable(prepared);
+  if (full.plot.height >= MIN_HEIGHT_WITH_TITLES) return full;
+  const mainAxisOptions = withoutTitle(prepared.mainAxisOptions);
+  const valueAxisOptions = prepared.valueAxisOptions.map(withoutTitle);
+  const untitled = layOutUntilStable({ ...prepared, mainAxisOptions, valueAxisOptions });
+  if (untitled.plot.height >= MIN_HEIGHT_WITH_LABELS) return untitled;
+  return layOutUntilStable(
+    prepared.isInverted
+      ? { ...prepared, mainAxisOptions, valueAxisOptions: valueAxisOptions.map(withoutLabels) }
+      : { ...prepared, mainAxisOptions: withoutLabels(mainAxisOptions), valueAxisOptions },
+  );
+}
