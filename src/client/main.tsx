@@ -72,7 +72,8 @@ function showStartFailure(error: unknown): void {
   element.classList.add("has-failed");
 }
 
-// An organisation's own HTML page may also set this itself.
+// A branded build keeps its own design instead of the server's. An organisation's HTML page may also set this
+// itself.
 if (__IS_BRANDED__) globalThis.USE_CUSTOM_THEME = true;
 const started = start();
 started.catch(showStartFailure);

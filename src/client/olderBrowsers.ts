@@ -20,12 +20,12 @@ Element.prototype.checkVisibility ??= function (this: Element, { checkVisibility
   return !isHidden && this.getClientRects().length > 0;
 };
 
-/** Popovers and their copies. The copy is in the open dialog, which would hide the popover itself. */
+/** The copy of each open popover. It is in the open dialog, which would hide the popover itself. */
 const copies = new WeakMap<HTMLElement, Element>();
 
 // Available since Safari 17, Chrome 114 and Firefox 125.
 HTMLElement.prototype.showPopover ??= function (this: HTMLElement) {
-  // The caller positions the popover right after this call, so copy it later.
+  // Copy the popover later, because the caller positions it right after this call.
   queueMicrotask(() => {
     const dialog = [...document.querySelectorAll("dialog:modal")].at(-1);
     if (!dialog || !this.isConnected) return;

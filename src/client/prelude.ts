@@ -18,7 +18,7 @@ clientElement?.querySelector("a")?.addEventListener("click", async (event) => {
   event.preventDefault();
   // Everything has loaded, but the client hasn't started. One of its files may be damaged.
   if (document.readyState === "complete") {
-    // Inserting the elements again restarts the loading dots, so that the user doesn't tap twice.
+    // Insert the elements again, which restarts the loading dots. Otherwise, the user might tap twice.
     clientElement.classList.remove("has-failed");
     clientElement.append(...clientElement.children);
     await repair();
@@ -35,7 +35,7 @@ if (isTooOld()) clientElement?.classList.add("is-too-old");
 else {
   // The first page waits for the organisation's settings, and for the check whether this page is outdated.
   globalThis.managedSettings = Promise.all([
-    // Repeated after a failure, because new users can't continue without these settings.
+    // If this request fails, it is repeated once, because new users can't continue without these settings.
     fetchText("managed-settings.json", { cache: "no-store" }, 1),
     reloadIfOutdated(),
   ]).then(([settings]) => settings);
@@ -84,13 +84,15 @@ async function reloadIfOutdated(): Promise<void> {
   await new Promise(() => {});
 }
 
-/** Whether this page belongs to the newest version of the client. Undefined if the host doesn't answer. */
+/**
+ * Whether this page belongs to the newest version of the client. Undefined if the web host doesn't answer.
+ */
 async function isNewestVersion(signal: AbortSignal): Promise<boolean | undefined> {
   const newest = await fetchText(location.href, { cache: "no-cache", signal });
   return newest === "" ? undefined : listLinkedFiles().every((file) => newest.includes(file));
 }
 
-/** Fetches all files of the client again, but only once if several parts fail at the same time. */
+/** Fetches all files of the client again, but only once if several files fail to load at the same time. */
 function repair(): Promise<void> {
   runningRepair ??= refetchFiles().finally(() => {
     runningRepair = undefined;
@@ -104,8 +106,8 @@ function repair(): Promise<void> {
  */
 async function refetchFiles(): Promise<void> {
   const signal = AbortSignal.timeout(REPAIR_TIMEOUT_MS);
-  // If there is a newer version, the host no longer has these files. Keep the stored ones, which other tabs
-  // need, too.
+  // If there is a newer version, the web host no longer has these files. Keep the stored ones, which other
+  // tabs need, too.
   if (!(await isNewestVersion(signal))) return;
   const folder = new URL("assets/", document.baseURI).href;
   const linkedFiles = listLinkedFiles().map((file) => new URL(file, document.baseURI).href);
@@ -123,7 +125,7 @@ function listLinkedFiles(): string[] {
 }
 
 /**
- * Returns an empty text if the request fails. After a lost connection or an error of the host, the request is
+ * Returns an empty text if the request fails. After a lost connection or a server error, the request is
  * repeated up to `retries` times.
  */
 async function fetchText(address: string, options: RequestInit, retries = 0): Promise<string> {
@@ -132,7 +134,7 @@ async function fetchText(address: string, options: RequestInit, retries = 0): Pr
     if (response.ok) return await response.text();
     if (response.status < 500) return "";
   } catch {
-    // The next attempt may succeed.
+    // Ignore the error, because the next attempt may succeed.
   }
   return retries > 0 ? fetchText(address, options, retries - 1) : "";
 }

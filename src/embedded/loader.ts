@@ -64,7 +64,7 @@ async function preloadParts(parts: readonly string[]): Promise<void> {
       await import(/* @vite-ignore */ address);
     }
   } catch {
-    // Each part is requested again when it is needed.
+    // Ignore the failure: each part is loaded again when it is needed.
   }
 }
 

@@ -29,7 +29,7 @@ const embeddedViews = {
   mount,
   unmount,
 
-  /** For the lists of filters that the host page draws itself. */
+  /** The host page calls these two functions for the lists of filters that it draws itself. */
   applyAnonymousFilter,
   canRemoveFilterItem,
 };
@@ -40,5 +40,5 @@ declare global {
 
 globalThis.EmbeddedViews = embeddedViews;
 globalThis.MessageBox = createPageMessages();
-// The page's own scripts run before this module, and may be waiting for it.
+// The page's own scripts run before this module, and may be waiting for this event.
 dispatchEvent(new Event("embeddedviewsready"));

@@ -20,7 +20,7 @@ export const states = {
     // A new filter has no id until it is saved. Its first id must not restart the view.
     ({ existingDynamicFilter }) => [existingDynamicFilter?.filterId].filter(Boolean),
   ),
-  // Not loaded later, because it must hear the page's events while its view is loading.
+  // Loaded at once, because it must notice the page's events while the view inside is still loading.
   ImportState: ImportStateProvider,
   MergeCollectionState: lazyView(
     () => import("./merging/MergeCollectionsView.tsx"),

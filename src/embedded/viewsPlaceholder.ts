@@ -97,7 +97,8 @@ export function createViewsPlaceholder(viewsLoaded: Promise<Views>): Views {
 /** Listens to the events for views that are still loading, and keeps the last one of each kind. */
 class MissedEventRecorder {
   readonly latestEvents: Partial<PageEvents> = {};
-  // Repeats `findEventBus` of the views: importing it would add the views' code to the loader.
+  // The same code as in `findEventBus`. Importing that function would add the code of the views to the
+  // loader.
   readonly #bus = globalThis.orvane?.GlobalEvents ?? globalThis.GlobalEvents;
   readonly #stopFunctions: Readonly<Record<keyof PageEvents, () => void>> = {
     dashboardimportchanged: this.#listen("dashboardimportchanged"),

@@ -27,7 +27,7 @@ interface JobHistory {
 
 interface WidgetAlertJobDetail {
   readonly widgetId?: number;
-  /** Sent back to the server, which can describe it in words. */
+  /** The condition of the alert. The server can describe it in words. */
   readonly criteriaFormula?: unknown;
 }
 
@@ -48,7 +48,8 @@ export async function openAlert(app: App, run: AlertRun): Promise<void> {
   const { alerts, messages, routes, texts } = app;
   const isNamedByAddress = routes.isLoading;
   const answer = await requestJobHistory(app, run);
-  // After a lost session, the alert opens again, because the address still contains it.
+  // Without a message, the user has cancelled or the session is lost. In a new session, the alert opens
+  // again, because the address still contains it.
   if (!answer.ok && answer.message === "") return;
   // Going back must lead to the list of notifications, and not open the alert again.
   if (isNamedByAddress) routes.redirect("alerts");
@@ -58,7 +59,7 @@ export async function openAlert(app: App, run: AlertRun): Promise<void> {
     return;
   }
   const { id, ...notification } = history.auxiliaryNotificationHistoryDetail ?? {};
-  // If the dashboard is at another server, the user is asked first.
+  // This may take long: if the dashboard is at another server, the user is asked first.
   const opening = openDashboard(app, history);
   if (id) void alerts.history.markAsRead({ id, ...notification }, opening);
   await opening;

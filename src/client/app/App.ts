@@ -167,7 +167,7 @@ export class App {
    * it should leave the page.
    */
   get backAction(): (() => void) | undefined {
-    // While another page is loading, the back button cancels it.
+    // While another page is loading, don't close anything here: going back cancels that page.
     if (this.routes.isLoading) return undefined;
     const doNothing = () => undefined;
     const { box, closeBox } = this.messages;
@@ -223,8 +223,8 @@ export class App {
   }
 
   /**
-   * Closes all panels and messages of the current page. Call this before something other than a tap on the
-   * page opens another one, such as a notification.
+   * Closes all panels and messages of the current page. Call this before another page opens without a tap on
+   * this one, for example because of a link or notification.
    */
   readonly closeOverlays = (): void => {
     this.#closePanelsAndHelp();

@@ -19,7 +19,10 @@ export class Client {
   readonly login: Login;
   readonly links: Links;
   app: App | undefined;
-  /** The number of apps so far. It is the key of their views, so that the next user gets new ones. */
+  /**
+   * Counts the `App` objects so far. This number is the React key of the views, so that the next user gets
+   * new ones.
+   */
   appNumber = 0;
   /** Whether a part of the client's code could not be loaded. */
   hasLoadingFailed = false;
@@ -91,7 +94,8 @@ export class Client {
   #removeLinkFromAddress(): string | undefined {
     const { page } = this.entrance.device;
     const link = findLinkInAddress(page);
-    // If `App` is open, `UserHistory` restores the address of the current page.
+    // Remove the link from the address. If `App` is open, `UserHistory` restores the address of the current
+    // page instead.
     if (link !== undefined && !this.app) page.replace({ page: 0 }, "");
     return link;
   }

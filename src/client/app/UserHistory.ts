@@ -99,7 +99,8 @@ export class UserHistory implements BrowserPage {
     const { owner, page = 0 } = state ?? {};
     if (owner === undefined || this.#visit?.isNamed(owner)) return;
     if (hash.startsWith("#offline")) this.replace({ page }, hash);
-    // Otherwise, keep the entry: its user may be working offline only because there was no connection.
+    // Keep the entry if its user has not logged out, and no other user has signed in. They may be working
+    // offline only because there was no connection.
     else if (this.#visit || this.#server.savedSettings.isLeft) this.replace({ page: 0 }, "");
   }
 }

@@ -26,7 +26,7 @@ export function routeTable(app: App): { readonly [name: string]: RouteHandler } 
     (argument) => {
       if (app.session.isLocked) return app.mainPage.show("login");
       app.mainPage.isOfflineMode = true;
-      // The browser's back button may lead here from the sign-in page.
+      // Leave the sign-in page, from which the browser's back button may have led here.
       app.mainPage.show("home");
       openPage(argument);
     };

@@ -53,15 +53,15 @@ function updateThemeColorTag(): void {
 }
 
 /**
- * Returns rules that follow those of the server, which may set the colour of a text but not of its
- * background.
+ * Returns rules that come after the server's and correct its colours. For example, a server may set the
+ * colour of a text, but not of its background.
  */
 function buildColorRules(): string {
   const page = readServerColors("primary-background-color", "primary-font-color");
   const surface = page.ground ?? WHITE;
   const button = readServerColors("secondary-background-color", "secondary-font-color", surface);
   const section = readServerColors("primary-section", "primary-section", surface);
-  // This class is only used in widgets, which are white.
+  // Don't pass `surface`, because this class is only used in widgets, which are white.
   const header = readServerColors("primary-header");
   const message = readServerColors("primary-background-color", "primary-alternate-font-color").text;
 
@@ -96,10 +96,10 @@ function buildColorRules(): string {
     }),
     buildTextColorRule(".secondary-font-color", button),
     buildTextColorRule(".primary-header", header),
-    // These texts keep the client's own colours. They suit each background, and are calculated from the
-    // server's colours.
+    // These texts get the client's colours, which are calculated from the server's and are readable on each
+    // background.
     buildTextColorRule(".primary-font-color, .orvane-dialog-title"),
-    // The server's colour overrides the one that the button gets under the mouse, so darken the button
+    // While the mouse is over a button, the server's colour overrides the client's. Darken the button
     // instead.
     "@media (hover: hover) { .button-primary:hover:enabled { filter: brightness(0.93); } }",
   ].join("\n");
@@ -182,7 +182,8 @@ function readServerColors(groundClass: string, textClass = groundClass, backdrop
   probe.className = groundClass;
   const { backgroundColor, backgroundImage } = getComputedStyle(probe);
   const colour = blendOver(backgroundColor, backdrop);
-  // A gradient covers the background colour, as far as it isn't transparent. Its first colour counts.
+  // If the background is a gradient, use its first colour. Where that is translucent, the background colour
+  // shows through.
   const gradient = /rgba?\([^)]+\)/.exec(backgroundImage)?.[0];
   const ground = (gradient && blendOver(gradient, colour ?? backdrop)) || colour;
   probe.className = textClass;

@@ -8,7 +8,7 @@ import { ContentPane } from "../widgets/panes/ContentPane.tsx";
 import { ImagePane } from "../widgets/panes/ImagePane.tsx";
 import type { WidgetViews } from "../widgets/widgetViews.ts";
 
-/** Widgets of all other types show only their title and icon. */
+/** The view of each widget type. Widgets of all other types show only their title and icon. */
 export const widgetViews: WidgetViews = {
   ...chartViews,
   geowidget: GeoWidget,

@@ -23,17 +23,17 @@ import { routeTitle } from "./routeTitle.ts";
 import { SearchField } from "./SearchField.ts";
 import { SaveAs } from "./saving/SaveAs.ts";
 
-/** `"grid"` shows images side by side, `"list"` shows one entry per row. */
+/** How a list shows its entries: `"grid"` has images side by side, `"list"` has one entry per row. */
 export type ViewMode = "grid" | "list";
 
 /** The contents of a folder, or the results of a search. */
 interface Listing {
-  /** Increases with each listing. 0 until the first one has loaded. */
+  /** Increases each time a list is loaded for the page. 0 until the first one has loaded. */
   readonly number: number;
   /** The request that returned `entries`. It is repeated to reload them. */
   readonly requestFields: RequestFields;
   readonly entries: readonly Entry[];
-  /** Undefined if this is a folder. */
+  /** The text for which the user has searched. Undefined for a folder. */
   readonly searchText?: string;
   readonly name: string;
 }
@@ -43,7 +43,7 @@ interface FolderAnswer {
   readonly folderName?: unknown;
   readonly folders?: unknown;
   readonly dashboards?: unknown;
-  /** The server sends the following fields only in answers to requests with `isForSaving`. */
+  /** The server sends this field and the next ones only if the request contains `isForSaving`. */
   readonly parentName?: unknown;
   readonly isParentRoot?: unknown;
   readonly categoryId?: unknown;
@@ -54,8 +54,8 @@ interface FolderAnswer {
 export class Catalogue {
   readonly #app: App;
   /**
-   * What the user has renamed, deleted or added. Also applied to answers that the server wrote before the
-   * change.
+   * The folders and dashboards that the user has renamed, deleted or added. An answer that the server wrote
+   * before such a change gets the change, too.
    */
   readonly localChanges = new LocalChanges<readonly Entry[]>();
   readonly userDashboards: UserDashboards;
@@ -63,7 +63,9 @@ export class Catalogue {
   /** The panel in which the user saves a dashboard. It may be closed already. */
   saveAs: SaveAs | undefined = undefined;
   listing: Listing = { number: 0, requestFields: {}, entries: [], name: "" };
-  /** The current folder. Empty if the user is not in a folder, for example in search results. */
+  /**
+   * The path of the current folder. Empty if the page doesn't show a folder, but for example search results.
+   */
   path = "";
   viewMode: ViewMode = "grid";
   /** In pixels. After going back, the list starts where the user left it. */
@@ -102,7 +104,7 @@ export class Catalogue {
     const { current } = dashboards;
     const opened = current?.description;
     const path = opened ? (opened.path ?? "") : this.path;
-    // A copy on this device is in none of the server's folders.
+    // A copy on this device isn't in any of the server's folders.
     if (isRoot(path) || current?.isOffline) return [];
     const isTypeInFolderPaths = features.hasFeature("supportsPrivateDashboards");
     const isInDashboards = features.hasFeature("pathContainsType") && opened !== undefined;
@@ -135,12 +137,12 @@ export class Catalogue {
   /** Writes the scroll position to the history entry, so that going back restores it. */
   saveScrollPosition(): void {
     const { pages, routes } = this.#app;
-    // While the next page is loading, the current history entry belongs to that page.
+    // While the next page is loading, the current history entry already belongs to that page.
     if (pages.shown !== "dashboardList" || routes.isLoading) return;
     const { scrollTop } = this;
     const { state } = routes;
-    // Don't add a state only for the position 0. If this page can't be loaded later, an entry without a state
-    // opens the home page.
+    // Don't write a state only for the position 0. If this page can't be loaded when the user comes back, an
+    // entry without a state leads to the home page.
     if (scrollTop !== (state.scrollTop ?? 0)) routes.replaceState({ ...state, scrollTop });
   }
 
@@ -151,7 +153,10 @@ export class Catalogue {
     else void dashboards.showDashboard(entry.id, { addsHistoryEntry: true });
   }
 
-  /** Call when the server has changed folders or dashboards. Updates all lists that may contain them. */
+  /**
+   * Call when the server has renamed, deleted or added folders or dashboards. `change` is applied to all
+   * lists that may contain them.
+   */
   changeEntries(change: (entries: readonly Entry[]) => readonly Entry[]): void {
     this.localChanges.add(change);
     this.listing = { ...this.listing, entries: change(this.listing.entries) };
@@ -163,7 +168,7 @@ export class Catalogue {
    * Reloads the visible lists, because other users may have changed them. If that fails, the old lists stay.
    */
   async refresh(): Promise<void> {
-    // An open dashboard covers this list. The home page reloads it when it opens.
+    // While a dashboard is open, the home page is hidden. The home page reloads its list when it opens.
     if (this.#app.pages.shown === "dashboardView") this.userDashboards.isOutdated = true;
     else void this.userDashboards.refresh();
     if (this.saveAs?.panel.isOpen) return this.saveAs.serverPicker.reload();
@@ -171,14 +176,14 @@ export class Catalogue {
     const { number, requestFields } = this.listing;
     const answer = await this.requestEntries(requestFields, { mask: false, isRepeatable: true });
     if (!answer.ok || number !== this.listing.number) return;
-    // Keep the same array if nothing has changed. After a new one, the list ignores the tap that the user has
-    // just begun.
+    // Keep the old array if nothing has changed. A list that gets a new array ignores a tap that has already
+    // begun.
     if (compareStructural(answer.entries, this.listing.entries)) return;
     this.listing = { ...this.listing, entries: answer.entries };
   }
 
   /**
-   * Loads a list of folders and dashboards, and applies the changes that the user has made since the request.
+   * Loads a list of folders and dashboards. It includes the changes that the user makes while it is loading.
    */
   async requestEntries(fields: RequestFields, options: RequestOptions) {
     const applyNewerChanges = this.localChanges.createAnswerUpdater();
@@ -200,7 +205,8 @@ export class Catalogue {
   }
 
   /**
-   * Searches all folders. The history entry stores the current page, to which `leaveSearchResults` returns.
+   * Searches all folders. The history entry stores the page where the search was started, so that the user
+   * can return to it.
    */
   search(text: string): void {
     const { routes } = this.#app;
@@ -228,8 +234,8 @@ export class Catalogue {
   }
 
   /**
-   * Returns to the page where the search was started. If the page shows a folder, opens its parent folder
-   * instead.
+   * In search results, returns to the page where the user started the search. In a folder, opens the parent
+   * folder.
    */
   leaveSearchResults(): void {
     const { routes } = this.#app;
@@ -267,8 +273,8 @@ export class Catalogue {
 
   #showFailure(failure: Failure): void {
     const { connection, pages } = this.#app;
-    // The message is empty if a newer request has replaced this one, or if the session was lost. The user
-    // needs no message then.
+    // The message is empty if a newer request has replaced this one, or if the session was lost. Then, the
+    // user needs no message.
     if (failure.message === "") return;
     pages.showLoadingError(failure.message);
     connection.showFailure(failure);

@@ -9,7 +9,7 @@ import "./search-box.css";
 type Props = {
   field: SearchField;
   onOpen?: () => void;
-  /** Called by the clear button. Without this function, that button only closes the field. */
+  /** Called by the clear button. By default, that button only closes the field. */
   onClear?: () => void;
 };
 
@@ -21,8 +21,8 @@ export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }:
   const openButton = useRef<HTMLButtonElement>(null);
   const shouldFocusButton = useRef(false);
   /**
-   * Turning a phone mounts this component again, perhaps while the user is typing. Then, focus the field
-   * without selecting its text.
+   * When the user turns a phone, this component is mounted again, perhaps while they are typing. Then, focus
+   * the field without selecting its text.
    */
   const wasOpen = useRef(isOpen);
   useEffect(() => {
@@ -88,7 +88,7 @@ export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }:
         onInput={(event) => setText(event.currentTarget.value)}
         onKeyDown={(event) => {
           if (event.key === "Enter") {
-            // Otherwise, the same key would also press the button that gets the focus.
+            // Without this, the Enter key would also press the button that `search` focuses.
             event.preventDefault();
             search();
           }

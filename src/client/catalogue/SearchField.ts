@@ -31,7 +31,7 @@ export class SearchField {
     else this.#search(normalizeSearchInput(this.text));
   }
 
-  /** Call when the field has lost the focus. */
+  /** Call when the search field has lost the focus. */
   closeIfEmpty(): void {
     if (this.text === "") this.close();
   }

@@ -1,6 +1,6 @@
 /**
- * Returns the fields of a request for the contents of a folder. The server reads each "+" in the path as a
- * space.
+ * Returns the fields of a request for the contents of a folder. Spaces are sent as "+", which the server
+ * reads as spaces.
  */
 export function folderRequestFields(path: string) {
   const encoded = path.replaceAll(" ", "+").replace(/[&=#%]/g, encodeURIComponent);
@@ -26,13 +26,15 @@ export function isRoot(path: string): boolean {
   return splitPath(path).length === 0;
 }
 
-/** Changes the last name in a path, for example from "/Published/Sales/" to "/Published/Returns/". */
+/** Replaces the last name in a path, for example "Sales" in "/Published/Sales/". */
 export function replaceNameInPath(path: string, name: string): string {
   const end = path.endsWith("/") ? "/" : "";
   return `/${[...splitPath(path).slice(0, -1), normalizePath(name)].join("/")}${end}`;
 }
 
-/** Returns "/Published/" for "/Published/Sales/". For the root, returns the root itself. */
+/**
+ * Returns "/Published/" for "/Published/Sales/". The root has no parent, so for the root, returns the root.
+ */
 export function parentOf(path: string): string {
   const above = splitPath(path).slice(0, -1);
   return above.length === 0 ? "/" : `/${above.join("/")}/`;
@@ -41,18 +43,20 @@ export function parentOf(path: string): string {
 export interface ParentFolder {
   readonly name: string;
   readonly path: string;
-  /** Whether this is a type of dashboards, such as "Published". The user can't open it like a folder. */
+  /**
+   * Whether this is a type of dashboards, such as "Published", and not a real folder. The user can't open it.
+   */
   readonly isDashboardType: boolean;
 }
 
-/** How the server uses the type of dashboards, such as "Published", in paths. */
+/** Whether paths start with the type of dashboards, such as "Published". This depends on the server. */
 interface PathRules {
-  /** The path of a folder starts with the type. */
+  /** Whether the paths of folders start with the type. */
   readonly isTypeInFolderPaths: boolean;
   readonly startsWithType: boolean;
 }
 
-/** Returns the folders above a folder or dashboard, starting from the top. The root is left out. */
+/** Returns the folders above a folder or dashboard, from the top down. The root is left out. */
 export function listParentFolders(
   path: string,
   { isTypeInFolderPaths, startsWithType }: PathRules,

@@ -4,7 +4,10 @@ import type { App } from "../app/App.ts";
 import { NEW_DASHBOARD_ID, readReference } from "../dashboard/DashboardReference.ts";
 import { nameFromPath } from "./paths.ts";
 
-/** Returns the title of a page that hasn't loaded yet. If its name is unknown, this is "Dashboards". */
+/**
+ * Returns the title of a page that hasn't loaded yet. This is "Dashboards" if the name of the page is
+ * unknown.
+ */
 export function routeTitle(route: string, app: App): string {
   const { catalogue, texts } = app;
   const [name, ...rest] = route.split("/");

@@ -65,8 +65,8 @@ export class ChartContent {
   constructor(widget: Widget, host: WidgetHost) {
     this.widget = widget;
     this.#host = host;
-    // Keep this object while no view is mounted. Otherwise, the next view would treat the same members as new
-    // ones, and lose its scroll position.
+    // Keep the `serverChart` object while no view is mounted. Otherwise, the next view would treat the same
+    // members as new ones, and lose its scroll position.
     observeFields(this, { serverChart: computed({ keepAlive: true }) });
   }
 
@@ -74,7 +74,7 @@ export class ChartContent {
     return findChartKind(this.widget.type) ?? chartKinds.comparative;
   }
 
-  /** The server's chart, after its fields have been checked. */
+  /** The server's chart, without fields of unexpected types. */
   get serverChart(): WidgetChart {
     return readWidgetChart(this.widget.chart ?? {});
   }
@@ -111,7 +111,7 @@ export class ChartContent {
     return this.widget.properties?.hideLegend === true || this.widgetInfo.hideLegend === true;
   }
 
-  /** The server's chart, prepared for drawing. */
+  /** The options with which the chart is drawn, without highlights and selections. */
   get preparedChart(): WidgetChart {
     const { properties = {} } = this.widget;
     return prepareChart(this.serverChart, {
@@ -170,7 +170,7 @@ export class ChartContent {
   /** Whether the server has sent values that can be drawn. Hidden series count, too. */
   get hasFigures(): boolean {
     if (!this.widget.chart) return false;
-    // A gauge may have a text instead of a number. If there is a title, it is shown instead of the value.
+    // The value of a gauge may also be a text. If the chart has a title, it replaces the value.
     if (this.kind === chartKinds.gauge)
       return !this.#hasTitle && getGaugePoint(this.serverChart) !== undefined;
     return hasVisibleValues(this.preparedChart);
@@ -296,7 +296,7 @@ export class ChartContent {
     return !member?.hostCode && isTranslationOf("TOTAL", member?.name) ? undefined : member;
   }
 
-  /** Applies what the user has selected with a drag: dates or, with `across`, an area. */
+  /** Selects what the user has marked with a drag: dates or, with `across`, an area. */
   applySelection({ min, max, across }: ChartSelection): void {
     if (!this.canSelectByDrag) return;
     if (!across) {
@@ -332,7 +332,10 @@ export class ChartContent {
     events.fireEvent("dateselection", this.widget);
   }
 
-  /** Pulls out this slice and pushes back any other. If it was already pulled out, it is pushed back. */
+  /**
+   * Pulls this slice out of the pie, and pushes back any other. If the slice was already pulled out, pushes
+   * it back.
+   */
   #toggleSlice(slice: number): void {
     const isOut = findExplodedSlice(this.#withExplodedSlice(this.preparedChart)) === slice;
     this.#explodedSlice.value = isOut ? null : slice;
@@ -358,8 +361,8 @@ export class ChartContent {
   }
 
   /**
-   * Marks the member whose panel is open. The panel covers much of a phone's screen, so the mark is as high
-   * as the chart.
+   * Marks the member whose panel is open. The mark is as high as the chart, because the panel covers much of
+   * a phone's screen.
    */
   #withOpenedMember(chart: WidgetChart): WidgetChart {
     if (!this.memberWithOpenPanel || this.#tapped?.member !== this.memberWithOpenPanel)

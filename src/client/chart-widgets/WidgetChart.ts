@@ -18,15 +18,12 @@ export interface WidgetChart extends ChartOptions {
   readonly legend?: WidgetLegend;
   /** With false, the value axes always include zero, whatever the widget's properties say. */
   readonly canUseDynamicScaling?: boolean;
-  /** The figures in the panel of each date, by the `dateStringDataIndex` of its points. */
+  /** The figures that the panel about a date shows, by the `dateStringDataIndex` of the date's points. */
   readonly tooltipDataMap?: { readonly [dateIndex: string]: readonly TooltipEntry[] };
 }
 
 export interface WidgetSeriesDefaults extends SeriesDefaults {
-  /**
-   * With "point", the legend lists points instead of series. This only applies in the defaults for all
-   * series.
-   */
+  /** With "point", the legend lists points instead of series. Only used in the defaults for all series. */
   readonly legendType?: string;
 }
 
@@ -39,10 +36,10 @@ export interface WidgetLegend extends LegendOptions {
 export interface WidgetSeries extends SeriesOptions {
   readonly data?: readonly WidgetPoint[];
   readonly hostCode?: string;
-  /** The column of the widget's grid that contains the same values. */
+  /** The column with the same values as this series, when the widget shows a grid. */
   readonly column?: string;
   readonly useHighlightColors?: boolean;
-  /** The legend lists the members of the first group-by instead of the series. */
+  /** Whether the legend lists the members of the first group-by instead of the series. */
   readonly isFirstByLegend?: boolean;
   readonly coloredRanges?: ColoredRanges;
   readonly markerType?: string;
@@ -87,7 +84,7 @@ export interface WidgetMemberAxis extends MainAxisOptions {
 }
 
 export interface WidgetValueAxis extends ValueAxisOptions {
-  /** Draws a line at zero. */
+  /** Whether to draw a line at zero. */
   readonly plotOriginLine?: boolean;
 }
 

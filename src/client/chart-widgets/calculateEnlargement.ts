@@ -10,9 +10,9 @@ export interface AvailableSpace {
 }
 
 interface SpaceNeeds {
-  /** For users with larger text, the chart is enlarged until it has only this much room. */
+  /** The smallest size of the drawing, before it is enlarged for users with larger text. */
   readonly minSize: Omit<AvailableSpace, "textScale">;
-  /** In more room than this, the chart is enlarged for all users. */
+  /** If a chart has more room than this, it is enlarged for all users. */
   readonly ampleSize: Omit<AvailableSpace, "textScale">;
 }
 
@@ -20,7 +20,7 @@ export const CHART_NEEDS: SpaceNeeds = {
   minSize: { width: 240, height: 140 },
   ampleSize: { width: 840, height: 380 },
 };
-/** A single value needs less room. */
+/** A gauge shows a single value, which needs less room than other charts. */
 export const GAUGE_NEEDS: SpaceNeeds = {
   minSize: { width: 110, height: 70 },
   ampleSize: { width: 480, height: 270 },
@@ -30,8 +30,9 @@ const MAX_ENLARGEMENT = 2;
 
 /** The length of the axis that each member needs to show its name: below columns, or beside bars. */
 const NAME_PX = { below: 38, belowInGroup: 106, beside: 17 };
-/** The length of the axis that a member needs for each of its columns, and for the figures above them. */
+/** The smallest width of a column. */
 const COLUMN_PX = 5;
+/** The room for the figures above the columns of a member: `further` for each figure, but at least `first`. */
 const FIGURE_PX = { first: 64, further: 20 };
 /** The room that the value axis takes away from the member axis. */
 const AXIS_PX = 50;

@@ -35,7 +35,7 @@ export interface CrossTabStep {
   readonly index?: number;
 }
 
-/** A tapped member with its figures, and the steps that drill into it. */
+/** A tapped member or date with its figures, and the steps that drill into it. */
 export interface ChartMember extends MemberReference {
   readonly dataFields: readonly MemberField[];
   readonly drillActions: readonly (DrillAction | CrossTabStep)[];
@@ -44,7 +44,7 @@ export interface ChartMember extends MemberReference {
 export interface TappedPosition {
   readonly chart: WidgetChart;
   readonly widget: Widget;
-  /** The position on the axis or, for a point, in its series. */
+  /** The index of the tapped name on the axis or, in `TappedPoint`, of the point in its series. */
   readonly index: number;
 }
 
@@ -122,8 +122,8 @@ export function createDrillFields(
 }
 
 /**
- * Returns the server's text for a value. Without one, writes the value like the label of its point, but with
- * all digits.
+ * Returns the server's text for the value of a point. Without one, formats the value like the chart's labels,
+ * but with all digits.
  */
 export function formatPointValue(
   { chart, locale }: TappedPoint,
@@ -200,7 +200,8 @@ export function getHostCodeAndDrillFields(tapped: TappedPoint) {
   const drill = createDrillFields(widget, getMemberPath(tapped, point));
   const [onlyAction] = drill.drillActions.length === 1 ? drill.drillActions : [];
   if (point.isHostCodePersistent === false) return { hostCode: onlyAction?.hostCode, ...drill };
-  // The host code of the series comes last, because in stacked columns, it is that of a segment.
+  // In stacked columns, the host code of the series belongs to a segment, not to the whole column. Use it
+  // only if there is no other.
   const hostCode = point.hostCode ?? onlyAction?.hostCode ?? chart.series?.[series]?.hostCode;
   return { hostCode, ...drill };
 }
@@ -219,7 +220,7 @@ export function describePoint(tapped: TappedPoint): ChartMember {
   return describeWithFields(tapped, createValueFields(tapped));
 }
 
-/** Describes the whole bar that contains the tapped segment. */
+/** Returns the member whose bar was tapped. Its figures are those of all segments of the bar. */
 export function describeBar(tapped: TappedPoint): ChartMember {
   const { chart, index } = tapped;
   const position = getTappedPoint(tapped).x ?? index;
@@ -230,7 +231,7 @@ export function describeBar(tapped: TappedPoint): ChartMember {
   return describeWithFields(tapped, segments);
 }
 
-/** Describes a member with its value on the tapped date. */
+/** Returns the member of a series, with its value on the tapped date. */
 export function describeMemberAtDate(tapped: TappedPoint): ChartMember {
   const series = tapped.chart.series?.[tapped.series] ?? {};
   const point = getTappedPoint(tapped);
@@ -242,13 +243,13 @@ export function describeMemberAtDate(tapped: TappedPoint): ChartMember {
   };
 }
 
-/** Describes a point of a line. The line shows either a single member, or a measure of all members. */
+/** A line shows either a single member, or a measure of all members. */
 export function describeLine(tapped: TappedPoint): ChartMember {
   const isOfMember = getHostCodeAndDrillFields(tapped).hostCode !== undefined;
   return isOfMember ? describeMemberAtDate(tapped) : describePoint(tapped);
 }
 
-/** Describes a date with all its figures. */
+/** Returns the tapped date in place of a member, with all figures of this date. */
 export function describeDate(tapped: TappedPoint): ChartMember {
   const { chart } = tapped;
   const point = getTappedPoint(tapped);
@@ -260,7 +261,7 @@ export function describeDate(tapped: TappedPoint): ChartMember {
 }
 
 /**
- * Describes the member whose name on the axis was tapped. Returns undefined if the name stands for several
+ * Returns the member whose name on the axis was tapped. Returns undefined if the name stands for several
  * members, such as "Others".
  */
 export function describeMember(tapped: TappedPosition): ChartMember | undefined {

@@ -13,7 +13,6 @@ export function hasNumericValue(point: WidgetPoint): boolean {
   return typeof getValue(point) === "number";
 }
 
-/** Whether a chart has any visible value. */
 export function hasVisibleValues({ series = [] }: WidgetChart): boolean {
   return series.some(({ type, data = [] }) => {
     const isShare = TYPES_FOR_SHARES.includes(type);

@@ -13,7 +13,7 @@ export interface LegendEntry {
   /** The colours for bad and good values, if the series has these instead of one colour. */
   readonly highlightColors: { readonly red: string; readonly green: string } | undefined;
   readonly isHidden: boolean;
-  /** The entry of the member that the user has searched for. */
+  /** Whether the user has searched for the member of this entry. */
   readonly isFocused?: boolean;
 }
 

@@ -7,7 +7,7 @@ import type { WidgetChart } from "./WidgetChart.ts";
 
 type PointTarget = Extract<TapTarget, { kind: "point" }>;
 
-/** A point as a text, and the target of a tap on it. */
+/** A point of a chart as a text for screen readers. Pressing the text does the same as a tap on `target`. */
 export interface Figure {
   readonly text: string;
   readonly target: PointTarget;
@@ -15,7 +15,8 @@ export interface Figure {
 
 /** Returns the content of the panel about a point as a single line. */
 function toSingleLine({ name, dataFields, drillActions }: ChartMember, texts: Texts): string {
-  // A cell of a cross tab has the names of two members. A date may have no name, but a `dateString`.
+  // A point of a cross tab belongs to two members, so list both names. A date may have no name, but a
+  // `dateString`.
   const isCrossed = drillActions.some((step) => "isCrossBy" in step);
   const names = isCrossed
     ? drillActions.map((step) => step.memberDescription)
@@ -28,8 +29,8 @@ function toSingleLine({ name, dataFields, drillActions }: ChartMember, texts: Te
 
 /** Returns the visible points that have a value, with their positions on the axis. */
 function listPoints({ series = [] }: WidgetChart, hidden: HiddenPoints) {
-  // The points of a single series keep their order. For example, the inner cells of a tree map follow their
-  // outer cell.
+  // Several series are sorted by their positions on the axis. A single one keeps its order, in which the
+  // inner cells of a tree map follow their outer cell.
   const isSingleSeries = series.length === 1;
   return series.flatMap(({ data = [] }, number) => {
     const hiddenIndexes = hidden.get(number);

@@ -120,7 +120,7 @@ const readNamedAxis: Reader<WidgetMemberAxis> = (given) => {
   return readMemberAxis(isNamed ? { ...toObject(given), categories: names } : given);
 };
 
-/** Colours without a position get theirs later, in `prepareColorAxis`. */
+/** Each stop is a colour with or without a position on the scale. `withColorAxis` adds missing positions. */
 const readStops = readList(
   readEither<unknown, unknown>(readGradientStop, readPlainColor),
 ) as Reader<GradientStops>;
@@ -144,7 +144,7 @@ const readChart = readLooseObject<WidgetChart>({
   series: readOneOrMany(readSeries),
   xAxis: readOneOrMany(readNamedAxis),
   yAxis: readOneOrMany(readValueAxis),
-  // Some servers send a list that contains the axis.
+  // Some servers send the colour axis in a list.
   colorAxis: (given) => readOneOrMany(readColorAxis)(given)?.[0],
   legend: readLooseObject<WidgetLegend>({
     enabled: readBoolean,
@@ -177,8 +177,8 @@ const readPaging = readObject<{ readonly selectedIndex?: number; readonly pageSi
 });
 
 /**
- * Returns the index of the member that the user has searched for, on its page. Servers send its index among
- * all members, or -1.
+ * Returns the index of the member that the user has searched for, counted on its own page. Servers send the
+ * index among all members, or -1.
  */
 export function readFocusIndex(paging: unknown): number | undefined {
   const { selectedIndex = -1, pageSize = 0 } = readPaging(paging) ?? {};

@@ -3,10 +3,13 @@ import type { Device } from "../device/Device.ts";
 
 /** When the client returns from the background on an iPhone, all requests fail for about this time. */
 const WAKING_MS = 2000;
-/** The pause before a request that was lost in the background is repeated. */
+/** A request whose answer was lost in the background is repeated after this pause. */
 const PAUSE_MS = 200;
 
-/** Observes when the client is in the background, where systems suspend it and close its connections. */
+/**
+ * Observes when the client is in the background. There, the operating system may suspend it and close its
+ * connections.
+ */
 export class BackgroundMonitor {
   readonly #lifecycle: Device["lifecycle"];
   #state: "awake" | "asleep" | "waking" = "awake";
@@ -29,7 +32,7 @@ export class BackgroundMonitor {
     });
   }
 
-  /** The client is in the background. */
+  /** Whether the client is in the background. */
   get isSuspended(): boolean {
     return this.#state === "asleep";
   }
@@ -43,7 +46,10 @@ export class BackgroundMonitor {
     return () => this.#state !== "awake" || resumeCount !== this.#resumeCount;
   }
 
-  /** Settles when it makes sense to send a request again. */
+  /**
+   * Waits until the client has left the background, and then for a short pause. A lost request can then be
+   * repeated.
+   */
   async waitUntilAwake(): Promise<void> {
     if (this.#state === "asleep")
       await new Promise<void>((wake) => this.#lifecycle.once("resume", wake));

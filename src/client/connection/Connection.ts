@@ -11,8 +11,8 @@ import type { HttpClient, HttpExchange } from "./HttpClient.ts";
 import { ServerRequest } from "./ServerRequest.ts";
 
 /**
- * Servers send something at least every 30 seconds. After three times as long without data, the stream is
- * broken.
+ * Servers write to an event stream at least every 30 seconds. After three times as long without data, the
+ * stream must be broken.
  */
 const STREAM_TIMEOUT_MS = 90_000;
 /** Short, because the user's next change waits for the undo. */
@@ -55,8 +55,8 @@ export interface RequestOptions {
    */
   readonly isRepeatable?: boolean;
   /**
-   * Replaces fields of the request, so that it reverts the change. Sent if the user cancels or there is no
-   * answer, because the server may have made the change anyway.
+   * Fields that turn this request into one that reverts its change. That request is sent if the user cancels
+   * or there is no answer, because the server may have made the change anyway.
    */
   readonly undo?: RequestFields | undefined;
   /** If the user cancels, the request continues, and the caller still gets its result. */
@@ -66,13 +66,13 @@ export interface RequestOptions {
    * lost, but this request continues. If it were aborted and repeated, it would never finish.
    */
   readonly isLongRunning?: boolean;
-  /** This repeats a failed request. Another failure is not logged again. */
+  /** This request repeats a failed one. If it fails, too, that is not logged again. */
   readonly isRetry?: boolean;
   /** Also accepts an answer that isn't JSON, such as "OK". */
   readonly acceptsPlainText?: boolean;
   /**
-   * Called right before the request is sent. Returns the final fields, or a failure instead of sending it.
-   * Called again if the request is repeated in a new session.
+   * Called right before the request is sent, and again if it is repeated in a new session. Returns the final
+   * fields, or a failure if the request must not be sent.
    */
   readonly prepareFields?: (fields: RequestFields) => Promise<Answer<RequestFields>>;
 }
@@ -103,7 +103,7 @@ export class Connection {
   lostSignal = this.#lostSignals.nextSignal();
   /** Aborts when the server is reachable again. */
   restoredSignal = this.#restoredSignals.nextSignal();
-  /** Requests wait for this. It settles when a running check or renewal of the session has finished. */
+  /** Settles when no check or renewal of the session is running. Requests wait for this. */
   waitForSessionCheck: () => Promise<void> = async () => undefined;
   /**
    * Called when a request was refused with the status 403. Returns false if the session is still valid: the
@@ -180,7 +180,7 @@ export class Connection {
     this.restoredSignal = this.#restoredSignals.nextSignal();
   }
 
-  /** Never rejects. */
+  /** Sends a request to the server. Never rejects: if it fails, it returns a `Failure`. */
   async requestData<Data = unknown>(
     fields: RequestFields,
     options: RequestOptions = {},
@@ -220,7 +220,10 @@ export class Connection {
     if (failed.message !== "") void this.#messages.alert("", failed.message);
   }
 
-  /** Finds the message for the user in an error answer. `data` is null if the answer was unreadable. */
+  /**
+   * Finds the message for the user in the data of a failed request. `data` is null if the answer was
+   * unreadable.
+   */
   describeError(data: unknown): string {
     if (data === null) return this.texts.SERVER_UNABLE_TO_RESPOND;
     const { errorMessage, message, error, Error: fault, infoMessage } = toObject(data);

@@ -43,7 +43,7 @@ export class Entrance {
   readonly session: Session;
   readonly automaticSignIn: AutomaticSignIn;
   readonly guard: SessionGuard;
-  /** Sends this device's log to support. Set by the logging feature. */
+  /** Sends this device's log to support. `Logging` sets this function. */
   sendLog: () => Promise<LogDelivery> = async () => "failed";
 
   private constructor(device: Device, language: Language, texts: Texts) {

@@ -17,7 +17,7 @@ export interface Failure {
   readonly ok: false;
   readonly reason: FailureReason;
   readonly status: number;
-  /** For the user. Empty if there is nothing to report. */
+  /** The text for the user. Empty if there is nothing to report. */
   readonly message: string;
   /** The body of the answer. Null if it was unreadable. */
   readonly data: unknown;
@@ -49,7 +49,7 @@ export function isUnprocessed(failure: Failure): boolean {
   return [0, 200].includes(failure.status) || isRejectedByBusyServer(failure);
 }
 
-/** The server may have done the work, but there was no answer that says so. */
+/** The server may have processed the request, but there was no answer that says so. */
 export function isResultUnknown({ reason, status }: Failure): boolean {
   return reason === "network" || (reason === "server" && status === GATEWAY_TIMEOUT);
 }

@@ -9,7 +9,7 @@ export const readFeatureFlags: Reader<FeatureFlags> = (data) =>
 
 /** The features and permissions that the server reported at sign-in. */
 export class Features {
-  /** From the settings of the data set. They override what the server reports at sign-in. */
+  /** The flags in the settings of the data set. They override those that the server reports at sign-in. */
   overrides: FeatureFlags = {};
   apiVersion: string | undefined = undefined;
   flags: FeatureFlags = {};

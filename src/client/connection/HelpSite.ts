@@ -30,7 +30,7 @@ export class HelpSite {
     const address = `${this.address}index.html`;
     const request = { address, timeoutMs: TIMEOUT_MS, signals: [signal] };
     const { isOk, redirectedTo = address } = await this.#connection.http.send(request);
-    // Many servers redirect to their sign-in page if there are no help pages.
+    // Many servers without help pages redirect to their sign-in page. That doesn't count as an answer.
     return (
       isOk && toUrl(redirectedTo)?.pathname.startsWith(new URL(this.address).pathname) === true
     );

@@ -12,7 +12,7 @@ export interface HttpRequest {
   readonly body?: string | URLSearchParams | FormData;
   /** The request fails when no data has arrived for this time. */
   readonly timeoutMs?: number | undefined;
-  /** Each of these aborts the request. */
+  /** The request is aborted when one of these signals aborts. */
   readonly signals?: readonly (AbortSignal | undefined)[];
   /** The request can safely be sent twice. True by default for GET. */
   readonly isRepeatable?: boolean | undefined;
@@ -59,7 +59,7 @@ class RequestTimeout {
 
   readonly abort = (): void => this.#ending.abort();
 
-  /** Call when data has arrived. */
+  /** Call when data has arrived. The time without data is then counted from the start again. */
   restart(): void {
     clearTimeout(this.#timer);
     this.#timer = setTimeout(this.abort, this.#timeoutMs);
@@ -144,7 +144,8 @@ export class HttpClient {
         controller.enqueue(chunk);
       },
     });
-    // Don't copy the status. If it is 204, browsers refuse to create a response with a body.
+    // Don't copy the status of the response. If it is 204, browsers refuse to create another response with a
+    // body.
     const { body, headers } = response;
     const content = read(new Response(body?.pipeThrough(trackingStream), { headers }));
     recordArrival();
@@ -198,7 +199,7 @@ export class HttpClient {
       const file = await this.#readResponse(response, timeout, (trackedResponse) =>
         trackedResponse.blob(),
       );
-      // The host or the network has sent a page instead of the file.
+      // The server or a proxy has sent an HTML page instead of the file.
       if (file.type.startsWith("text/html")) return undefined;
       return `data:${file.type};base64,${bytesToBase64(new Uint8Array(await file.arrayBuffer()))}`;
     } catch (error) {

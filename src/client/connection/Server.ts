@@ -13,8 +13,8 @@ import type { SavedDataSetSettings, User, UserStore } from "./User.ts";
 
 const SETTINGS_TIMEOUT_MS = 10_000;
 /**
- * No mask, so that the user can continue typing. Callers that must wait for the answer show a mask
- * themselves.
+ * These requests show no mask, so that the user can continue typing. Callers that must wait for the answer
+ * show a mask themselves.
  */
 const SETTINGS_REQUEST = {
   timeoutMs: SETTINGS_TIMEOUT_MS,
@@ -52,7 +52,7 @@ export class Server {
   status: ServerStatus = "unset";
   dataSets: readonly string[] = [];
   settings: DataSetSettings | undefined;
-  /** `settings` were loaded for this data set. Otherwise, they are a fallback. */
+  /** Whether `settings` are those of the selected data set. Otherwise, they are the server's general ones. */
   hasOwnSettings = false;
   /** Settles when the last attempt to connect has succeeded or failed. */
   connected = Promise.resolve();
@@ -180,7 +180,8 @@ export class Server {
       { resource: "authentication", action: "styleSettings", serverIndex: index },
       { ...SETTINGS_REQUEST, signal },
     );
-    // If the server is just restarting, keep the settings that it sent before.
+    // If the request has failed, for example because the server is restarting, keep the settings that it sent
+    // before.
     if (signal.aborted || (!answer.ok && this.hasOwnSettings)) return;
     this.hasOwnSettings = answer.ok;
     // Settings without `loginFederationSupport` allow only passwords. If no settings could be loaded, any way
@@ -195,7 +196,8 @@ export class Server {
     this.#settingsRequest.abort();
     const isOtherServer = address !== this.address;
     this.hasOwnSettings &&= !isOtherServer;
-    // At another server, a data set with the same name may be a different one.
+    // At another server, select the data set that was used there last. One with the current name may be
+    // different.
     const lastDataSet = this.#store.user.dataSets?.[this.#normalizeAddress(address)] ?? {
       dataSetName: "",
     };
@@ -215,7 +217,7 @@ export class Server {
       DATA_SET_LIST_FIELDS,
       SETTINGS_REQUEST,
     );
-    // The user may have switched to another server meanwhile.
+    // Ignore the answer if the user has switched to another server by now.
     if (!answer.ok || !isNameList(answer.data) || this.dataSets !== dataSets) return;
     this.dataSets = answer.data;
     this.#preferredDataSet = undefined;
@@ -260,7 +262,7 @@ export class Server {
       : undefined;
     if (preferredIndex !== undefined) return this.chooseDataSet(preferredIndex);
     const { dataSetName, serverIndex = 0 } = this.#store.user;
-    // The server may have added data sets before the one that was used last.
+    // The last data set may be at another position now, because the server has added others before it.
     if (dataSets[serverIndex] !== dataSetName && dataSets.includes(dataSetName))
       return this.#followMovedDataSet(dataSets.indexOf(dataSetName));
     const index = dataSets[serverIndex] === undefined ? 0 : serverIndex;
@@ -315,7 +317,7 @@ export class Server {
     return {
       ...readDataSetSettings({ cssPath }),
       ...readDataSetSettings(answer.isOk ? parseJson(answer.text) : undefined),
-      // The last known rules for the sign-in are more reliable than the file.
+      // The last known rules of this data set override those in the file, which is for all data sets.
       ...readDataSetSettings({ biometricLogin, loginFederationSupport, preventRootedDevices }),
     };
   }

@@ -37,7 +37,7 @@ export class ServerRequest {
     this.#lostSignal = connection.lostSignal;
   }
 
-  /** Never rejects. */
+  /** Never rejects: if the request fails, this returns a `Failure`. */
   async send<Data>(): Promise<Answer<Data>> {
     const { baseUrl, mask, texts } = this.#connection;
     if (baseUrl === "") return this.#readAnswer(NO_RESPONSE);
@@ -84,7 +84,8 @@ export class ServerRequest {
       answer.status === 403 && (await this.#hasLostSession(instanceId, cancelled));
     if (signal?.aborted) return failure("replaced");
     if (this.#sessionEnded.aborted) return failure("session");
-    // The message is empty, because the user has cancelled. The server may have received the request anyway.
+    // The user has cancelled, so there is no message for them. The reason is "network", because the server
+    // may have received the request anyway.
     if (cancelled?.aborted) return failure("network");
     if (isSessionLost) return failure("session", answer.status);
     const result = this.#readAnswer<Data>(answer);
@@ -112,7 +113,7 @@ export class ServerRequest {
   async #prepareFields(): Promise<Answer<RequestFields>> {
     const { skipsSessionCheck, prepareFields, undo } = this.#options;
     if (!skipsSessionCheck) await this.#connection.waitForSessionCheck();
-    // Otherwise, the undo of the previous change could overwrite this one.
+    // Wait until the previous change has been reverted. Otherwise, its undo could overwrite this change.
     if (undo) await this.#connection.undoFinished;
     return prepareFields ? prepareFields(this.#fields) : { ok: true, data: this.#fields };
   }
@@ -175,7 +176,10 @@ export class ServerRequest {
     if (!this.#options.isRetry) log.error(`No good answer to ${this.#logLabel}: status ${status}`);
   }
 
-  /** Only the start of the path, because the rest may contain the name of a user. */
+  /**
+   * Identifies the request in the log. Contains only the start of the path, because the rest may contain the
+   * name of a user.
+   */
   get #logLabel(): string {
     const { resource, action, infoType } = this.#fields;
     const { apiPath } = this.#options;

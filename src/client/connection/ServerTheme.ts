@@ -9,7 +9,10 @@ import { saveText } from "../device/saveText.ts";
 import type { HttpClient } from "./HttpClient.ts";
 
 declare global {
-  /** Set by the page of a branded build, which keeps its own look instead of the server's. */
+  /**
+   * Set by the HTML page of a branded build: an organisation's own build, which keeps its own design instead
+   * of the server's.
+   */
   var USE_CUSTOM_THEME: boolean | undefined;
 }
 
@@ -21,7 +24,7 @@ const BRANDING = "resources/css/branding";
 /** The storage key of the last style sheet and its address. */
 const STORAGE_KEY = "serverStyles";
 
-/** Recolours the client with the style sheet of the server or of a branded build. */
+/** Recolours the client with the server's style sheet, or with that of a branded build. */
 export class ServerTheme {
   readonly #http: HttpClient;
   readonly #brandingAddress: string;
@@ -30,7 +33,7 @@ export class ServerTheme {
   /** The address of the current style sheet, so that it is not loaded again. */
   #address: string | undefined;
   #loaded = Promise.resolve();
-  /** Added to the page unless it is empty. */
+  /** The rules of the style sheet. Empty if there is none. */
   css = "";
 
   constructor(http: HttpClient, pageAddress: string, storage: TextStorage) {
@@ -68,7 +71,7 @@ export class ServerTheme {
       signals: [signal],
     });
     if (signal.aborted) return;
-    // The styles of an error page must not be applied.
+    // The server may have sent an error page instead of the style sheet.
     const isStyleSheet = answer.isOk && !isHtmlPage(answer.text);
     if (!isStyleSheet) this.#address = undefined;
     // Only the status 404 means that there is no style sheet. After any other failure, keep the stored copy.

@@ -45,7 +45,7 @@ export interface StoredLocation {
 
 export interface LocationDistance {
   readonly text: string;
-  /** 0 means the area that the map shows. */
+  /** 0 if the user has searched the visible area of the map instead. */
   readonly value: number;
   readonly unit?: string;
 }
@@ -129,7 +129,7 @@ export class UserStore {
     this.user = stored
       ? new User(without({ ...stored.saved }, PERSONAL_FIELDS), stored.recordId)
       : createDefaultUser(device);
-    // After a reload, the page stays at its data set.
+    // After a reload, the page continues with its own data set, not with that of another tab.
     const tabFields = toObject(parseJson(device.tabStorage.getItem(SIGN_IN_STORAGE_KEY) ?? ""));
     if (stored) this.user.merge(pick(tabFields, SIGN_IN_FIELDS));
     this.#lastSaved = stored ? { ...this.user.getSavedFields() } : {};
@@ -155,7 +155,7 @@ export class UserStore {
     }
   }
 
-  /** If the record was deleted, restores the server's address from a copy in the database. */
+  /** If the user record was deleted, restores the server's address from a copy in the database. */
   async restoreServerAddress(): Promise<void> {
     if (this.user.serverURL !== "") return;
     try {
@@ -179,8 +179,8 @@ export class UserStore {
   }
 
   /**
-   * Call when the key of a data set has changed. The names of its visits contain the key, so the stored
-   * choices are renamed.
+   * Call when the key of a data set has changed. The names of its visits contain this key, so the choices are
+   * stored again under the new names.
    */
   changeDataSetKey(from: string, to: string): void {
     const { user } = this;
@@ -236,7 +236,7 @@ export class UserStore {
     return true;
   }
 
-  /** Copies the server's address to the database, where it remains if the record is deleted. */
+  /** Copies the server's address to the database, where it remains if the user record is deleted. */
   async #backUpServerAddress(): Promise<void> {
     const { serverURL, serverIndex } = this.user;
     try {

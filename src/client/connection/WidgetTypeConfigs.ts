@@ -8,7 +8,7 @@ import {
   readTextOrNumber,
 } from "../../shared/core/readers.ts";
 
-/** An action for widgets of one type, or an option of such an action. */
+/** An item in the menu of widgets of one type, or an option within such an item. */
 interface MenuItem {
   readonly name: string;
   readonly display?: string;
@@ -80,7 +80,7 @@ export function findMenuItems(
   );
 }
 
-/** Returns the options of a menu item that are available in this mode. */
+/** Returns the options of a menu item that are available in this mode of a widget, such as "chart". */
 export function getPropertyMenuOptions(
   configs: WidgetTypeConfigs,
   widgetType: string,

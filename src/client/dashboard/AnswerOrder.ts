@@ -1,6 +1,6 @@
 import type { AnswerContent } from "../widgets/classifyAnswer.ts";
 
-/** A change that the server has refused. All requests from `first` to `last` sent it. */
+/** A change that the server has refused. The requests with the numbers `first` to `last` contained it. */
 interface RefusedChange {
   readonly first: number;
   readonly last: number;
@@ -34,7 +34,7 @@ export class AnswerOrder {
   /** Like `#firstFreshRequest`, but for single widgets. */
   readonly #firstFreshRequestByWidget = new Map<number, number>();
   #refusedChanges: readonly RefusedChange[] = [];
-  /** The steps and filters that the last answered request sent. */
+  /** The steps and filters in the last request that was answered. */
   #answeredChoices: string | undefined;
   #firstTrustedRequest = 0;
 
@@ -55,16 +55,16 @@ export class AnswerOrder {
   }
 
   /**
-   * Call when a request with these steps and filters was answered. The answer has also said which widgets
-   * they have changed.
+   * Call when a request with these steps and filters was answered. The answer also says which widgets are
+   * outdated because of them.
    */
   recordAnsweredChoices(choicesFingerprint: string): void {
     this.#answeredChoices = choicesFingerprint;
   }
 
   /**
-   * Call when the answer to a request with these steps and filters was lost. It might have said which widgets
-   * they have changed.
+   * Call when the answer to a request with these steps and filters was lost. No later answer will say which
+   * widgets are outdated because of them.
    */
   recordLostAnswer(choicesFingerprint: string): void {
     if (choicesFingerprint !== this.#answeredChoices)
@@ -72,8 +72,8 @@ export class AnswerOrder {
   }
 
   /**
-   * Call when the dashboard was reopened at the server with these steps and filters. The next answer won't
-   * say which widgets they have changed.
+   * Call when a request with these steps and filters has opened the dashboard again. The next answer won't
+   * say which widgets are outdated because of them.
    */
   recordReopening(choicesFingerprint: string): void {
     if (choicesFingerprint !== this.#answeredChoices)
@@ -88,14 +88,14 @@ export class AnswerOrder {
   }
 
   /**
-   * Decides what to do with the part of an answer that describes a widget. More rows don't match outdated
-   * figures. In this case, the widget must be loaded again, even if its figures are already loading.
+   * Decides what to do with the part of an answer that describes a widget. If the answer only adds rows to
+   * outdated figures, the widget must be loaded again, even if it is already loading.
    */
   checkWidgetAnswer(widgetId: number, requestNumber: number, content: AnswerContent): Verdict {
     const before = this.#requestThatLoaded(widgetId);
     if (requestNumber < before) return "old";
-    // Servers call all widgets outdated that were not requested (strict: `addUnloadedWidgets`). Ignore this
-    // unless the user has changed something since the widget was loaded.
+    // Servers mark all widgets as outdated that were not requested (strict: `addUnloadedWidgets`). Ignore
+    // this unless the user has changed something since the widget was loaded.
     if (content === "outdated" && before >= this.#lastChangeNumber) return "old";
     if (content === "figures" || content === "outdated")
       this.#loadedBy.set(widgetId, requestNumber);
@@ -114,8 +114,8 @@ export class AnswerOrder {
   }
 
   /**
-   * Call when the server has refused a change. `firstRequest` is the number of the first request that has
-   * sent it. Without a widget, the change was about the whole dashboard.
+   * Call when the server has refused a change, with the number of the first request that has sent it. Without
+   * a widget, the change was about the whole dashboard.
    */
   addRefusedChange(firstRequest: number, widgetId: number | undefined): void {
     this.#refusedChanges = [
@@ -147,7 +147,7 @@ export class AnswerOrder {
     return this.#firstTrustedRequest;
   }
 
-  /** Whether the figures have changed since the widget was loaded. */
+  /** Whether the figures at the server have changed since the widget was loaded. */
   isOutdated(widgetId: number): boolean {
     return this.#requestThatLoaded(widgetId) < this.#firstFreshRequest;
   }

@@ -51,8 +51,8 @@ export class AutoRefresh {
     // the same time in the morning. The difference is negative if the clock was set back.
     if (Math.abs(Date.now() - this.#lastRefreshAt) < MIN_REFRESH_INTERVAL_MS) return;
     this.#lastRefreshAt = Date.now();
-    // At night, servers are still loading the new figures. If one hasn't finished in the morning, the next
-    // update tries again.
+    // At night, servers are still loading the new figures. If a server hasn't finished in the morning, the
+    // next update tries again.
     if (!isNight()) void this.refresh();
   };
 
@@ -62,7 +62,7 @@ export class AutoRefresh {
    */
   async #refreshOnReturn(): Promise<void> {
     const { entrance, session } = this.#app;
-    // Only load the widgets again that have failed.
+    // The figures are still up to date, so only load the widgets that have failed.
     if (!this.#isPostponed && !this.#updater.hasFiguresOfEarlierDay)
       return this.#widgetLoader.retryFailedWidgets();
     await entrance.guard.checkSession();
@@ -80,8 +80,8 @@ export class AutoRefresh {
     this.#isPostponed = this.#app.entrance.background.isSuspended;
     if (this.#isPostponed) return;
     this.#widgetLoader.resetFailures();
-    // When the connection is back, earlier requests end. First, let their callers handle this. If widgets
-    // fail in doing so, they are not loaded again, because they may keep the server busy for minutes.
+    // When the connection is back, earlier requests end. First, let their callers handle this. Widgets that
+    // fail now are not requested again, because they may keep the server busy for minutes.
     await new Promise((resolve) => setTimeout(resolve));
     const failure = await requests.ensureHandle();
     if (!failure || isServerFailure(failure)) this.#updater.markOutdatedOnNewDay();

@@ -91,19 +91,19 @@ export class Dashboard implements LayoutHost {
   /** Sends all requests about the dashboard, and replaces its handle if the server has forgotten it. */
   readonly requests: DashboardRequests;
   readonly editor: LayoutEditor;
-  /** Sent with all requests: the id, or the path or name by which the dashboard was opened. */
+  /** Identifies the dashboard in all requests: by its id, or by the path or name with which it was opened. */
   identifyingFields: RequestFields;
   description: DashboardDescription;
-  /** How the dashboard was saved under the current handle. Undefined if it was not saved. */
+  /** Set if the user has saved the dashboard since the server created the handle. */
   saved: SavedState | undefined;
   layout: Layout;
   readonly widgetAlert: JsonObject | undefined;
   /**
    * The id of the dashboard for which the handle stands. If the user has saved a copy, `description.id` is
-   * that of the copy.
+   * the id of the copy instead.
    */
   openedId: string | undefined;
-  /** The server's handle of the open dashboard. */
+  /** The handle: the server's id for this open dashboard. */
   sid: string | undefined;
   trail: Trail;
   parameters: WidgetParameters;
@@ -251,8 +251,8 @@ export class Dashboard implements LayoutHost {
   /** Describes the selected locations and filters in the line under the title. */
   get filterSummary(): string {
     const places = this.#app.locations.summarize(this.selectedLocations);
-    // Dates and prices come first, because narrow phones cut the line off and the widgets don't show them.
-    // The members in a filter are also in the path of each widget.
+    // Dates and prices come first, because narrow phones cut the line off. The widgets show the other filters
+    // in their paths, but not these.
     const isFirst = ({ isDateFilter, isPriceFilter }: Filter) => isDateFilter || isPriceFilter;
     const filters = this.filters.toSorted(
       (one, other) => Number(isFirst(other)) - Number(isFirst(one)),
@@ -262,12 +262,12 @@ export class Dashboard implements LayoutHost {
   }
 
   /**
-   * The line under the title. For a copy on the device, it also says when the figures were loaded, for which
-   * user and, if they are not from the current data set, from which one.
+   * The line under the title. It shows the filters and, for a copy on the device, when and for which user the
+   * figures were loaded.
    */
   get subtitle(): string {
     const { otherSource = "", savedAt, userName = "" } = this.#offlineSession ?? {};
-    // The time comes first, because narrow phones have no room for the rest.
+    // The time is the first part, because narrow phones have no room for the others.
     const age = savedAt ? [formatDateTime(savedAt), otherSource, userName, this.texts.OFFLINE] : [];
     return [...age, this.filterSummary].filter((part) => part !== "").join(" | ");
   }
@@ -287,14 +287,14 @@ export class Dashboard implements LayoutHost {
     );
   }
 
-  /** Whether leaving the dashboard would lose something that the user has begun. */
+  /** Whether leaving the dashboard would lose an edited layout or unsent comments. */
   get hasUnfinishedWork(): boolean {
     return this.editor.hasUnsavedChanges || this.interaction.knowledge.unsentDrafts !== undefined;
   }
 
   /**
-   * Lists what is unfinished: the layout, or comments with the names of their members. The user may have
-   * closed the panel that contains them.
+   * Tells the user what they would lose: the edited layout, or their comments, with the names of the members.
+   * The panel with the comments may be closed.
    */
   get unfinishedWorkSummary(): string {
     const { CHANGE_LAYOUT, IDS_ADM_FEATURE_KNOWLEDGE_MANAGER } = this.texts;
@@ -361,7 +361,7 @@ export class Dashboard implements LayoutHost {
     return this.description.id !== this.openedId;
   }
 
-  /** Call when the dashboard has another name or path at the server. */
+  /** Call when the name or the path of the dashboard has changed at the server. */
   updateIdentity(names: IdentityFields): void {
     const changedEntries = Object.entries(names).filter(([, name]) => name !== undefined);
     const changedNames = Object.fromEntries(changedEntries);
@@ -377,9 +377,8 @@ export class Dashboard implements LayoutHost {
   }
 
   /**
-   * Call when the server has created a new handle. If `saved` is given, the handle stands for the saved
-   * dashboard, so requests must no longer send the steps that it contains. Otherwise, it stands for the same
-   * dashboard as before.
+   * Call when the server has created a new handle. If it stands for the saved dashboard, later requests leave
+   * out the steps that were saved with it.
    */
   replaceHandle(sid: string | undefined, saved: SavedState | undefined): void {
     const { id } = this.description;
@@ -403,12 +402,15 @@ export class Dashboard implements LayoutHost {
     this.saved &&= { ...this.saved, widgets: encodeParameters([]) };
   }
 
-  /** Adds everything to a request that the server must know about this dashboard, except for its ids. */
+  /** Adds the current state of the dashboard to a request, such as its filters, but not its ids. */
   addContextFields(fields: RequestFields): RequestFields {
     return addContextFields(this.#app, this, fields);
   }
 
-  /** Returns the current object of a widget, because a change to another type replaces the object. */
+  /**
+   * Returns the newest object of a widget, because another object replaces it when the type of the widget
+   * changes.
+   */
   findCurrentWidget(widget: Widget): Widget {
     return this.widgets.find(({ id }) => id === widget.id) ?? widget;
   }
@@ -450,7 +452,7 @@ export class Dashboard implements LayoutHost {
     return message === "" ? answer : createRefusal(message, answer.data);
   }
 
-  /** Saves or shares the dashboard as it is now. */
+  /** Sends a request that saves or shares the dashboard in its current state. */
   saveOrShare<Data>(
     fields: RequestFields,
     options: Pick<RequestOptions, "isIrreversible"> = {},
@@ -518,9 +520,9 @@ export class Dashboard implements LayoutHost {
   }
 
   /**
-   * Whether widgets show their links to other dashboards. A copy on the device only shows them if the user is
-   * signed in to its data set and server. In other dashboards, the links also stay visible while the
-   * connection is lost. Otherwise, the content of the widgets would move.
+   * Whether widgets show their links to other dashboards. In a copy on the device, the links only work if the
+   * user is signed in to the data set of the copy. Other dashboards show them even without a connection,
+   * because the content of the widgets would otherwise move.
    */
   get canOpenLinks(): boolean {
     return (
@@ -600,7 +602,7 @@ export class Dashboard implements LayoutHost {
 
   #loadOtherWidgets(widget: Widget): void {
     this.#hasInitialFilling = false;
-    // Other servers have already sent the data of all widgets.
+    // Servers without this feature have already sent the data of all widgets.
     const isLazy = !this.isOffline && this.features.hasFeature("lazyLoadWidgets");
     if (isLazy) void this.#widgetLoader.loadOtherWidgets(widget);
     this.#loadWidgetsAndSaveState();

@@ -50,22 +50,23 @@ export class DashboardLoader {
   }
 
   /**
-   * Sends the request for the dashboard. Returns undefined if the user was asked whether to apply the locked
-   * filters, and has cancelled.
+   * Requests the dashboard. First asks whether to apply the filters that the user has locked for all
+   * dashboards. Returns undefined if the user cancels.
    */
   async load(): Promise<Answer<DashboardResponse> | undefined> {
     const { exploreTarget } = this;
     const reference = this.#reference;
     const { connection, pages } = this.#app;
     const options = pages.createPageRequestOptions();
-    // The user returns to the dashboard. Its filters were selected before, so don't ask about locked filters.
+    // If the user returns to the dashboard, the request contains its last filters. So don't ask about the
+    // locked ones.
     if (this.restoredState.dbParams) {
       const failure = await this.#restoreHandle(options);
       if (failure) return failure;
       const fields = {
         ...restoreRequestFields(this.#app, reference, this.restoredState),
-        // Some servers need the id as well as the handle. The new handle is valid, so the id can't lead to
-        // another version.
+        // Some servers also need the id. They know the new handle, so they won't open another version of the
+        // dashboard by its id.
         ...(this.#hasNewHandle && identifyingFieldsOf(reference)),
       };
       return readDashboardAnswer(await this.#requestWithRetry(fields, options), fields);
@@ -100,8 +101,8 @@ export class DashboardLoader {
   }
 
   /**
-   * Restores what existed only under a lost handle: an explored dashboard, or changes that only the server
-   * has stored. Returns a failure if the dashboard can't be opened without them.
+   * If the handle is lost, repeats the requests that have created an explored dashboard, or that have made
+   * changes without saving them. Returns a failure if the dashboard can't be opened without these requests.
    */
   async #restoreHandle(options: RequestOptions): Promise<Failure | undefined> {
     const { restoredState, exploreTarget } = this;
@@ -115,8 +116,8 @@ export class DashboardLoader {
       this.#app,
       trail,
       {
-        // The filters with which the user began to explore. The request for the dashboard sends the current
-        // ones.
+        // An explored dashboard starts with the filters that applied when the user began to explore. The
+        // request after these contains the current ones.
         selections: exploreTarget
           ? (selectionsOf(exploreTarget, features) ?? selectionFields([], features))
           : choices,
@@ -125,7 +126,8 @@ export class DashboardLoader {
       },
       (fields) => this.#requestWithRetry(fields, options),
     );
-    // The server refuses the changes, but the dashboard can still be opened without them.
+    // If the server refuses to repeat the changes, the dashboard is opened without them. This is impossible
+    // for an explored one.
     if (!replayResult.ok)
       return exploreTarget || !isRefusal(replayResult) ? replayResult : undefined;
     this.restoredState = { ...restoredState, sid: replayResult.sid, trail };
@@ -137,14 +139,14 @@ export class DashboardLoader {
   get stateWithoutHandle(): DashboardState {
     const state = withoutHandle(this.restoredState);
     if (!this.#hasNewHandle) return state;
-    // The server has also refused the new handle. So drop the changes that only the server had stored. Of an
-    // explored dashboard, only the address remains.
+    // The server has also refused the new handle. So drop the changes that only the server had stored. An
+    // explored dashboard starts again from its address.
     return this.exploreTarget ? {} : { ...state, trail: [] };
   }
 
   /**
-   * Returns undefined if the dashboard can be shown, and otherwise the reason for the user. An empty text
-   * means that there is nothing to tell them.
+   * Returns undefined if the dashboard can be shown. Otherwise, returns an error message, which is empty if
+   * the user need not see one.
    */
   findRefusalMessage(answer: Answer<DashboardResponse>): string | undefined {
     if (!answer.ok) return answer.message;
@@ -153,18 +155,19 @@ export class DashboardLoader {
     // If the user returns to a dashboard, an error message doesn't matter as long as the answer has widgets.
     const refusal = restoredState.dbParams ? refusalMessageIn(response) : response.errorMessage;
     if (refusal) return refusal;
-    // With an empty text, the caller tries again without the handle, and without the saved steps.
+    // Because the message is empty, the caller tries again without the handle and the saved steps.
     if (hasSavedStepsTwice(restoredState, response)) return "";
     const isFound = isExplored(response, this.#app.features);
     const wasExplored =
       exploreTarget !== undefined || restoredState.saved?.copy?.isExplored === true;
-    // The server has forgotten the handle, and has returned the original in place of the explored dashboard.
+    // The server has forgotten the handle, and has returned the original instead of the explored dashboard.
+    // Because the message is empty, the caller tries again.
     if (wasExplored && restoredState.sid !== undefined && !isFound) return "";
     const isEmpty = !response.widgets?.length && !isFound;
     return isEmpty ? this.#app.texts.DASHBOARD_NO_WIDGETS : undefined;
   }
 
-  /** Returns undefined if the answer causes an error. */
+  /** Returns undefined if the answer contains something unexpected that causes an error. */
   createDashboard(response: DashboardResponse): Dashboard | undefined {
     const { restoredState, exploreTarget } = this;
     const reference = this.#reference;
@@ -177,8 +180,8 @@ export class DashboardLoader {
         },
         parameters: exploreTarget?.parameters ?? [],
         selections: selectionsOf(exploreTarget, this.#app.features),
-        // The trail lists changes that the server has stored under the old handle. If there is another
-        // handle, they are lost.
+        // If the answer has another handle, the changes in the restored trail are lost, because the server
+        // has stored them under the old one.
         trail:
           (response.sid === restoredState.sid && restoredState.trail) ||
           createInitialTrail(this.#app, reference, exploreTarget),
@@ -194,8 +197,8 @@ export class DashboardLoader {
 }
 
 /**
- * Whether the saved steps were applied twice. The server has forgotten the handle and has opened the saved
- * dashboard, which contains these steps, and the request has sent them again.
+ * Whether the saved steps were applied twice. If the server has forgotten the handle, it opens the saved
+ * dashboard, which already contains the steps of the request.
  */
 function hasSavedStepsTwice({ saved, sid }: DashboardState, response: DashboardResponse): boolean {
   return saved !== undefined && !saved.copy && sid !== undefined && response.sid !== sid;

@@ -10,7 +10,7 @@ import { readStoredLayout, type StoredLayout } from "../layouts/slots/layoutType
 /** Describes which dashboard to open. Created from a link, a route or a tap. */
 export interface DashboardReference extends JsonObject {
   readonly id?: string;
-  /** The widget to which a link leads, and how to show it. */
+  /** The id of the widget that a link opens. The next two fields say how this widget is shown. */
   readonly showWidget?: number;
   readonly widgetMode?: string;
   readonly isWidgetMaximized?: boolean;
@@ -31,7 +31,7 @@ const LINK_QUERY = /^&?(?:dashboard|id)=/;
 /** All dashboards that were never saved have this id. */
 export const NEW_DASHBOARD_ID = "00000000-0000-0000-0000-000000000000";
 
-/** The fields that are sent to the server. The others are only for the client. */
+/** The fields of a reference that are sent to the server. The others are only for the client. */
 const REQUEST_FIELDS = [
   "dashboard",
   "categoryId",
@@ -109,7 +109,8 @@ export function identifyingFieldsOf(reference: DashboardReference): RequestField
 }
 
 /**
- * If the dashboard is opened as a preview of a layout, returns this layout. Servers need not send it back.
+ * If the dashboard is opened as a preview of a layout, returns this layout, because the server's answer may
+ * lack it.
  */
 export function previewedLayout(reference: DashboardReference): StoredLayout | undefined {
   const { layout, preview } = identifyingFieldsOf(reference);
@@ -146,9 +147,8 @@ function readJsonReference(reference: string): DashboardReference | undefined {
 }
 
 /**
- * Reads the query of a link to a dashboard. Its `filters`, `filterSelections` and `filterExclusions` are
- * lists whose entries belong together by their position. Filters without a selection are removed from all
- * three.
+ * Reads the query of a link to a dashboard, and removes filters without a selection. In `filters`,
+ * `filterSelections` and `filterExclusions`, entries at the same position belong together.
  */
 export function parseDashboardQuery(query: string): { readonly [key: string]: string } {
   const { filters, filterSelections, filterExclusions, ...others } = Object.fromEntries(

@@ -11,10 +11,7 @@ import type { DashboardUpdater } from "./DashboardUpdater.ts";
 import { dashboardIdFields } from "./requestFields.ts";
 import { replayTrail, requestsToRestoreState, type Trail } from "./trail.ts";
 
-/**
- * After a successful request, a server should know the handle for at least this time, unless another machine
- * takes over.
- */
+/** After a successful request, the server should remember the handle for at least this time. */
 const MIN_HANDLE_LIFETIME_MS = 60_000;
 
 /** Returned in place of an answer if a refused request is not repeated, because there is no new handle. */
@@ -30,7 +27,7 @@ export class DashboardRequests {
   readonly #dashboard: Dashboard;
   readonly #updater: DashboardUpdater;
   /**
-   * The sign-in response of the last session in which the server knew the handle. Undefined while a refused
+   * The sign-in response of the session in which the server last knew the handle. Undefined while a refused
    * request is being checked.
    */
   #verifiedSession: LoginResponse | undefined;
@@ -50,8 +47,8 @@ export class DashboardRequests {
   }
 
   /**
-   * Sends a request with the user's changes. Even if the request has to wait, it doesn't contain later ones.
-   * With `checksHandle`, each refusal may mean that the server has forgotten the handle.
+   * Sends a request with the user's changes up to now, even if it has to wait. With `checksHandle`, each
+   * refusal may mean that the server has forgotten the handle.
    */
   send<Data>(
     fields: RequestFields,
@@ -73,8 +70,8 @@ export class DashboardRequests {
   }
 
   /**
-   * Sends a request that already contains the user's changes, such as one that explores a widget. Only adds
-   * the handle.
+   * Sends a request that already contains the user's changes, such as one that explores a widget. Only the
+   * handle is added.
    */
   sendPreparedFields<Data>(fields: RequestFields, options?: RequestOptions): Promise<Answer<Data>> {
     return this.#sendWithValidHandle(
@@ -85,9 +82,9 @@ export class DashboardRequests {
   }
 
   /**
-   * Sends a request. `addIds` is called right before, because the handle may be replaced while the request
-   * waits. If a refusal may mean that the server has forgotten the handle, checks this, and repeats the
-   * request with a new handle.
+   * Sends a request. `addIds` is called at the last moment, because the handle may be replaced while the
+   * request waits. If the request is refused because the server has forgotten the handle, repeats it with a
+   * new one.
    */
   async #sendWithValidHandle<Data>(
     fields: RequestFields,
@@ -97,7 +94,7 @@ export class DashboardRequests {
   ): Promise<Answer<Data>> {
     const { connection } = this.#app;
     const hasHandle = addIds(fields).sid !== undefined;
-    // Must be calculated before the request is sent, because the answer may take minutes.
+    // Calculate this before the request is sent, because the answer may take minutes.
     const mayHandleBeInvalid =
       checksHandle || Date.now() - this.#handleCheckedAt > MIN_HANDLE_LIFETIME_MS;
     const prepareFields = async (preparedFields: RequestFields): Promise<Answer<RequestFields>> => {
@@ -110,8 +107,8 @@ export class DashboardRequests {
       if (answer.ok) this.#handleCheckedAt = Date.now();
       return answer;
     }
-    // A server that has forgotten the handle may refuse all requests. So if it also refuses the next one,
-    // check the handle. Requests in the background (`mask: false`) don't count.
+    // The server may have refused the request because it has forgotten the handle. If it also refuses the
+    // next request, check the handle. Requests in the background (`mask: false`) don't count.
     if (options?.mask !== false) this.#handleCheckedAt = 0;
     if (!mayHandleBeInvalid) return answer;
     const prepareWithNewHandle = async (preparedFields: RequestFields) =>
@@ -133,8 +130,8 @@ export class DashboardRequests {
   readonly ensureHandle = shareRunningCall(async (): Promise<Failure | undefined> => {
     const { closed, isOffline, sid } = this.#dashboard;
     const { response } = this.#app.session;
-    // The user may have left the dashboard while a request was waiting for the session.
     const isKnown = this.#verifiedSession === response;
+    // The user may have left the dashboard while a request was waiting for the session.
     if (isKnown || isOffline || sid === undefined || closed.aborted) return undefined;
     const failure = await this.#checkOrReplaceHandle(sid);
     if (failure) return failure;
@@ -145,7 +142,7 @@ export class DashboardRequests {
 
   /**
    * Checks whether the server has forgotten the handle although the session still exists. Returns true if
-   * there is a new one.
+   * there is a new handle.
    */
   async #replaceHandleIfForgotten(): Promise<boolean> {
     const { sid } = this.#dashboard;
@@ -153,8 +150,8 @@ export class DashboardRequests {
     this.#verifiedSession = undefined;
     this.#handleCheckedAt = Date.now();
     const failure = await this.ensureHandle();
-    // The server also refuses this state of the dashboard under a new handle. So continue with the old
-    // handle, and let the user change the dashboard.
+    // The server refuses this state of the dashboard even under a new handle. So keep the old one, and let
+    // the user change the dashboard.
     if (failure && isRefusal(failure)) this.#verifiedSession = before;
     return !failure && this.#dashboard.sid !== sid;
   }
@@ -185,7 +182,7 @@ export class DashboardRequests {
    */
   get #currentStateRequest(): Trail[number] {
     const { layout, parameters, widgets } = this.#dashboard;
-    // On a phone that shows one widget at a time, perhaps none has loaded yet.
+    // If the user sees one widget at a time, perhaps none has loaded yet.
     const widget = widgets.find(({ isLoaded }) => isLoaded) ?? layout.visibleWidgets[0];
     return { fields: { action: "update", widgetId: widget?.id }, steps: parameters.committed };
   }
@@ -197,8 +194,8 @@ export class DashboardRequests {
   }
 
   /**
-   * Opens the dashboard again if it has other widgets at the server. Waits as long as a request blocks the
-   * page, a card is open, or the user is on another page. If opening fails, the page stays as it is.
+   * Opens the dashboard again if its widgets have changed at the server. Waits as long as a request blocks
+   * the page, a card is open, or the user is on another page. If opening fails, the page stays as it is.
    */
   async reopenIfChanged(): Promise<void> {
     const { dashboards, mask, routes } = this.#app;

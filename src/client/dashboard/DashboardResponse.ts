@@ -80,8 +80,8 @@ export function isExplored({ currentMode }: DashboardDescription, features: Feat
 }
 
 /**
- * Returns why the server has refused the request. If the answer contains widgets, its message is only a
- * remark.
+ * Returns the error message if the server has refused the request. In an answer with widgets, the message is
+ * only a warning.
  */
 export function refusalMessageIn({ errorMessage, widgets }: DashboardResponse): string | undefined {
   return widgets?.length ? undefined : errorMessage || undefined;

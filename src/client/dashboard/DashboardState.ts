@@ -23,7 +23,7 @@ export interface DashboardState {
    * the selected filters here.
    */
   readonly dbParams?: RequestFields;
-  /** The selected filters, as a shortened text (see `SelectionSerializer`). */
+  /** The selected filters, as a compressed text (see `SelectionSerializer`). */
   readonly selections?: string;
   readonly widgetState?: readonly WidgetState[];
   /**
@@ -33,7 +33,7 @@ export interface DashboardState {
   readonly sid?: string | undefined;
   /** The requests that create the same dashboard under a new handle. */
   readonly trail?: Trail;
-  /** How the dashboard was saved under this handle. Undefined if it was not saved. */
+  /** Set if the user has saved the dashboard since the server created the handle. */
   readonly saved?: SavedState;
   /** A layout that the user has not saved yet. */
   readonly draft?: string;
@@ -46,7 +46,7 @@ export interface DashboardState {
   readonly gridPlaces?: GridScrollPositions;
 }
 
-/** The scroll positions of the grids, each with an id of the grid's list. */
+/** The scroll position of each list of rows in the grids, by the id of the list. */
 type GridScrollPositions = readonly (readonly [list: string, place: SavedScrollPosition])[];
 
 export type SerializedSteps = Required<Pick<DashboardState, "dbParams" | "selections">>;
@@ -58,10 +58,7 @@ export type IdentityField = "id" | "name" | "path" | "type" | "categoryId";
 export interface SavedState {
   /** The user's steps at that time, in the format of requests. The saved dashboard contains them. */
   readonly widgets: string;
-  /**
-   * Undefined if the dashboard has replaced the original. The handle stands for the original, not for the
-   * copy.
-   */
+  /** Set if the dashboard was saved as a copy. The handle still stands for the original. */
   readonly copy?: {
     readonly names: Pick<DashboardDescription, IdentityField>;
     /** Whether the original is an explored dashboard, which exists only under its handle. */
@@ -102,7 +99,7 @@ export function withoutSavedSteps(
   return stepsSinceSaved(decodeParameters(saved?.widgets), steps);
 }
 
-/** Like `withoutSavedSteps`, but for the fields of a request. */
+/** Removes the steps that the saved dashboard already contains from the fields of a request. */
 export function fieldsWithoutSavedSteps(
   saved: SavedState | undefined,
   fields: RequestFields,
@@ -113,14 +110,14 @@ export function fieldsWithoutSavedSteps(
 }
 
 /**
- * Returns widget parameters in the format of requests. They are URL-encoded here, and again with the whole
- * form.
+ * Returns widget parameters in the format of requests. They are URL-encoded twice: here, and together with
+ * all other fields.
  */
 export function encodeParameters(parameters: readonly WidgetParameter[]): string {
   return encodeURIComponent(JSON.stringify(parameters));
 }
 
-/** Replaces the shortened filters in a state by filters in the format of requests. */
+/** Replaces the compressed filters of a state by filters in the format of requests. */
 export function expandSelections(
   { selections, ...state }: DashboardState,
   features: Features,

@@ -93,8 +93,8 @@ export class DashboardUpdater {
   }
 
   /**
-   * Call when the handle was checked or replaced. The server has then received the user's steps and filters,
-   * so the answer to a waiting change won't say which widgets they affect.
+   * Call when the handle was checked or replaced. This request has already sent the newest steps and filters,
+   * so the next answer won't say which widgets they have changed.
    */
   recordReopening(): void {
     this.#answerOrder.recordReopening(this.#choicesFingerprint);
@@ -112,9 +112,8 @@ export class DashboardUpdater {
   }
 
   /**
-   * Call when the server has refused a change. `firstRequest` is the number of the first request that has
-   * sent it. Restores the filters, and loads the widgets again whose figures were calculated with this
-   * change.
+   * Call when the server has refused a change, with the number of the first request that has sent it.
+   * Restores the filters, and loads the widgets again whose figures were calculated with this change.
    */
   revertRefusedChange(
     firstRequest: number,
@@ -246,7 +245,8 @@ export class DashboardUpdater {
     });
     this.markOutdatedBefore(this.#answerOrder.firstTrustedRequest);
     dashboard.historyEntry.save();
-    // Wait until the caller has handled the answer. It may add a step, which the next requests must contain.
+    // First let the caller handle the answer, because this may add a step that the next requests must
+    // contain.
     setTimeout(() => {
       if (dashboard.closed.aborted) return;
       dashboard.loadVisibleWidgets();

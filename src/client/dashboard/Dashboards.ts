@@ -44,8 +44,9 @@ interface OpenOptions {
 export class Dashboards {
   readonly #app: App;
   /**
-   * The ids of dashboards whose name or layout was changed at the server. If the user returns to a copy among
-   * them, it is opened without its handle, because that stands for the original and lacks the change.
+   * The ids of dashboards whose name or layout was changed at the server. If the user returns to one that was
+   * saved as a copy, it is opened without its handle. The handle stands for the original, which lacks the
+   * change.
    */
   readonly #changedIds = new Set<string>();
   current: Dashboard | undefined = undefined;
@@ -59,7 +60,7 @@ export class Dashboards {
   async showDashboard(reference: string, options: OpenOptions = {}): Promise<void> {
     const { routes } = this.#app;
     const parsedReference = readReference(reference);
-    // The reference is the path of a folder.
+    // If the reference can't be read, it is the path of a folder.
     if (!parsedReference) return routes.go(`dashboards/${reference}`);
 
     const historyState = options.addsHistoryEntry ? {} : this.#readHistoryState();
@@ -97,8 +98,8 @@ export class Dashboards {
   /** Opens a copy of a widget in which the user can change more. It has the same steps and filters. */
   async exploreWidget({ id }: Widget): Promise<void> {
     const { current } = this;
-    // The address contains the filters. It needs all their members, because it may be opened after the server
-    // has forgotten this dashboard.
+    // The address of the copy contains the filters with all their members, because it may be opened after the
+    // server has forgotten this dashboard.
     const completeFilters = await current?.loadCompleteFilters(current.filters);
     if (!current || !completeFilters || current.closed.aborted) return;
     const parameters = encodeURIComponent(
@@ -109,7 +110,7 @@ export class Dashboards {
     this.#app.routes.go(`spawndashboard/${source}/${parameters}/null/${filters}`);
   }
 
-  /** Runs the route `spawndashboard/<id>/<widget>/<parameters>/<selections>/<filters>`. */
+  /** Opens what the route `spawndashboard/<id>/<widget>/<parameters>/<selections>/<filters>` describes. */
   async openExploreRoute(route: string): Promise<void> {
     const [id = "", widgetId, parameters, , workspaceFilters] = route.split("/");
     const filters = parseUriEncodedJson(workspaceFilters ?? "") ?? undefined;
@@ -133,7 +134,6 @@ export class Dashboards {
     this.#changedIds.add(id);
   }
 
-  /** Shows a dashboard that is stored on the device. */
   showOfflineCopy(copy: DashboardResponse, initialState: InitialDashboardState): void {
     this.#replaceCurrent(
       new Dashboard(this.#app, copy, { ...initialState, restoredState: this.#app.routes.state }),
@@ -174,14 +174,14 @@ export class Dashboards {
 
   /**
    * Call when the user goes back before another page has loaded. Shows the open dashboard again. Returns
-   * false if the address belongs to another one.
+   * false if the address belongs to another dashboard.
    */
   tryReturnToCurrent(): boolean {
     const { current } = this;
     if (!current?.historyEntry.isCurrent) return false;
     this.#app.pages.show("dashboardView");
     current.saveToHistory();
-    // The session may have been lost and renewed since.
+    // The session may have been lost and renewed while the other page was loading.
     current.refreshAfterReconnect();
     return true;
   }
@@ -232,7 +232,7 @@ export class Dashboards {
   }
 
   async #showFailure(failed: Answer<unknown>, message: string): Promise<void> {
-    // The user has cancelled, or the session is being renewed.
+    // The message is empty if the user has cancelled, or if the session is being renewed.
     if (message === "") return;
     const { catalogue, messages, pages, routes, session, texts, user } = this.#app;
     // The dashboard may have been deleted. So update the list in which the user has tapped it.

@@ -13,7 +13,7 @@ export class FilterOrder {
    */
   readonly #sentFilters = new WeakMap<Filters, Filters>();
 
-  /** Call with the filters that this request sends. */
+  /** Call when a request sends these filters. */
   setCurrent(list: Filters, requestNumber: number): void {
     if (list !== this.#current.list) this.#current = { list, since: requestNumber };
   }
@@ -37,10 +37,7 @@ export class FilterOrder {
     this.setCurrent(answerFilters, requestNumber);
   }
 
-  /**
-   * Returns the filters that apply after a change of them was refused. If the filters before this change were
-   * refused as well, goes back further.
-   */
+  /** Returns the newest filters that the server has not refused. */
   filtersAfterRefusal(refused: Filters, before: Filters, current: Filters): Filters {
     this.#previousFilters.set(refused, before);
     return this.#findAccepted(current);

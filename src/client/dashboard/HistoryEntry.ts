@@ -16,7 +16,7 @@ const TYPING_DELAY_MS = 500;
 export class HistoryEntry {
   readonly #app: App;
   readonly #dashboard: Dashboard;
-  /** The position of the entry in the browser's history. Undefined until the page shows the dashboard. */
+  /** The position of this entry in the browser's history. Undefined until the page shows the dashboard. */
   #position: number | undefined = undefined;
   /** The new address of a dashboard that was saved, until `save` writes it to the entry. */
   #pendingRoute: string | undefined;
@@ -37,7 +37,9 @@ export class HistoryEntry {
     this.#pendingRoute = `dashboards/${id}`;
   }
 
-  /** Whether the browser is at this entry, and the entry contains the handle of this dashboard. */
+  /**
+   * Whether the browser is at this entry of its history, and the entry contains the handle of this dashboard.
+   */
   get isCurrent(): boolean {
     const { page, sid } = this.#app.routes.state;
     return page === this.#position && sid === this.#dashboard.sid;

@@ -9,16 +9,16 @@ import type { Trail } from "./trail.ts";
 
 /** What the client knows about a dashboard before the server has described it. */
 export interface InitialDashboardState {
-  /** Sent with all requests: the id, or the path or name by which the dashboard is opened. */
+  /** Identifies the dashboard in all requests: by its id, or by the path or name with which it is opened. */
   readonly identifyingFields: RequestFields;
   readonly parameters: readonly WidgetParameter[];
   /** The selected filters, in the format of requests. */
   readonly selections?: RequestFields | undefined;
-  /** How the widgets look. If undefined, the server decides. */
+  /** How each widget looks, such as its mode. If undefined, the server decides. */
   readonly widgetStates?: readonly WidgetState[] | undefined;
   /** The requests that lead to the dashboard, if its id is not enough. */
   readonly trail?: Trail | undefined;
-  /** The widget to which a link leads. It is shown first. */
+  /** The widget to which the user has followed a link. It is shown first. */
   readonly firstWidgetId?: number | undefined;
   /** The alert from which the user has opened the dashboard. */
   readonly widgetAlert?: JsonObject | undefined;

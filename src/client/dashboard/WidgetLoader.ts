@@ -30,7 +30,10 @@ type State =
   /** The request is delayed, because other widgets come first or the server was overloaded. */
   | "waiting";
 
-/** Loads the data of widgets that the server has described without any. Waits until they are visible. */
+/**
+ * Loads the data of widgets when the user sees them. Until then, the server has only sent their titles and
+ * settings.
+ */
 export class WidgetLoader {
   readonly #dashboard: Dashboard;
   readonly #states = observable.map<Widget, State>([], { deep: false });
@@ -58,7 +61,7 @@ export class WidgetLoader {
   /** Call when the content of a widget is no longer valid. */
   markOutdated(widget: Widget): void {
     if (!staysVisibleWhenOutdated(widget)) widget.isLoaded = false;
-    // If the widget is loading, its answer is checked when it arrives.
+    // If the widget is already loading, don't request it twice: its answer is checked when it arrives.
     if (this.#states.get(widget) !== "loading") this.#states.set(widget, "outdated");
   }
 
@@ -76,17 +79,14 @@ export class WidgetLoader {
       ...layout.visibleWidgets,
       ...interaction.selectedDates.widgetsOnOpenPage,
     ]);
-    // A widget that has failed to load is requested again when it comes back into view. Otherwise, each
-    // answer about another widget would repeat its request.
+    // Only reset the failures of hidden widgets, so that they are requested when they come back into view.
+    // Otherwise, each answer about another widget would repeat the failed requests.
     this.resetFailures((widget) => !visible.has(widget));
     const missing = [...visible].filter(this.#needsLoading);
     if (missing.length > 0) void this.#loadWidgets(missing);
   }
 
-  /**
-   * Call when the widget `restored` no longer fills the page. Until then, the server has only calculated this
-   * one.
-   */
+  /** Call when a widget no longer fills the page. Until then, the server has calculated no other widget. */
   async loadOtherWidgets(restored: Widget): Promise<void> {
     const others = this.#dashboard.layout.visibleWidgets.filter((widget) => widget !== restored);
     if (others.length === 0) return;
@@ -211,8 +211,8 @@ export class WidgetLoader {
   }
 
   /**
-   * Handles the answer to a request for several widgets. Returns those that it lacks, because some servers
-   * load only one widget per request (strict: `requestsTooManyWidgets`).
+   * Returns the widgets that the answer lacks, because some servers load only one widget per request (strict:
+   * `requestsTooManyWidgets`).
    */
   #handleAnswer(
     widgets: readonly Widget[],

@@ -29,16 +29,16 @@ export async function applyUpdate(
     const storedChange = { widgetId: widget?.id, ...update.fields };
     dashboard.trail = appendToTrail(dashboard, storedChange, steps);
   }
-  // The server may have made the change although its answer was lost. So load the widget as the server has it
-  // now. For a button, this request also reverts the tap at the server. Otherwise, the answer to the next tap
-  // may lack the button's filters, because servers only need to send them when they change.
+  // The server may have made the change although its answer was lost, so load the widget again. For a button,
+  // this also reverts the tap at the server. Otherwise, the answer to the next tap could lack the button's
+  // filters, because servers only send filters that have changed.
   const needsReload = update.isStoredByServer || currentWidget?.kind === "button";
   if (!answer.ok && needsReload && isTemporary(answer)) {
     void dashboard.refresh({ widgetId: widget?.id }, { mask: false });
   }
   dashboard.saveToHistory();
-  // If the user has opened the dashboard again in the meantime, it already contains the change. Only changes
-  // that the server stores may be missing there.
+  // If the user has opened the dashboard again in the meantime, it already contains the change, so don't show
+  // the failure. This doesn't apply to changes that only the server stores.
   const isChangeLost = !answer.ok && (update.isStoredByServer || !dashboard.closed.aborted);
   if (isChangeLost) app.connection.showFailure(answer);
   return answer.ok;
@@ -62,8 +62,8 @@ async function sendChange(
   const { parameters: values = {} } = update;
   const { selections: selectionsBefore } = dashboard;
   const begin = (change: ParameterChange) => widget && parameters.beginChange(widget.id, change);
-  // Must come before `removeReplacedChoices`. `parameters` may contain a new list of steps, and some of these
-  // may have set the same filters.
+  // Must come before `removeReplacedChoices`, which then also removes steps from the new `parameters` if they
+  // have set the same filters.
   const parameterChange = begin({ parameters: values });
   const removedChoices = removeReplacedChoices(dashboard, update);
   const stepChange = begin({ downLevel });
@@ -85,8 +85,7 @@ async function sendChange(
     return answer;
   }
   for (const each of changes) each?.commit();
-  // The change has affected the filters of the dashboard, and therefore all widgets. The answer need not list
-  // them.
+  // A change of the dashboard's filters affects all widgets, even those that the answer doesn't list.
   const affectsAllWidgets =
     update.filters ||
     widget?.kind === "button" ||
@@ -106,8 +105,7 @@ function isSentInLaterRequests({ downLevel, filters, parameters }: WidgetUpdate)
 }
 
 /**
- * Returns the widgets that the change affects. If members were selected in a widget, this includes the
- * widgets that follow it.
+ * Returns the changed widget and, if members were selected in it, the widgets that show its focused member.
  */
 function listAffectedWidgets(
   { parameters, widgets }: Dashboard,
@@ -116,7 +114,7 @@ function listAffectedWidgets(
 ) {
   if (!update.isStoredByServer && !isSentInLaterRequests(update)) return [];
   const newSteps = [update.parameters?.downLevels ?? [], update.downLevel ?? []].flat();
-  // A change of the measures doesn't affect other widgets.
+  // Steps that only change the measures don't affect other widgets.
   const isStep = newSteps.some(({ measures }) => !measures);
   const steps = parameters.getWidgetParameter(widget.id, "downLevels") ?? [];
   const isFollowed = isStep && steps.some(isMemberStep);

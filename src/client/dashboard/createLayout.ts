@@ -8,7 +8,7 @@ import type { WidgetParameters } from "../widgets/WidgetParameters.ts";
 import type { DashboardDescription, WidgetState } from "./DashboardResponse.ts";
 
 interface LayoutOptions {
-  /** The widget to which a link leads. It is shown first. */
+  /** The widget to which the user has followed a link. It is shown first. */
   readonly firstWidgetId: number | undefined;
   /** Whether the user has chosen to see one widget at a time. */
   readonly isSingleMode: boolean;
@@ -120,7 +120,7 @@ export function widgetStatesOf(
 ): readonly WidgetState[] {
   return layout.widgets.map((widget) => {
     const { mode: shownMode, widgetContent } = widget.properties ?? {};
-    // If the user has just switched the mode, its figures may still be loading.
+    // The user's selection comes first, because the figures of a new mode may still be loading.
     const mode = parameters.getWidgetParameter(widget.id, "mode") ?? shownMode;
     return {
       id: widget.id,

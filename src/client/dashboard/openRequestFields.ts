@@ -53,7 +53,7 @@ export function openRequestFields(
   const named = referenceToFields(reference);
   return {
     resource: "dashboard",
-    // If a request describes how the widgets look, servers expect this action.
+    // If the request describes how the widgets look, servers expect "update".
     action: exploreTarget ? "spawn" : named.widgetStates ? "update" : "open",
     ...(exploreTarget && { widgetId: exploreTarget.widgetId ?? null }),
     ...dashboardContextFields(app, {
@@ -77,14 +77,14 @@ export function findExploreSource(
   exploreTarget: ExploreTarget | undefined,
 ): Dashboard | undefined {
   if (exploreTarget?.widgetId === undefined || current?.description.id !== id) return undefined;
-  // An explored dashboard has the same id as its original. Here, the id means the original.
+  // The reference leads to the original. An explored dashboard has the same id, but is not the source.
   const isSource = !current?.saved && !current?.isExplored;
   return isSource ? current : undefined;
 }
 
 /**
- * Returns the filters for the request. Those of an explored widget are always in `workspaceFilters`, even if
- * the server expects other filters in another field.
+ * Returns the filters for the request. Servers read those of an explored widget from `workspaceFilters`, even
+ * if they read other filters from another field.
  */
 function initialSelections(
   { features }: App,
@@ -104,14 +104,14 @@ export function restoreRequestFields(
 ): RequestFields {
   const { dbParams = {}, sid, widgetState = [] } = state;
   const { widgets, ...selections } = dbParams;
-  // This leaves out the filters of the link, because the user may have changed them since.
+  // The link may also contain filters. They are left out here, because the user may have changed them since.
   const names = identifyingFieldsOf(reference);
   return {
     resource: "dashboard",
     action: "update",
     ...dashboardContextFields(app, {
-      // Without a handle, the server opens the dashboard again. It must not apply the user's global filters,
-      // because the request contains the last selection.
+      // Without a handle, the server opens the dashboard again. It must not add the filters that are locked
+      // for all dashboards, because the request contains the user's last selection.
       identifyingFields:
         sid === undefined
           ? { ...names, useGlobalFilterSet: false }

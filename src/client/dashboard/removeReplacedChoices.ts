@@ -10,23 +10,23 @@ const NO_DATES = { dateSetups: undefined, thisDateRange: undefined, lastDateRang
 const NO_PRICES = { appliedEquiv: undefined };
 
 /**
- * Call before a change that applies to all widgets, such as new filters. Removes earlier changes that it
- * replaces, because the server would otherwise apply them again. These may have been made in single widgets,
- * by buttons, on maps or in drill paths. Returns the removals, so that they can be reverted if the server
- * refuses the change.
+ * Call before a change that applies to all widgets, such as new filters. Removes the earlier changes of
+ * single widgets that it replaces, because the server would otherwise apply them again. Returns the removals,
+ * so that they can be reverted if the server refuses the change.
  */
 export function removeReplacedChoices(
   { filters: before, parameters, widgets }: Pick<Dashboard, "filters" | "parameters" | "widgets">,
   { filtersChosenByServer = [], downLevel, filters = before }: WidgetUpdate,
 ): readonly PendingChange[] {
-  // Contains the versions before and after the change.
+  // The filters that are added, removed or changed. For a changed filter, this contains its old and its new
+  // version.
   const changed = [
     ...filtersChosenByServer,
     ...before.filter((filter) => !filters.includes(filter)),
     ...filters.filter((filter) => !before.includes(filter)),
   ];
-  // The user has pressed a button that sets dates. The server can't know that this is newer than a widget's
-  // own dates, because these have no time.
+  // If the user presses a button that sets dates, the widgets' own dates must be removed, too. They have no
+  // time, so the server can't know that they are older.
   const isDateButtonPressed = [downLevel].flat().some((step) => step?.applyButtonDate === true);
   if (changed.length === 0 && !isDateButtonPressed) return [];
   const dates = datesIn(filters);
@@ -39,8 +39,8 @@ export function removeReplacedChoices(
           (filter) => isButtonStepForFilter(filter, id, step) || isFilterStep(filter, step),
         )
       : hasDates;
-  // The button may have been pressed before the dashboard was saved or shared. Only the server knows this
-  // step, so tell it to clear the saved ones.
+  // A button may have set the filter before the dashboard was saved or shared. The client doesn't know this
+  // step, so the server must clear all saved steps of the button.
   const buttonsWithSavedSteps = widgets.filter((widget) =>
     changed.some((filter) => couldHaveSetFilter(widget, filter)),
   );
@@ -73,7 +73,7 @@ function pricesIn(filters: readonly Filter[]): string {
 function isFilterStep(filter: Filter, { action, filterItem }: DownLevel): boolean {
   if (!isObject(filterItem)) return false;
   if (action === "applyselections") return isSameFilter(filter, filterItem);
-  // The removed filter may have had another type.
+  // The type of the removed filter may have changed since, so don't compare the types.
   const { type } = filter;
   return action === "removefilteritem" && isSameFilter(filter, { ...filterItem, type });
 }

@@ -18,7 +18,7 @@ export interface DashboardContext {
   readonly parameters: readonly WidgetParameter[];
   /** The selected filters, in the format of requests. */
   readonly selections: RequestFields;
-  /** How the widgets look. If undefined, the server decides. */
+  /** How each widget looks, such as its mode. If undefined, the server decides. */
   readonly widgetStates: readonly WidgetState[] | undefined;
   /** The selected locations. The figures are limited to them. */
   readonly locations: readonly StoredLocation[];
@@ -49,7 +49,7 @@ export function dashboardContextFields(
   };
 }
 
-/** Adds everything to a request that the server must know about the open dashboard, except for its ids. */
+/** Adds the current state of the open dashboard to a request, such as its filters, but not its ids. */
 export function addContextFields(
   app: App,
   dashboard: Dashboard,
@@ -79,13 +79,13 @@ export function dashboardIdFields(
   { identifyingFields, openedId, sid }: Dashboard,
   { action, id }: RequestFields,
 ): RequestFields {
-  // These requests have their own path and type, which those of the open dashboard would override.
+  // These requests contain another path and type. `identifyingFields` would override them.
   if (action === "save" || action === "tree") return { id: openedId, sid };
-  // The request is about another dashboard, such as a saved copy. The handle doesn't belong to it.
+  // If the request is about another dashboard, such as a saved copy, the handle doesn't belong to it.
   return id === undefined || id === openedId ? { ...identifyingFields, sid } : {};
 }
 
-/** Returns the selected filters, unless the request contains its own selection. */
+/** Returns the selected filters, unless the request contains its own. */
 export function selectionsUnlessOverridden(
   { filterSelections, workspaceFilters }: RequestFields,
   selections: RequestFields,

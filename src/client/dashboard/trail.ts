@@ -48,14 +48,14 @@ export function createInitialTrail(
   return reference.sharedDashboardFile ? [openRequestFor(identifyingFieldsOf(reference))] : [];
 }
 
-/** Like the trail, but also contains the request that opens the dashboard by its id, so it is never empty. */
+/** Returns the trail. If it is empty, returns the request that opens the dashboard by its id. */
 function requestsToReopen({ openedId: id, trail }: Dashboard): Trail {
   return trail.length > 0 ? trail : [openRequestFor({ id })];
 }
 
 /**
- * Returns the requests that lead to the current state of the dashboard under a new handle. If it was saved,
- * they begin with the saved dashboard, and leave out the steps that this contains. The last one is `present`.
+ * Returns the requests that create the current state of the dashboard under a new handle. If the dashboard
+ * was saved, they open the saved one, and leave out the steps that it already contains.
  */
 export function requestsToRestoreState(
   dashboard: Dashboard,
@@ -71,7 +71,7 @@ export function requestsToRestoreState(
   ];
 }
 
-/** Returns the trail after the dashboard was saved. */
+/** Call when the dashboard was saved. Marks all changes in the trail as saved. */
 export function markTrailSaved(trail: Trail): Trail {
   return trail.map((request) => ({ ...request, isSaved: true }));
 }
@@ -96,12 +96,17 @@ export function trailOfChanges(names: RequestFields, changes: Trail): Trail {
   return changes.length > 0 ? [openRequestFor(names), ...changes] : [];
 }
 
-/** Returns the trail after the server has opened the dashboard again and has lost all changes. */
+/**
+ * Call when the server has opened the dashboard again and has lost all changes. Removes them from the trail.
+ */
 export function trailWithoutChanges(trail: Trail): Trail {
   return trail.filter(({ fields }) => fields.action !== "update");
 }
 
-/** Returns the trail after the server has stored a change. `steps` are those that the request has sent. */
+/**
+ * Call when the server has stored a change. Adds its request to the trail. `steps` are the user's steps in
+ * this request.
+ */
 export function appendToTrail(
   dashboard: Dashboard,
   change: RequestFields,
@@ -162,7 +167,7 @@ function exploreRequestFor(id: string | undefined, exploreTarget?: ExploreTarget
   return { fields, steps: exploreTarget?.parameters ?? [] };
 }
 
-/** Without the selected filters, because `replayTrail` adds the current ones. */
+/** The request lacks the selected filters, because `replayTrail` adds the current ones. */
 function openRequestFor(names: RequestFields): TrailRequest {
   return { fields: { action: "open", ...names, useGlobalFilterSet: false }, steps: [] };
 }

@@ -48,8 +48,8 @@ export class ColumnSnap {
 }
 
 /**
- * Returns the scroll position at the nearer edge of the column that is cut off. Returns undefined if no
- * column is.
+ * Returns the scroll position at the nearer edge of the column that is cut off, or undefined if there is
+ * none.
  */
 function findSnapPosition(
   { scrollLeft, scrollWidth, clientWidth }: Element,

@@ -45,8 +45,8 @@ export class GridGestures {
   };
 
   /**
-   * Returns what happens after a long press. The row is found when the press starts, because rows may move
-   * until it ends.
+   * Returns the function to call after a long press. The row is found when the press starts, because rows may
+   * move until it ends.
    */
   #createLongPressHandler({ target }: TargetedEvent): () => boolean {
     const found = target instanceof Element ? this.#panes.cells.findCell(target) : undefined;

@@ -12,8 +12,8 @@ export interface GridModel {
   /** Whether the rows are points of a chart, not members. */
   readonly isScattergram: boolean;
   /**
-   * Must be a new object after each answer of the server. The grid then scrolls to `focusRow` or, without
-   * one, to where the user left this list.
+   * The grid as the server has sent it, which must be a new object after each answer. The grid then scrolls
+   * to `focusedRow` or, without one, to where the user left this list.
    */
   readonly answer: unknown;
   readonly gridData: Pick<GridData, "columns" | "byName" | "sortInfo">;
@@ -23,7 +23,10 @@ export interface GridModel {
   readonly isSummary: (row: GridRow) => boolean;
   readonly selection: {
     readonly isMultiple: boolean;
-    /** If false, only `focusRow` is selected, and the grid scrolls to it after each answer. */
+    /**
+     * Whether the user has selected rows. If not, only `focusedRow` is selected, and the grid scrolls to it
+     * after each answer.
+     */
     readonly isByUser: boolean;
     /** Must be a new function whenever the selection changes. Otherwise, the grid isn't redrawn. */
     readonly isShownSelected: (row: GridRow) => boolean;
@@ -36,10 +39,13 @@ export interface GridModel {
   /** The visible size of the grid. Nothing is drawn before the first call of `resize`. */
   readonly containerSize: Size;
   resize(size: Size): void;
-  /** Widens each column by this number of pixels, which a server's style sheet can set. */
+  /** Widens each column by this number of pixels, which can come from a server's style sheet. */
   widenColumns(extraWidth: number): void;
 
-  /** Called when the grid shows a new answer of the server. */
+  /**
+   * Fires an event for the row that the server has focused. Called when the grid shows a new answer of the
+   * server.
+   */
   reportFocusedRow(): void;
   onHeaderTap(id: string, anchor: Anchor, isRowHeader: boolean): void;
   onRowTap(row: GridRow, anchor: Anchor, arrow?: "plus" | "minus"): void;

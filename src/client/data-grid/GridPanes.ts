@@ -30,7 +30,10 @@ type ElementRef = { current: HTMLDivElement | null };
 
 const START: ScrollPosition = { scrollLeft: 0, scrollTop: 0 };
 
-/** Draws the cells of a grid in up to four panes, and keeps the panes aligned while the user scrolls. */
+/**
+ * Draws the cells of a grid. Names and pinned rows have their own panes, because they don't scroll with the
+ * rest. This class keeps all panes aligned.
+ */
 export class GridPanes implements ScrolledGrid<PaneName> {
   readonly main: PaneName = "main";
   readonly cells: CellScroller<PaneName, GridRow, GridColumn, MemberLook>;
@@ -69,7 +72,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     this.cells = new CellScroller(this, id);
   }
 
-  /** Follows the size and position of the scrolling element until the returned function is called. */
+  /** Observes the size and the scroll position of the element until the returned function is called. */
   attach(scroller: HTMLElement): () => void {
     this.#grid.widenColumns(this.widthOffsetElement.current?.offsetWidth ?? 0);
     const end = this.cells.attach(scroller);
@@ -192,7 +195,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     const isFocusShown = (focusColumn ?? focusRow) !== undefined && !ignoresFocus;
     this.cells.scrollTo(findStartPosition(isFocusShown ? this.#grid : { layout }, saved, previous));
     if (isSortOrderNew) {
-      // The new rows may have longer names, which push the sorted column out of view.
+      // The new rows may have longer names, which push the sorted column out of view. Scroll to it.
       const isSorted = ({ dataIndex }: GridColumn) => dataIndex === gridData.sortInfo?.field;
       this.cells.scrollToCell(-1, layout.main.columns.find(isSorted));
     }

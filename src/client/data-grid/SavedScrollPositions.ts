@@ -20,8 +20,8 @@ export interface SavedScrollPosition {
   readonly belowPx: number;
   readonly scrollLeft: number;
   /**
-   * Whether the user has scrolled the list. If not, it starts at the member that the server has focused,
-   * which may have changed.
+   * Whether the user has scrolled the list. If not, the grid starts at the focused member when the user
+   * returns.
    */
   readonly hasGoneOn: boolean;
 }
@@ -34,11 +34,14 @@ type RestoredPosition = ScrollPosition & Pick<SavedScrollPosition, "hasGoneOn">;
  * restored after a reload.
  */
 export class SavedScrollPositions {
-  /** The keys contain the grid's id and the list's first member, such as "7 S-01". */
+  /** By the grid's id and the first member of the list that it showed, such as "7 S-01". */
   readonly #positions: Map<string, SavedScrollPosition>;
   readonly #gridId: number;
   readonly #memberIndexes = new WeakMap<Rows, readonly number[]>();
-  /** Where the grid started to show the current list. Undefined if the user had scrolled this list before. */
+  /**
+   * Where the grid opened the current list, to find out whether the user has scrolled it. Undefined if the
+   * user had already scrolled it before.
+   */
   startPosition: ScrollPosition | undefined;
 
   constructor(positions: Map<string, SavedScrollPosition> = new Map(), gridId = 0) {
@@ -47,7 +50,6 @@ export class SavedScrollPositions {
   }
 
   save(layout: DataGridLayout, position: ScrollPosition): void {
-    // This position is saved already.
     if (isSame(this.find(layout), position)) return;
     const { main } = layout.rows;
     const { scrollLeft, scrollTop } = position;
@@ -62,7 +64,10 @@ export class SavedScrollPositions {
     }
   }
 
-  /** Returns the saved position in pixels. Considers rows that were expanded or collapsed since. */
+  /**
+   * Returns where the user left the list that this layout shows. Considers rows that were expanded or
+   * collapsed since.
+   */
   find(layout: DataGridLayout): RestoredPosition | undefined {
     const { main } = layout.rows;
     const place = this.#positions.get(this.#getListKey(layout));
@@ -80,8 +85,8 @@ export class SavedScrollPositions {
   }
 
   /**
-   * Forgets the positions in lists that were opened from this one. The next time, they may belong to another
-   * member, and must start at the top.
+   * Forgets the positions in lists that were opened from this one. When the user opens another member's list
+   * there, it must start at the top.
    */
   clearLaterLists(layout: DataGridLayout): void {
     const lists = this.#listKeys;

@@ -14,7 +14,10 @@ export interface HeaderDescriptor {
   readonly headerSubType?: string;
   readonly align?: string;
   readonly sortable?: boolean;
-  /** What the `dataIndex` of a row header is, such as "field". The server needs it to sort by a row. */
+  /**
+   * For the header of a row: the kind of its `dataIndex`, such as "field". Requests that sort by a row
+   * contain it.
+   */
   readonly type?: string;
   readonly seriesId?: string;
   readonly groupDataIndex?: string;
@@ -90,7 +93,8 @@ export interface ExpandedRows {
 
 export function readExpandedRows(data: JsonObject): ExpandedRows {
   const { headerMap, leafHeaders } = toObject(data.columns);
-  // Servers that send no `columnGroupOrder` send all columns of the grid again, in this format.
+  // Servers that send no `columnGroupOrder` send all columns of the grid again, as names and a map of their
+  // headers.
   const allColumns = toList<string>(leafHeaders).map((name) => toObject(headerMap)[name]);
   const columns = Array.isArray(data.columns) ? data.columns : allColumns;
   return {

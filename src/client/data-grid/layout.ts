@@ -17,7 +17,7 @@ const GROUP_LINE_HEIGHT = 15;
 const HEADER_HEIGHT_BELOW_GROUPS = 32;
 /** The largest share of the grid's width that can stay at the left edge while the rest scrolls. */
 const MAX_LOCKED_SHARE = 0.6;
-/** The share of the grid's width that names get, even if no figure fits beside them. */
+/** The smallest share of the grid's width for names, even if no figure fits beside them. */
 const MIN_NAMES_SHARE = 0.4;
 
 export interface Size {
@@ -44,7 +44,10 @@ export interface DataGridLayout {
    * room, they scroll separately.
    */
   readonly pinnedExtent: number;
-  /** The width of everything at the left edge. */
+  /**
+   * The width of everything at the left edge: the names or, in a swapped grid, the row headers and pinned
+   * columns.
+   */
   readonly leadWidth: number;
   /**
    * How much of `leadWidth` always stays at the left edge. The rest scrolls out of view together with the

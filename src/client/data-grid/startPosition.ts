@@ -6,12 +6,15 @@ import { ROW_HEIGHT } from "./sizes.ts";
 
 interface FocusedLayout {
   readonly layout: DataGridLayout;
-  /** The server focuses a row, for example after a search. In some grids, it focuses a column instead. */
+  /**
+   * The row that the server has focused, for example after a search. Some grids have a focused column
+   * instead.
+   */
   readonly focusRow?: GridRow | undefined;
   readonly focusColumn?: string | undefined;
 }
 
-/** The previous columns, and how far they were scrolled. */
+/** The columns before the server's new answer, and how far they were scrolled. */
 interface PreviousColumns {
   readonly columns: readonly GridColumn[];
   readonly scrollLeft: number;
@@ -44,8 +47,8 @@ function findScrollLeftOf({ left }: GridColumn, { leadWidth, stuckWidth }: DataG
 }
 
 /**
- * Whether a swapped grid, whose columns are members, now shows others. `keepColumnInPlace` would then follow
- * the total, which every list contains.
+ * Whether a swapped grid, whose columns are members, now shows other members than before. `keepColumnInPlace`
+ * would then follow the total, which every list contains.
  */
 function showsOtherMembers(
   { main, rowHeaders }: DataGridLayout,

@@ -21,7 +21,7 @@ export interface Device {
    * this.
    */
   runExclusively<Result>(name: string, work: () => Promise<Result>): Promise<Result>;
-  /** Larger values, and values that must remain if the texts are deleted. */
+  /** Stores larger values, and those that must remain if the user deletes `textStorage`. */
   readonly store: AsyncStore;
   /** Undefined if the device can't store secrets safely. Secrets then exist only as long as the page. */
   readonly secrets: SecretStore | undefined;
@@ -47,11 +47,14 @@ export interface Device {
    */
   openSignInWindow(text: string): SignInWindow | undefined;
   /**
-   * Returns the address at which the client's own page has come back from an identity service. Only the first
-   * call returns it.
+   * Returns the address to which an identity service has just sent the user back, if it had replaced the
+   * client's page. Only the first call returns it.
    */
   consumeReturnAddress(): string | undefined;
-  /** If the client's host requires a sign-in of its own, returns a function that opens it. */
+  /**
+   * If the web host of the client's files requires its own sign-in, returns a function that opens that
+   * sign-in.
+   */
   findHostSignInOpener(): Promise<(() => void) | undefined>;
   /** Opens an address outside of the client. The page there has no access to the client. */
   openLink(address: string): void;
@@ -156,7 +159,7 @@ export interface BrowserPage {
   readonly address: string;
   /** The part of the address from "#" on, still encoded. */
   readonly hash: string;
-  /** Null if the user has typed the address. */
+  /** What the client has stored in the history entry. Null if the user has typed the address. */
   readonly state: HistoryState | null;
   push(state: HistoryState | null, hash: string): void;
   replace(state: HistoryState | null, hash: string): void;
@@ -171,7 +174,7 @@ export interface PushService {
   readonly identity: DeviceIdentity;
   /** Returns the token with which the server identifies this device. */
   register(): Promise<string>;
-  /** Settles when the stream has ended, or the signal aborts. */
+  /** Receives the messages of the stream. Settles when the stream has ended, or the signal aborts. */
   listen(stream: SharedEventStream, signal: AbortSignal): Promise<void>;
   /** Asks the user to allow notifications, unless they have already decided. Call it during a tap. */
   askPermission(): void;
@@ -209,7 +212,7 @@ export interface DeviceIdentity {
 type BiometricFailure = "notEnrolled" | "noHardware" | "noSystemSupport" | "dismissed" | "";
 
 export interface BiometricPrompt {
-  /** Returns undefined if biometrics can be used. */
+  /** Returns why the device can't recognise the user by fingerprint or face. Undefined if it can. */
   check(): Promise<BiometricFailure | undefined>;
   prompt(reason: string): Promise<BiometricFailure | undefined>;
 }
@@ -237,8 +240,8 @@ export interface ManagedSettings {
 
 export interface SignInWindow {
   /**
-   * The page of the identity service replaces the client's, which usually starts again afterwards. Therefore,
-   * only open the window if the user has asked for the sign-in.
+   * If true, the identity service opens in the client's own window. The client usually starts again
+   * afterwards, so only do this if the user has asked for the sign-in.
    */
   readonly replacesPage?: boolean;
   /**

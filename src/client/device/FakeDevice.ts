@@ -60,9 +60,9 @@ export class FakeDevice implements Device {
    * redirects.
    */
   signInAt: (address: string) => Promise<string | undefined> = async () => undefined;
-  /** The address at which the client's own page has come back from an identity service. */
+  /** The address to which an identity service has sent the user back. `consumeReturnAddress` returns it. */
   returnAddress: string | undefined;
-  /** Set if the client's host requires a sign-in of its own. */
+  /** Set this if the web host of the client's files requires its own sign-in. */
   openHostSignIn: (() => void) | undefined;
   readonly fetch: Fetch;
   /** Shared by all tabs, so that exclusive work is done one after the other. */

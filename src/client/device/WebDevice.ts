@@ -31,8 +31,8 @@ import { createAsyncStore, createTextChangeEvents, createTextStorage } from "./w
 /** If the shorter side of the screen is below this, the device is a phone. */
 const TABLET_WIDTH_PX = 600;
 /**
- * The first page waits no longer than this for the settings, counted from the time when the client's code has
- * loaded.
+ * The first page waits no longer than this for the organisation's settings, counted from the time when the
+ * client's code has loaded.
  */
 const MANAGED_SETTINGS_TIMEOUT_MS = 3000;
 
@@ -151,7 +151,8 @@ function createBrowserPage(): BrowserPage {
       length = history.length;
     },
     replace: replaceEntry,
-    // Skips the entries of frames. Otherwise, the user would have to go back once for each of them.
+    // Skips the history entries that frames have added. Otherwise, the user would have to go back once for
+    // each of them.
     back: () => {
       const { navigation } = globalThis as { navigation?: Navigation };
       if (navigation?.canGoBack) navigation.back();
@@ -164,13 +165,18 @@ function createBrowserPage(): BrowserPage {
   };
 }
 
-/** Without a hash, the query is removed as well. It may contain a link that has already been opened. */
+/**
+ * Returns the address of this page with another hash. An empty hash also removes the query, which may contain
+ * a link that has already been opened.
+ */
 function addressWith(hash: string): string {
-  // A hash alone would be relative to the `<base>` of the page, which is only a part of the address.
+  // Include the path. Otherwise, the hash would be relative to the `<base>` of the page.
   return location.pathname + (hash && location.search + hash);
 }
 
-/** Browsers refuse to change the history if that happens too often. The entry is then slightly outdated. */
+/**
+ * Browsers refuse to change the history if that happens too often. The entry then keeps its previous state.
+ */
 function replaceEntry(state: HistoryState | null, hash: string): void {
   try {
     history.replaceState(state, "", addressWith(hash));
@@ -184,7 +190,7 @@ function createLifecycleEvents(): Device["lifecycle"] {
   document.addEventListener("visibilitychange", () => {
     life.fireEvent(document.hidden ? "pause" : "resume");
   });
-  // Changes of the history after this event are lost if the page reloads.
+  // Use `beforeunload`, because a reload loses later changes of the history.
   addEventListener("beforeunload", () => life.fireEvent("unload"));
   addEventListener("online", () => life.fireEvent("online"));
   return life;

@@ -4,8 +4,8 @@ import { waitAtMost } from "../../shared/core/withTimeout.ts";
 import { clientPath } from "./clientPath.ts";
 
 /**
- * The key that a client at the root of the host stores. Values without a path in their name then belong to
- * that client.
+ * A client at the root of the host stores this key. It means that all values without a path in their name
+ * belong to that client.
  */
 const ROOT_KEY = "orvane-root";
 /** Every older client that has stored anything important has stored at least one of these values. */
@@ -17,8 +17,8 @@ const KNOWN_KEYS = ["serverURL", "offline-folders"];
 const OPENING_TIMEOUT_MS = 5000;
 
 /**
- * Returns the texts of older versions, which had no path in their names. Undefined if they belong to another
- * client. Several clients may share them, so they are never changed.
+ * Returns the texts that older versions have stored, without a path in their names. Undefined if they belong
+ * to another client. Several clients may share them, so they are never changed.
  */
 export function findOlderTextStorage(): Pick<Storage, "getItem"> | undefined {
   try {

@@ -5,8 +5,8 @@ import type { SignInWindow } from "./Device.ts";
 
 const WINDOW_CHECK_MS = 200;
 /**
- * The window counts as closed after this many checks in a row, because its last message may still be on the
- * way.
+ * The window counts as closed when this many checks in a row have found it closed. Until then, its last
+ * message may still arrive.
  */
 const WINDOW_CHECKS = 5;
 const LEAVING_TIMEOUT_MS = 15_000;
@@ -131,8 +131,8 @@ function deleteAbandonedNotes(): void {
 }
 
 /**
- * A window never gets another name. A page that the browser restores from its history could not read the new
- * one, because it may still see the old `sessionStorage`.
+ * Returns the name from `assignWindowName`. A window keeps its name, because a page that the browser restores
+ * from its history may still see the old `sessionStorage`.
  */
 function readWindowName(): string | null {
   return sessionStorage.getItem(SIGN_IN_NAME);
@@ -155,7 +155,7 @@ function assignWindowName(target: Window): string {
 
 /**
  * Settles when the window seems to be closed. If a service hides its window from the client, that window
- * seems closed, too. But then, it has the focus, and not this page.
+ * seems closed, too. Therefore, this page must also have the focus.
  */
 function waitUntilClosed(opened: Window, signal: AbortSignal): Promise<void> {
   return new Promise((resolve) => {

@@ -26,7 +26,8 @@ if (backAction?.address) goBack(backAction);
 else {
   new BroadcastChannel(signInName).postMessage(href);
   window.close();
-  // An installed client that the system has closed during the sign-in can't get this message. Start it again.
+  // If the system has closed an installed client during the sign-in, nothing receives this message. Start the
+  // client again.
   if (matchMedia("(display-mode: standalone)").matches) location.replace("./");
 }
 

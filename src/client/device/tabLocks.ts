@@ -1,8 +1,11 @@
-/** How often a tab reports that it is working. Hidden tabs can't do this more often. */
+/**
+ * While a tab does its exclusive work, it reports this often to the waiting tabs. Hidden tabs can't do this
+ * more often.
+ */
 const HEARTBEAT_INTERVAL_MS = 1000;
 /**
- * If the working tab reports nothing for this time, the device may have suspended it. The next tab then
- * starts without waiting for it.
+ * If the tab that does the work reports nothing for this time, the device may have suspended it. The next tab
+ * then starts without waiting for it.
  */
 const HEARTBEAT_TIMEOUT_MS = 5000;
 
@@ -15,7 +18,7 @@ export async function canUseLocks(): Promise<boolean> {
   }
 }
 
-/** Does the work while no other tab does work with the same name, however long that takes. */
+/** Waits until no other tab does work with the same name, however long that takes. Then does this work. */
 export async function runInTurn<Result>(
   name: string,
   work: () => Promise<Result>,

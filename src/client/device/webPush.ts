@@ -24,7 +24,7 @@ export function createWebPush(texts: TextStorage): PushService {
   // sends one of these tabs to the notification's page.
   navigator.serviceWorker?.addEventListener("message", ({ data, ports }) => {
     if (typeof data?.hash !== "string") return;
-    // Older service workers don't send a tag, and don't ask first.
+    // Older service workers send no tag, and their messages are always for this tab.
     const isOwn = (data.tag ?? buildTag(data.hash)) === buildTag(data.hash);
     ports[0]?.postMessage(isOwn);
     if (isOwn && !data.isQuestion) location.hash = data.hash;

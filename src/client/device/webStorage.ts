@@ -69,7 +69,8 @@ function openDatabase(): UseStore {
   let hasAnswered = false;
   let isOpen = false;
   const opened = Promise.race([
-    // Called in `then`, because browsers that don't allow a database may throw at once.
+    // Open the database in `then`. If the browser doesn't allow one, it may throw at once, which then becomes
+    // a rejection.
     Promise.resolve()
       .then(() => store("readonly", (values) => promisifyRequest(values.count())))
       .then((count) => {
@@ -90,7 +91,8 @@ function openDatabase(): UseStore {
   // Ignore the error here, because callers get it when they use the database.
   opened.catch(() => undefined);
   return async (mode, work) => {
-    // If the database opens after the timeout, it can still be used.
+    // `opened` may have rejected after the timeout, and the database may have opened later. It can then be
+    // used.
     if (!isOpen) await opened;
     return store(mode, work);
   };
@@ -158,7 +160,7 @@ function writeChanges(
       else values.put(value, key);
     }
   } catch (error) {
-    // One of the values can't be stored.
+    // One of the values can't be stored, so store none of them.
     transaction.abort();
     throw error;
   }

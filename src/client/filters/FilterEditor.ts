@@ -22,7 +22,7 @@ export interface FilterEditorContext {
   readonly texts: Texts;
   readonly features: Features;
   readonly isReadOnly: boolean;
-  /** Sends a request about the members of a filter. Adds the selections in the other filters. */
+  /** Sends a request about the members of a filter, together with the selections in the other filters. */
   readonly sendRequest: (
     ...question: [...Parameters<SendFilterRequest>, FilterEditor]
   ) => ReturnType<SendFilterRequest>;
@@ -44,8 +44,8 @@ export class FilterEditor implements PanelPage {
   /** The user has removed the filter. It disappears from the dashboard when the changes are applied. */
   isRemoved = false;
   /**
-   * The filter is new, and its collection was saved as one that excludes its members. Requests must not ask
-   * for the exclusion again, because a server could then include the members.
+   * Whether this is a new filter whose collection excludes its members. The server already knows this. If a
+   * request contained it again, the server could include the members.
    */
   #isSavedAsExcluding = false;
 
@@ -103,7 +103,7 @@ export class FilterEditor implements PanelPage {
   }
 
   /**
-   * The collection of this new filter excludes its members, but the user has chosen to include them. This
+   * Whether the user wants to include the members of a new collection that was saved as excluding them. This
    * needs a second request.
    */
   get needsInclusionRequest(): boolean {
@@ -121,7 +121,7 @@ export class FilterEditor implements PanelPage {
     return this.isRemoved || isChanged || hasRuleChanged;
   }
 
-  /** More members may be selected than the server has listed so far. */
+  /** Whether more members may be selected than the server has listed so far. */
   get isSelectionPartial(): boolean {
     const { isPartial, members } = this.picker.selection;
     const isAsked = isPartial && !this.filter.collection && !this.isRemoved;
@@ -241,8 +241,8 @@ export class FilterEditor implements PanelPage {
   }
 
   /**
-   * Adds the user's changes to `filter`, which is the latest state from the server. Returns an empty list if
-   * the user has removed the filter.
+   * Returns `filter`, which is the latest state from the server, with the user's changes. The list is empty
+   * if the user has removed the filter.
    */
   applyChangesTo(filter: Filter): readonly Filter[] {
     if (this.isRemoved) return [];

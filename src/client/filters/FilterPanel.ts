@@ -84,8 +84,8 @@ export class FilterPanel implements PanelPage {
     const { global } = app.filters;
     const canLock = global.isSupported && !isReadOnly && !context.widget;
     this.locks = canLock ? new FilterLocks(global, this) : undefined;
-    // The user may have locked other filters on another device. Applying the changes here must not unlock
-    // them.
+    // Load the locked filters, because the user may have locked others on another device. Applying the
+    // changes here must not unlock them.
     if (canLock) void global.load();
     this.locations = context.widget
       ? undefined
@@ -166,9 +166,9 @@ export class FilterPanel implements PanelPage {
   }
 
   /**
-   * Adds a filter to the list, but doesn't apply it yet. `origin` is the filter whose members were saved as
-   * the new one. If `origin` was only created for these members, it is removed. Otherwise, it stays without
-   * the user's changes.
+   * Adds a filter to the list, but doesn't apply it yet. `origin` is the filter in which the user has
+   * selected the members. If it was only added for these members, the new filter replaces it. Otherwise, it
+   * stays, but without the user's changes.
    */
   addFilter(filter: Filter, origin?: FilterEditor): FilterEditor {
     const isKnown = (editor: FilterEditor) => editor.filter.isSameAs(filter);
@@ -207,8 +207,8 @@ export class FilterPanel implements PanelPage {
   }
 
   /**
-   * Includes the members of new collections that were saved as excluding them. This needs a second request,
-   * because servers ignore the setting in the request that adds the collection.
+   * Sends a second request for new collections that were saved as excluding their members, although the user
+   * wants to include them. Servers ignore this setting in the request that adds the collection.
    */
   async #includeMembers(collections: readonly Filter[]): Promise<boolean> {
     if (this.#dashboard.closed.aborted) return false;
@@ -236,8 +236,8 @@ export class FilterPanel implements PanelPage {
   }
 
   /**
-   * Returns the filters with the user's changes and all selected members, so that they can be saved.
-   * `predicate` selects some of the filters. Returns undefined if the server doesn't list all members.
+   * Returns the filters with the user's changes and all selected members, so that they can be saved. With
+   * `predicate`, returns only some of the filters. Returns undefined if the server doesn't list all members.
    */
   readonly loadFiltersToSave = async (
     predicate: (filter: Filter) => boolean = () => true,
@@ -273,7 +273,8 @@ export class FilterPanel implements PanelPage {
 
   async #applyToWidget(widget: Widget): Promise<boolean> {
     const { dateSetupId = null } = this.context;
-    // The step replaces all filters of the widget, so it must also contain those that the panel doesn't list.
+    // The request replaces all filters of the widget, so it must also contain those that the panel doesn't
+    // list.
     const own = await this.#loadEditedFilters(this.#filtersOf(widget).filter(isWidgetFilter));
     const filters = own && (await loadCompleteFilters(this.#app, this.#dashboard, own, widget));
     if (!filters || this.#dashboard.closed.aborted) return false;
@@ -294,7 +295,8 @@ export class FilterPanel implements PanelPage {
   }
 
   /**
-   * Read from the dashboard each time, because an answer may have changed the filters since the panel opened.
+   * Read the filters from the dashboard each time, because an answer may have changed them since the panel
+   * opened.
    */
   get #appliedFilters(): readonly Filter[] {
     const { widget, dateSetupId } = this.context;
@@ -335,9 +337,9 @@ export class FilterPanel implements PanelPage {
     currentEditor?: FilterEditor,
   ): Promise<Answer<unknown>> => {
     const { closed } = this.#dashboard;
-    // Until the server has listed all members of this selection, leave out the user's changes to it. The
-    // server then lists the members that were selected before. Always send a collection, because the server
-    // only lists the members of collections in the request.
+    // Until the server has listed all selected members of the current filter, leave out the user's changes to
+    // it. Otherwise, the server would not list the members that were selected before. But always send a
+    // collection, because the server only lists the members of collections in the request.
     const known = this.editors.filter(
       (each) =>
         each !== currentEditor ||

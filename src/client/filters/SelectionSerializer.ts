@@ -7,7 +7,7 @@ import { selectionTextToFields, serializeSelections } from "./selections.ts";
 /** The selections in all filters of a dashboard, as text. */
 interface SerializedSelections {
   readonly fields: RequestFields;
-  /** For the browser's history, because browsers are slow to store long texts there. */
+  /** A shorter form for the browser's history, because browsers are slow to store long texts there. */
   readonly compressedText: string;
 }
 
@@ -29,7 +29,8 @@ export class SelectionSerializer {
     this.#lastSource = source;
     const text = serializeSelections(filters, features);
     const compressedText = compressSelections(text);
-    // Each answer creates new `Filter` objects, usually with the same selections.
+    // Each answer creates new `Filter` objects, but usually with the same selections. Then return the same
+    // result.
     if (compressedText === this.#lastResult.compressedText && features.flags === before[0])
       return this.#lastResult;
     this.#lastResult = { fields: selectionTextToFields(text, features), compressedText };

@@ -25,7 +25,7 @@ import {
   toKeyedFilters,
 } from "./selections.ts";
 
-/** Of a long selection, servers list at least this many members. A shorter list is complete. */
+/** Servers list at least this many selected members, so a shorter list is complete. */
 const MIN_LISTED_MEMBERS = 5;
 
 type LoadResult =
@@ -51,9 +51,9 @@ export async function loadCompleteFilters(
 }
 
 /**
- * Loads the members of long selections that the server has not listed. It forgets them when the dashboard's
- * handle becomes invalid. Sends one request after the other, because each contains all selections, and
- * several at once would delay the user's own requests.
+ * Loads the selected members that the server has not listed. Otherwise, they would be lost when the
+ * dashboard's handle becomes invalid. Sends one request after the other, because each contains all
+ * selections, and several at once would delay the user's own requests.
  */
 export async function completeLongSelections(app: App, dashboard: Dashboard): Promise<void> {
   const isLong = (filter: Filter) =>
@@ -61,7 +61,7 @@ export async function completeLongSelections(app: App, dashboard: Dashboard): Pr
   const long = dashboard.filters.filter(isLong);
   if (long.length === 0) return;
   for (const filter of long) {
-    // If an answer has replaced the filters, another call loads the members for the new ones.
+    // Stop if an answer has replaced the filters. Another call then loads the members for the new ones.
     if (dashboard.closed.aborted || !dashboard.filters.includes(filter)) return;
     await loadMissingMembers(app, dashboard, [filter]);
   }
@@ -114,9 +114,9 @@ export function filterOwnerOf(dashboard: Dashboard, widget: Widget | undefined):
 }
 
 /**
- * Returns the selections in the other filters, for a request about the members of this one. If the request
- * can't distinguish another filter from this one, that filter is sent without members. Otherwise, the answer
- * would contain its members, too.
+ * Returns the selections in the other filters, for a request about the members of `filter`. Filters that the
+ * request can't distinguish from `filter` are sent without members. Otherwise, the answer would contain their
+ * members, too.
  */
 export function otherSelectionFields(
   dashboard: Dashboard,
@@ -143,8 +143,8 @@ export function otherSelectionFields(
 }
 
 /**
- * Returns the filters of a widget. The server lists only some members of a long selection. The others are
- * read from the step in which the user has selected them.
+ * Returns the filters of a widget. The server lists only some members of a long selection. The others are in
+ * the step with which the user has selected them.
  */
 export function filtersOfWidget(
   { features, parameters }: Pick<WidgetHost, "features" | "parameters">,
@@ -157,8 +157,8 @@ export function filtersOfWidget(
   );
   for (const [key, filter] of toKeyedFilters(filters, features)) {
     const chosen = selections.get(key);
-    // The answer may be older than the step. Only use the step if both have the same number of members. Some
-    // servers don't send this number.
+    // The answer may be older than the step, so only use the step if both have the same number of members.
+    // Some servers don't send this number.
     const { memberCount = chosen?.members.length } = filter;
     if (chosen && chosen.members.length === memberCount) completeSelection(filter, chosen);
   }
@@ -179,9 +179,9 @@ function selectionsInSteps(steps: readonly DownLevel[], features: Features) {
 }
 
 /**
- * Completes the selections in an answer if they were complete before and have not changed since.
- * `isAnswerToChange` is true if the request has set these selections. Otherwise, the descriptions must be the
- * same, because a step of a widget can select fewer members.
+ * The server lists only some members of a long selection. Adds those that the client already knew `before`,
+ * if the selection has not changed since. `isAnswerToChange` is true if the request has set these selections.
+ * Otherwise, the descriptions must be the same, because a step of a widget can select fewer members.
  */
 export function restoreCompleteSelections(
   filters: readonly Filter[],
@@ -197,7 +197,9 @@ export function restoreCompleteSelections(
   }
 }
 
-/** Completes the selections in the filters of a dashboard that was opened with stored selections. */
+/**
+ * Adds the selected members that the server has not listed when it opened a dashboard with stored selections.
+ */
 export function restoreStoredSelections(
   filters: readonly Filter[],
   selections: RequestFields,
@@ -206,14 +208,14 @@ export function restoreStoredSelections(
   const written = readSelections(selections);
   for (const [key, filter] of toKeyedFilters(filters, features)) {
     const chosen = written[key];
-    // If both have the same length, the stored selection may be as incomplete as the listed one.
+    // Only use the stored selection if it has more members. Otherwise, it may be incomplete, too.
     if (chosen && chosen.members.length > filter.chosenMembers.length)
       completeSelection(filter, chosen);
   }
 }
 
 /**
- * Completes the selection in a filter with these members. Uses the names from the latest answer, because a
+ * Adds the selected members that are missing in a filter. Keeps the names from the latest answer, because a
  * member may have been renamed.
  */
 function completeSelection(

@@ -1,6 +1,6 @@
 import type { MapOf } from "../../shared/core/readers.ts";
 
-/** The ids in a key. The server's maps identify filters by such keys. */
+/** The ids of which a filter's key consists. */
 interface FilterKey {
   readonly keyId: number | undefined;
   readonly dimId: number | undefined;
@@ -29,8 +29,8 @@ export function readFilterKey(key: string): FilterKey {
 }
 
 /**
- * Returns the key that `map` uses for a filter. It can differ from `key`, because the key of a new collection
- * consists of ids, and the server replaces it with an identifier when the filter is applied.
+ * Returns the key that `map` uses for the same filter. It can differ from `key`: for a new collection, the
+ * client uses its ids, until the server replaces them with an identifier.
  */
 export function findFilterKey(map: MapOf<unknown>, key: string): string | undefined {
   if (Object.hasOwn(map, key)) return key;

@@ -123,7 +123,9 @@ function recordsToMembers(records: ReturnType<typeof readRecords> = []): readonl
   );
 }
 
-/** Only the answer to this request lists all selected members. */
+/**
+ * Whether this is the first request for the list of all members. Only its answer lists the selected members.
+ */
 function isFirstPageRequest({ page, text }: MemberRequest): boolean {
   return page === 0 && text === "";
 }
@@ -170,7 +172,7 @@ function filterItemFields(filter: Filter): object {
 }
 
 /**
- * Whether a request about the first filter could also mean the second. For example, both select stores
+ * Whether a request about the members of `filter` could also mean `other`. For example, both select stores
  * without a saved collection, or they belong to different date setups. Filters in the older format have ids,
  * so requests can always distinguish them.
  */
@@ -183,9 +185,9 @@ export function areIndistinguishable(filter: Filter, other: Filter): boolean {
 }
 
 /**
- * Whether the listed members were selected in this filter. If a request can't distinguish it from another
- * filter of the widget, the server may list the members of both, or none. The list is then only used if it
- * completes the known selection.
+ * Whether the members in an answer were selected in this filter. If a request can't distinguish it from
+ * another filter of the widget, the server may list the members of both, or none. In this case, only trust
+ * the list if it adds members to those that are already known.
  */
 function areMembersOfFilter(
   listedMembers: readonly Member[],
@@ -209,12 +211,12 @@ const readNamed = readObject({ name: readTextOrNumber, value: readTextOrNumber }
 const readOptions = readList<FilterOption>((given) => readTextOrNumber(given) ?? readNamed(given));
 const readListed = readObject({
   filters: readList(readObject({ options: readOptions })),
-  /** Only in the answer to a search. */
+  /** The server only sends this field in the answer to a search. */
   options: readOptions,
 });
 
 interface CumulativeLoaderOptions {
-  /** Options that the client adds before those of the server. */
+  /** Options that the client adds before those of the server, such as "None". */
   readonly firstMembers: readonly Member[];
   readonly onAllMembersLabel: (name: string) => void;
 }

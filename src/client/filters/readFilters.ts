@@ -8,8 +8,8 @@ import { Filter, type FilterOption } from "../widgets/Filter.ts";
 const OLD_FILTER_WIDGETS = ["equivFilter", "dimensionFilter", "dateFilter"];
 
 /**
- * Servers without `privateCollections` send filters in an older format, and some send them in the list of
- * widgets (strict: `putFiltersAmongWidgets`). Such a filter can have the same id as a widget.
+ * Whether an item in the server's list of widgets is a filter. Some servers without `privateCollections` send
+ * filters there (strict: `putFiltersAmongWidgets`). Their ids can be the same as those of widgets.
  */
 export function isFilterWidget({ type }: JsonObject): boolean {
   return OLD_FILTER_WIDGETS.includes(String(type));
@@ -60,7 +60,7 @@ function addDateOptions(filter: Filter, { dateFilter }: DashboardResponse): void
   filter.options = dates;
 }
 
-/** Adds the option to compare no prices if the server doesn't list it. */
+/** Sets the prices that the user can select. Adds the option "None" if the server doesn't list it. */
 function addPriceOptions(filter: Filter, { equivFilter }: DashboardResponse, texts: Texts): void {
   if (!equivFilter) return;
   const { value: applied = "", equivFilter: { equivs = [] } = {} } = equivFilter;

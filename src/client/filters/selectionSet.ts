@@ -21,15 +21,15 @@ import {
 
 interface KeyedSelection extends CompleteSelection {
   /**
-   * The key and dimension. They always identify the filter in the map of excluded members, even if the map of
-   * members uses ids.
+   * The key and dimension of the filter. In the server's map of excluded members, they always identify the
+   * filter, even if the map of members uses ids.
    */
   readonly keyText: string;
 }
 
 /** The selections in several filters, independent of a dashboard. The server saves them in this form. */
 export interface SelectionSet {
-  /** The keys identify the filters in the server's maps. */
+  /** The selection in each filter, by the key that the server uses for the filter. */
   readonly selections: MapOf<KeyedSelection>;
   /** Undefined if the set doesn't change the dates. Empty if no dates are selected. */
   readonly date: string | undefined;
@@ -38,7 +38,10 @@ export interface SelectionSet {
 
 export const EMPTY_SET: SelectionSet = { selections: {}, date: "", equiv: "" };
 
-/** Returns only selected members. For dates and prices, use `readDateAndPrices`. */
+/**
+ * Returns the selected members in these filters as a set. It contains no dates and prices. For these, use
+ * `readDateAndPrices`.
+ */
 export function toSelectionSet(
   filters: readonly CompleteFilter[],
   features: Features,
@@ -87,7 +90,10 @@ export function selectionSetFields(set: SelectionSet, features: Features): Reque
   };
 }
 
-/** Returns the selections as fields of a request. `names` contains the name of each field. */
+/**
+ * Returns the selections as request fields. `names` contains the name of the field for each part of the
+ * selections.
+ */
 export function selectionMapFields(
   { selections }: SelectionSet,
   names: ValueByPart<string | undefined>,

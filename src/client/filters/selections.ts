@@ -13,14 +13,17 @@ import type { Features } from "../connection/Features.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { CompleteFilter, Filter, FilterMember, FilterSelection } from "../widgets/Filter.ts";
 
-/** A value for each part of a selection that is sent. The compiler reports code that forgets a part. */
+/**
+ * Contains a value for each part of a selection. If a new part is added, the compiler reports code that
+ * forgets it.
+ */
 export type ValueByPart<Value> = {
   readonly [Part in Exclude<keyof FilterSelection, "isComplete">]: Value;
 };
 
 /**
- * Splits the selections in several filters into one map for each part, as servers expect it. `names` contains
- * the names of the maps. A part without a name is left out.
+ * Servers expect one map for the members of all filters, and another one for `isExcluded`. `names` contains
+ * the names of these maps. A part without a name is left out.
  */
 export function splitSelections(
   selections: MapOf<FilterSelection>,
@@ -47,12 +50,12 @@ export function selectionFields(filters: readonly Filter[], features: Features):
   return selectionTextToFields(serializeSelections(filters, features), features);
 }
 
-/** Returns the value of the field from `selectionFields`, before it is encoded. */
+/** Returns the selections in a dashboard's filters as a JSON text. */
 export function serializeSelections(filters: readonly Filter[], features: Features): string {
   return JSON.stringify(writePartialSelections(filters.filter(isDashboardFilter), features));
 }
 
-/** Returns the request field for selections that `writeSelections` has written. */
+/** Returns the result of `writeSelections` as a field for requests. */
 export function writtenSelectionsToFields(selections: object, features: Features): RequestFields {
   return selectionTextToFields(JSON.stringify(selections), features);
 }
@@ -61,7 +64,7 @@ export function selectionTextToFields(text: string, features: Features): Request
   return { [selectionFieldName(features)]: encodeURIComponent(text) };
 }
 
-/** The field for a request about all members, whatever the user has selected. */
+/** Returns the field for a request about all members, whatever the user has selected. */
 export function emptySelectionFields(features: Features): RequestFields {
   return { [selectionFieldName(features)]: "{}" };
 }
@@ -106,8 +109,8 @@ export function readPartialSelections(
 }
 
 export function areFiltersReadOnly({ features, isReadOnly }: Dashboard): boolean {
-  // To servers with `privateCollections`, requests identify filters by keys. Only those that also have
-  // `globalFilterSets` know these keys.
+  // Servers with `privateCollections`, but without `globalFilterSets`, don't know the keys by which requests
+  // identify filters.
   const hasNames =
     features.hasFeature("globalFilterSets") || !features.hasFeature("privateCollections");
   return isReadOnly || !hasNames;
@@ -123,15 +126,18 @@ export function isWidgetFilter({ group }: Filter): boolean {
   return group === "widget" || group === "date";
 }
 
-/** Writes complete selections. They can be stored, or sent without the dashboard's handle. */
+/**
+ * Returns complete selections as an object for JSON. They can be stored, or sent without the dashboard's
+ * handle.
+ */
 export function writeSelections(filters: readonly CompleteFilter[], features: Features): object {
   return writePartialSelections(filters, features);
 }
 
 /**
- * Writes selections that may lack some members. Send them only with the dashboard's handle, by which the
- * server knows the other members. If a filter is missing here, the server uses its own selection. An empty
- * list of members allows all members.
+ * Returns selections as an object for JSON. They may lack some members, so send them only with the
+ * dashboard's handle, by which the server knows the others. If a filter is left out, the server uses its own
+ * selection. An empty list of members allows all members.
  */
 export function writePartialSelections(filters: readonly Filter[], features: Features): object {
   const hasCollections = features.hasFeature("privateCollections");
@@ -160,7 +166,7 @@ export function withoutCollectionMembers<Each extends Filter>({
   return collection ? { ...selection, members: [] } : selection;
 }
 
-/** Returns the member filters with the keys that identify them in the server's maps. */
+/** Returns the filters for members, each with the key that identifies it in the server's maps. */
 export function toKeyedFilters<Each extends Filter>(
   filters: readonly Each[],
   features: Features,

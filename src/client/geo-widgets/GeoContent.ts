@@ -23,11 +23,11 @@ export class GeoContent {
   hasRoomForLegend = false;
   /** Whether the user has switched the legend on or off. Undefined until they do so. */
   legendChoice: boolean | undefined = undefined;
-  /** The map or the figures on it could not be loaded, for example without a connection. */
+  /** Whether the map or the figures on it could not be loaded, for example without a connection. */
   hasLoadFailed = false;
   /**
-   * Where the user has left the map. When they return from the grid, the map is drawn again and shows the
-   * same part.
+   * The part of the map that the user saw last. When they return from the grid, the map is drawn again and
+   * shows the same part.
    */
   readonly #savedView = new OwnedValue<MapView>(() => this.#widget.geoData);
   /** Undefined while taps and drags select nothing, and drags move the map. */

@@ -109,7 +109,8 @@ export class SelectionMap {
   };
 
   /**
-   * Selects the area within the user's line. The panel about its locations opens at the upper left corner.
+   * Selects the area within the user's line. The panel about its locations opens at the upper left corner of
+   * the area.
    */
   readonly #selectLassoArea = (corners: readonly L.LatLng[]): void => {
     const { engine } = this.#map;

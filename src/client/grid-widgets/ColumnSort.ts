@@ -8,7 +8,7 @@ export class ColumnSort {
   readonly #widget: Widget;
   readonly #requests: GridRequests;
   readonly #readGridData: () => GridData;
-  /** The requested order, until its rows have loaded. */
+  /** The sort order that was requested last, until the sorted rows have loaded. */
   requested: SortInfo | undefined = undefined;
 
   constructor(widget: Widget, requests: GridRequests, readGridData: () => GridData) {
@@ -39,7 +39,7 @@ export class ColumnSort {
     const sort = {
       item1: direction === "ASC" ? "ASCENDING" : "DESCENDING",
       item2: (this.#widget.grid && seriesId) ?? dataIndex,
-      // The server only needs the `type` of rows. Columns are always identified by their `dataIndex`.
+      // What kind of id `item2` is. Only the rows of a swapped grid can have other kinds than "dataIndex".
       item3: isSwapped ? type : "dataIndex",
     };
     await this.#requests.send({

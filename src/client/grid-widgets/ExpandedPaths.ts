@@ -60,8 +60,8 @@ export class ExpandedPaths {
   }
 
   /**
-   * For servers with the feature `rowStateTracking`, which need all actions in order, separately for each
-   * group-by.
+   * Adds the action to the list of its group-by. Servers with the feature `rowStateTracking` need all actions
+   * in order.
    */
   #recordAction(action: RowStateAction): void {
     const { parameters, features } = this.#host;

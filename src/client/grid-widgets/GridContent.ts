@@ -56,7 +56,7 @@ export class GridContent implements GridModel {
   readonly #sort: ColumnSort;
   /** Measures texts. The view replaces this function, because only the view knows the fonts. */
   measureText: MeasureText = ({ length }) => length;
-  /** The focused row, if it was reported since the last answer of the server. */
+  /** The focused row, if its event was fired since the last answer of the server. */
   readonly #reportedRow = new OwnedValue<GridRow>(() => this.answer);
   readonly selection: RowSelection;
   readonly scrollPositions: SavedScrollPositions;
@@ -338,8 +338,8 @@ export class GridContent implements GridModel {
   }
 
   /**
-   * The rows of a scattergram are points, which don't respond. They are only members while it lists those of
-   * a key.
+   * Whether a tap on a row has an effect. In a scattergram, the rows are points, not members, unless the
+   * widget shows the members of a key.
    */
   get #respondsToTaps(): boolean {
     return !this.isScattergram || this.#widget.showsKeyMembers;

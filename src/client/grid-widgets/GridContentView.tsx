@@ -24,7 +24,7 @@ function GridOfWidget({ widget, host }: WidgetContentProps) {
     });
   }, [grid]);
   useEffect(() => {
-    // Until the font has loaded, texts are measured in another one. Measure them again then.
+    // Until the page's font has loaded, texts are measured in another font. Measure them again afterwards.
     const measureAgain = () => {
       grid.measureText = createTextMeasurer();
     };

@@ -135,7 +135,7 @@ export class RowExpansion {
   }
 
   /**
-   * Removes everything that needs the server: arrows of rows that can't be expanded now, and the function of
+   * Removes what doesn't work offline: the arrows of rows that can't be expanded, and the function of
    * "more..." rows.
    */
   #withoutServerActions(data: GridData): GridData {

@@ -9,7 +9,7 @@ import { describePathToMember } from "./drillLevels.ts";
 
 const BARCODE = /^(\d{8}|\d{10}|\d{13})$/;
 
-/** Describes the member of a tapped row, with all its figures. */
+/** Returns the member of a tapped row, with all its figures. */
 export function describeTappedRow(
   widget: Widget,
   row: GridRow,
@@ -34,8 +34,7 @@ export function describeTappedRow(
       .flatMap((column, index, all) => {
         const { group } = column;
         const field = describeField(row, column, canSpawn(column));
-        // A value after a group needs another group name, even an empty one. Otherwise, it would seem to
-        // belong to that group.
+        // A group name applies to all values after it. Before a value without a group, add an empty name.
         const isOther = group !== all[index - 1]?.group;
         return isOther ? [{ groupName: group?.text ?? "" }, field] : [field];
       }),

@@ -55,7 +55,10 @@ export class Home {
     else void this.information.load();
   }
 
-  /** Call when the user's dashboards have loaded. Updates the lists of both pages. */
+  /**
+   * Call when the user's dashboards have loaded. Without favourites, the home page and the page of favourites
+   * then show the recent dashboards.
+   */
   showRecentIfNoFavorites(): void {
     this.homePageList.showRecentIfNoFavorites();
     this.favoritesPageList.showRecentIfNoFavorites();

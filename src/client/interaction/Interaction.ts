@@ -26,9 +26,9 @@ import type { ToolbarSelection } from "./toolbar/ToolbarSelection.ts";
 import { WidgetAlert } from "./widget/WidgetAlert.ts";
 import { WidgetCard } from "./widget/WidgetCard.ts";
 
-/** A card, dialog or side panel that is open over the dashboard. */
+/** A card, dialog or side panel that the user has opened over the dashboard. */
 export interface InteractionCard {
-  /** The widget that the card describes. The card closes when this widget is removed from the dashboard. */
+  /** The widget that the card is about. The card closes when this widget is removed from the dashboard. */
   readonly widget?: Widget;
   readonly panel: Panel;
 }
@@ -36,19 +36,21 @@ export interface InteractionCard {
 export type CardClass<Card extends InteractionCard> = abstract new (...parameters: never[]) => Card;
 
 /**
- * Manages the cards and pages that the user opens in a dashboard, and the current selection. Only one card is
- * open at a time.
+ * Manages the cards and pages that the user opens in a dashboard, and what the user has selected in it. Only
+ * one card is open at a time.
  */
 export class Interaction {
   readonly #app: App;
   readonly #dashboard: Dashboard;
-  /** The alert from which the user has opened the dashboard. */
+  /** The alert that has led the user to the dashboard. */
   readonly alert: WidgetAlert | undefined;
   /** The card that was opened last. It may already be closed. */
   lastCard: InteractionCard | undefined = undefined;
   readonly selectedDates: SelectedDates;
   readonly knowledge: Knowledge;
-  /** The rows that the user selected last. Their `count` is 0 once they are no longer selected. */
+  /**
+   * The last rows that the user has selected in a grid. Their `count` is 0 when they are no longer selected.
+   */
   selectedRows: SelectedRows | undefined = undefined;
   readonly memberGrid: MemberGrid;
   readonly ribbon: Ribbon;
@@ -75,7 +77,8 @@ export class Interaction {
   }
 
   /**
-   * The selected dates or rows. While there is a selection, its toolbar replaces the one of the dashboard.
+   * The selected dates or rows. While something is selected, the toolbar for the selection replaces the one
+   * of the dashboard.
    */
   get selection(): ToolbarSelection | undefined {
     return [this.selectedDates, this.selectedRows].find(
@@ -87,15 +90,18 @@ export class Interaction {
     return disabledDuringSelection[this.selection?.kind ?? "none"];
   }
 
-  /** The dashboard's widgets, or a page that replaces them. */
+  /**
+   * The page that the user sees: the dashboard's widgets, the comparison of selected dates, or a grid of
+   * members.
+   */
   get visiblePage(): "dashboardView" | "selectedDateRanges" | "spawnedWidgetView" {
     if (this.memberGrid.content) return "spawnedWidgetView";
     return this.selectedDates.comparisonHost ? "selectedDateRanges" : "dashboardView";
   }
 
   /**
-   * What the back button does now: go back in the open card, close the page that replaces the widgets, or
-   * clear the selection. If undefined, it leaves the dashboard.
+   * What the back button does: go back in the open card, close the page that replaces the widgets, or clear
+   * the selection. If undefined, the button leaves the dashboard.
    */
   get backAction(): (() => void) | undefined {
     if (this.currentCard) return this.currentCard.panel.handleBackGesture;
@@ -123,7 +129,7 @@ export class Interaction {
     const panel = await this.knowledge.createPanel(tab);
     if (!panel) return;
     this.show(panel);
-    // This help topic describes notes about dashboards. It can't be loaded offline.
+    // The help topic "kman" describes the notes about dashboards. Offline, it can't be loaded.
     const isHelpful =
       this.knowledge.allowedTabs.includes("dashboardInfoTab") && !this.#dashboard.isOffline;
     if (isHelpful) void this.#app.home.help.showTopicOnFirstVisit("kman");
@@ -143,7 +149,8 @@ export class Interaction {
   }
 
   openMemberCard(widget: Widget, member: TappedMember, anchor: Anchor): void {
-    // Leave out outdated figures, because the card isn't updated when the new ones arrive.
+    // If the widget's figures are outdated, the card doesn't show them, because it won't be updated when the
+    // new figures arrive.
     const isOutdated = this.#dashboard.isOutdated(widget);
     const shownMember = isOutdated ? { ...member, dataFields: [] } : member;
     this.show(new MemberCard(this.#dashboard, widget, shownMember, anchor, this));
@@ -154,7 +161,10 @@ export class Interaction {
     this.show(new HeaderCard(this.#dashboard, widget, header, anchor));
   }
 
-  /** Without `filter`, searches for the members by which the widget is grouped. */
+  /**
+   * Opens a search for members of a filter. Without `filter`, these are the members by which the widget is
+   * grouped.
+   */
   openMemberSearch(widget: Widget, anchor: Anchor, filter?: FilterToSearch): void {
     const groupBy = widget.firstBy ?? {};
     const purpose = filter
@@ -163,7 +173,10 @@ export class Interaction {
     this.show(new MemberSearch(this.#app, this.#dashboard, widget, purpose, { anchor }));
   }
 
-  /** Shows the members in the selected area of a map, and what the user can do with them. */
+  /**
+   * Opens a card with the members in the selected area of a map. The user can filter by them, or drill into
+   * them.
+   */
   async openMapSelectionPrompt(
     widget: Widget,
     selection: MapSelection,
@@ -173,26 +186,29 @@ export class Interaction {
     if (await prompt.loadRows()) this.show(prompt);
   }
 
-  /** Replaces the dashboard's toolbar if the user has selected rows in this grid. */
+  /** Shows the toolbar for selected rows if the user has selected some in this grid. */
   showRowToolbar(widget: Widget): void {
     const rows = new SelectedRows(this.#dashboard, widget);
-    // Grids also report their focused row, which doesn't count as selected.
+    // Grids also report a row that is only focused, and not selected.
     if (rows.count > 0 && this.selectedRows?.widget !== widget) this.selectedRows = rows;
   }
 
-  /** Opens a card. Closes the previous one, and discards its changes. */
+  /** Opens a card. Closes the previous one, and discards the changes in it. */
   show(card: InteractionCard): void {
     this.lastCard?.panel.discardAndClose();
     this.lastCard = card;
   }
 
-  /** Closes the card and the page that show details of the widget's outdated figures. */
+  /**
+   * Call when the figures of a widget are outdated. Closes the card of a member and the page that show such
+   * figures.
+   */
   closeOutdatedDetails(widget: Widget): void {
     if (this.findOpenCard(MemberCard)?.widget === widget) this.lastCard?.panel.discardAndClose();
     if (this.memberGrid.content?.source === widget) this.memberGrid.close();
   }
 
-  /** Closes the card of a widget that is no longer part of the dashboard, and drops its selected rows. */
+  /** Call when a widget was removed from the dashboard. Closes its card, and forgets its selected rows. */
   handleRemovedWidget(widget: Widget): void {
     if (this.selectedRows?.widget === widget) this.selectedRows = undefined;
     if (this.lastCard?.widget === widget) this.lastCard.panel.closeAfterApplying();

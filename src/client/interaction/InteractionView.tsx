@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import type { ReactNode } from "react";
 import type { CardClass, Interaction, InteractionCard } from "./Interaction.ts";
 
-/** Draws cards of one class. Returns false for all other cards. */
+/** Draws a card if it has the right class. Returns false for all other cards. */
 type CardView = (card: InteractionCard) => ReactNode;
 
 export type CardViews = readonly CardView[];

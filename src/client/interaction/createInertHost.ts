@@ -4,12 +4,15 @@ import { ContentStates } from "../widgets/ContentStates.ts";
 import type { WidgetEvents, WidgetHost } from "../widgets/WidgetHost.ts";
 import { WidgetParameters } from "../widgets/WidgetParameters.ts";
 
-/** These features describe the format of the server's data. All other features would enable controls. */
+/**
+ * The only features that widgets need outside their dashboard. They describe the format of the server's data,
+ * and all others would enable controls.
+ */
 const DATA_FORMAT_FEATURES = ["rowTotalsSeparate", "alwaysShowGridTotalsAndAverages"];
 
 /**
- * Returns a host that draws widgets outside their dashboard. They have the same colours as there, but their
- * own size and legend. Taps and drags have no effect.
+ * Returns a host for widgets that are shown outside their dashboard, where taps and drags have no effect. The
+ * widgets have the same colours as in the dashboard, but their own size and legend.
  */
 export function createInertHost(
   host: WidgetHost,

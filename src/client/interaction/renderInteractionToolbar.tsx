@@ -5,8 +5,8 @@ import { MemberGridToolbar } from "./spawn/MemberGridPage.tsx";
 import { SelectionToolbar } from "./toolbar/SelectionToolbar.tsx";
 
 /**
- * Returns the toolbar that replaces the dashboard's own, if any. While rows or dates are selected, it
- * contains `panButton`, so that the user can still scroll the page.
+ * Returns the toolbar that replaces the one of the dashboard, if any. The toolbar for selected rows or dates
+ * also contains `panButton`, so that the user can still scroll the page.
  */
 export function renderInteractionToolbar(
   { selection, selectedDates, visiblePage, memberGrid }: Interaction,

@@ -5,7 +5,10 @@ import type { RequestFields } from "../connection/Connection.ts";
 export type ResourceKind = "photo" | "link";
 type DraftKind = ResourceKind | "comment" | "description";
 
-/** The draft's content when it was last sent, and the number of equal items that the server had before. */
+/**
+ * The last attempt to send a draft: its content, and the number of equal items that the server had before. If
+ * there are more of them later, the server has saved the draft, even if its answer was lost.
+ */
 interface SendAttempt {
   readonly content: string;
   readonly count: number;
@@ -30,7 +33,7 @@ export class Draft {
   readonly #onChange: () => void;
   readonly #originalText: string;
   kind: DraftKind;
-  /** Remembers the kind of resource while the user writes a comment instead. */
+  /** The kind to which the draft returns when the user switches from a comment back to a resource. */
   resourceKind: ResourceKind;
   title: string;
   link: string;
@@ -66,8 +69,8 @@ export class Draft {
   }
 
   /**
-   * Call before sending the draft. If the answer is lost, this record shows whether the server has stored the
-   * draft, even after a reload.
+   * Call before sending the draft. If the answer is lost, the attempt helps to find out whether the server
+   * has saved the draft, even after a reload.
    */
   recordAttempt(attempt: SendAttempt): void {
     this.lastAttempt = attempt;

@@ -66,7 +66,7 @@ export class Knowledge {
     ];
   }
 
-  /** False for totals and other figures without a key. */
+  /** Whether requests can identify the member. False for totals, for example. */
   isIdentifiableMember(widget: Widget, member: MemberReference): boolean {
     const { hostCode, keyId } = memberIdentityOf(widget, member);
     return hostCode !== undefined && keyId !== undefined;

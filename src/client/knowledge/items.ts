@@ -20,7 +20,7 @@ export interface Resource extends Authorship {
   readonly title: string;
   readonly description: string;
   readonly fileType: string;
-  /** Empty if there is no safe link. */
+  /** Empty if the link is missing, or if it is unsafe because it could run a script. */
   readonly address: string;
 }
 

@@ -9,7 +9,8 @@ import { type Items, readItems } from "./items.ts";
 const STATUS_TOO_LARGE = 413;
 
 /**
- * `subjectFields` identify the dashboard or member. After a failure, shows a message and returns undefined.
+ * Sends a draft. `subjectFields` identify the dashboard or member to which it belongs. After a failure, shows
+ * a message and returns undefined.
  */
 export async function sendDraft(
   app: App,
@@ -49,8 +50,7 @@ export function readAnswerOrAlert(
 
 /**
  * Sends a comment or a resource, and returns all items, including the new one. After a failure, shows a
- * message and returns undefined.
- * If the user sends the same draft again, the first answer was lost, but the server may have stored the
+ * message and returns undefined. If the answer to an earlier attempt was lost, the server may have saved the
  * draft. `loadItems` is then called to check this, so that the item isn't added twice.
  */
 export async function sendDraftOnce(
@@ -60,7 +60,7 @@ export async function sendDraftOnce(
   knownItems: Items,
   loadItems: () => Promise<Items | undefined>,
 ): Promise<Items | undefined> {
-  // Phones may give all photos the same name, so their size is compared, too.
+  // Compare the size of photos, too, because phones may give all of them the same name.
   const content = JSON.stringify([subjectFields, draft.requestFields, draft.photo?.size]);
   const lastAttempt = draft.lastAttempt?.content === content ? draft.lastAttempt : undefined;
   const items = lastAttempt ? await loadItems() : knownItems;
@@ -74,8 +74,8 @@ export async function sendDraftOnce(
 
 function countEqualItems({ kind, text, title }: Draft, { comments, resources }: Items): number {
   if (kind === "comment") return comments.filter((each) => each.text === text).length;
-  // Without a title, the server uses the address as the title. In requests with a file, browsers convert line
-  // breaks to CRLF.
+  // If the user enters no title, the server uses the address, so ignore the title. Ignore "\r", too, because
+  // browsers add it to each line break in requests with a file.
   return resources.filter(
     (each) =>
       each.description.replaceAll("\r\n", "\n") === text && (title === "" || each.title === title),
@@ -108,7 +108,7 @@ export function errorMessageOf(answer: Answer<unknown>): string | undefined {
   return answer.ok ? undefined : "";
 }
 
-/** After an addition to a member, the server's answer is inside a field `response`. */
+/** When an item was added to a member, the content of the answer is in its field `response`. */
 function unwrapAnswer(data: unknown): JsonObject {
   const answer = isObject(data) ? data : {};
   return isObject(answer.response) ? answer.response : answer;

@@ -1,7 +1,7 @@
 import type { Interaction } from "../interaction/Interaction.ts";
 import type { FrameHost } from "../widgets/frame/FrameHost.ts";
 
-/** The part of a dashboard that its layout can use. */
+/** What a layout can use of its dashboard. */
 export interface LayoutHost extends FrameHost {
   readonly interaction: Interaction;
   readonly canEditLayout: boolean;

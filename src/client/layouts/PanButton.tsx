@@ -9,7 +9,10 @@ import "./pan-button.css";
 type Props = { panMode: PanMode | undefined; host: LayoutHost };
 type ToggleProps = { panMode: PanMode; host: LayoutHost };
 
-/** In pan mode, charts and maps ignore taps. The taps then reach these elements around them. */
+/**
+ * In pan mode, charts and maps ignore taps. The elements around them, which this selector finds, get the taps
+ * instead.
+ */
 const CHARTS_IGNORING_TAPS = ".scroll-mode-engaged :is(.orvane-chart, .geo-widget)";
 
 /** Turns pan mode on and off. If the whole page fits on the screen, there is no button. */

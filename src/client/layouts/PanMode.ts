@@ -18,7 +18,9 @@ export class PanMode {
   /** The page is longer than the screen. */
   isOverflowing = false;
   isAtEnd = false;
-  /** The user's last choice. It doesn't change while the whole page fits on the screen. */
+  /**
+   * The user's last choice. It is remembered while the whole page fits on the screen, and pan mode is off.
+   */
   isEnabledByUser = true;
 
   constructor(layout: Layout) {

@@ -24,7 +24,7 @@ interface AnchoredPart {
  */
 export class ScrollAnchor {
   readonly #partSelector: string;
-  /** Undefined while the page is at its top, because it should then stay there. */
+  /** Undefined while the page is at its top, so that the page stays there. */
   #anchor: AnchoredPart | undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
   /**
@@ -37,7 +37,7 @@ export class ScrollAnchor {
     this.#partSelector = partSelector;
   }
 
-  /** Call when the page was scrolled, by the user or because of another size. */
+  /** Call when the page was scrolled, by the user or because its size has changed. */
   readonly onScroll = ({ currentTarget: page }: UIEvent): void => {
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => this.#updateAnchor(page), SCROLL_END_MS);

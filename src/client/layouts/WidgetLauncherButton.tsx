@@ -4,7 +4,7 @@ import type { Layout } from "./Layout.ts";
 import { WidgetLauncher } from "./WidgetLauncher.tsx";
 import "./widget-launcher-button.css";
 
-/** An upward swipe of this length opens the list, too. */
+/** The list also opens when the user swipes upwards on the button, at least this far. */
 const SWIPE_PX = 16;
 
 type Props = { layout: Layout; label: string };

@@ -12,9 +12,9 @@ export class Locations {
   readonly #app: App;
   /** The panel that was opened last. It may already be closed. */
   panel: LocationPanel | undefined = undefined;
-  /** The distance of the last search since the client started. */
+  /** The distance within which the client last searched. Undefined until the first search. */
   searchedDistance: LocationDistance | undefined = undefined;
-  /** The locations in the current request. They are only stored if the server accepts them. */
+  /** The locations that the running request applies. They are only stored if the request succeeds. */
   pendingLocations: readonly StoredLocation[] | undefined = undefined;
 
   constructor(app: App) {
@@ -41,7 +41,7 @@ export class Locations {
       : [];
   }
 
-  /** The selected locations that dashboards list among their filters. */
+  /** The selected locations for the summary of a dashboard's filters. */
   get locationsListedAsFilter(): readonly StoredLocation[] {
     return this.#config?.geoCubeId === undefined ? [] : this.appliedLocations;
   }
@@ -60,8 +60,8 @@ export class Locations {
     const [first] = locations;
     if (!first) return "";
     if (locations.length === 1) return locationNameOf(first);
-    // Only the answer to a search contains `geoKeyName`. A user who works offline without signing in may not
-    // have it.
+    // The client only knows this name after a search. For example, it is missing if the user works offline
+    // without signing in.
     const { geoKeyName = this.#app.texts.LOCATION_TAB_BUTTON_TEXT } = this.#app.user.location ?? {};
     return `${geoKeyName} (${locations.length})`;
   }
@@ -106,7 +106,6 @@ export class Locations {
     return this.visiblePanel?.panel.handleBackGesture;
   }
 
-  /** Lets the user select locations for all dashboards. */
   openPanelForAllDashboards(): void {
     this.openPanelWithSelection(this.appliedLocations, this.saveSelection);
   }
@@ -163,7 +162,7 @@ export class Locations {
     return isSure;
   }
 
-  /** Turning the service off also clears the selected locations, so the user is asked first. */
+  /** Turning the service off also clears the selected locations, so the client asks the user first. */
   async setServiceOn(isOn: boolean): Promise<void> {
     if (!isOn && this.appliedLocations.length > 0 && !(await this.clearAfterConfirmation())) return;
     void this.#app.entrance.userStore.update({ enableLocationService: isOn });

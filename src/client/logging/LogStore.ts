@@ -9,7 +9,8 @@ export interface LogEntry {
   /** In milliseconds since 1970. */
   readonly timestamp: number;
   /**
-   * Ends with a line break. The text consists of several parts, because joining them would copy long answers.
+   * The text, which ends with a line break. It consists of several parts, because joining them would copy
+   * long answers.
    */
   readonly entry: readonly string[];
   /** The name of the visit in which the entry was created. Empty if the entry concerns no user. */

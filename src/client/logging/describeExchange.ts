@@ -11,7 +11,7 @@ export function describeExchange({ request, answer }: HttpExchange): readonly st
     name,
     typeof value === "string" ? value : value.name,
   ]);
-  // If a sign-in was refused, the user may have typed the password in place of the name.
+  // Don't log the name of a refused sign-in: the user may have typed the password in its field.
   const isLogged = (name: string) => !isSecretField(name) && (answer.isOk || name !== "username");
   const params = Object.fromEntries(fields.filter(([name]) => isLogged(name)));
   const head = `Request was successful: ${answer.isOk}
@@ -35,7 +35,7 @@ export function removeExchangeContent([head = ""]: readonly string[]): readonly 
 }
 
 function removeSecrets(text: string, params: { readonly [name: string]: string }): string {
-  // When a user shares something, the answer contains a key that opens it.
+  // When a user shares something, the answer contains a key that opens it. This key must not be in the log.
   const isShare = params.action === "share";
   const mayHoldSecrets =
     isShare || params.resource === "authentication" || text.includes('"instanceId"');

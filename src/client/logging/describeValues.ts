@@ -1,6 +1,8 @@
 import { isSecretField, redactLinkSecrets } from "./secrets.ts";
 
-/** A single value may refer to very many objects. For example, an element refers to the whole page. */
+/**
+ * Only this many objects within a value are logged. An HTML element, for example, refers to the whole page.
+ */
 const MAX_OBJECTS = 1000;
 
 /** Returns the arguments of a console call as one text, with nothing in between. */

@@ -10,8 +10,8 @@ export function findVisitName({ request, answer }: HttpExchange, session: Sessio
     body instanceof URLSearchParams && body.get("resource") === "authentication";
   const givenName = isAboutSignIn ? body.get("username") : null;
   if (givenName === null) return session.visit?.name ?? "";
-  // The answer to a sign-in arrives before the user's visit starts. Another user's visit may not have ended
-  // yet.
+  // At a sign-in, read the name from the answer, because `session.visit` may still be that of the previous
+  // user.
   const response = answer.isOk ? readLoginResponse(parseJson(answer.text)) : undefined;
   return response ? session.visitNameOf(response, decodeURIComponent(givenName)) : "";
 }

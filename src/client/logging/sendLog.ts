@@ -18,7 +18,7 @@ export async function sendLog(
   const { device, texts } = entrance;
   const name = buildFileName(new Date());
   const lines = [...(await describeClient(entrance)), ...entries.map(toLine)];
-  // Compress the log here and not in a worker. If the host forbids workers, they fail without an error.
+  // Compress the log here and not in a worker. If the web host forbids workers, they fail without an error.
   const mtime = Math.max(Date.now(), MIN_ZIP_TIME);
   const packed = zipSync({ [`${name}.log`]: strToU8(lines.join("")) }, { mtime });
   const file = new File([packed], `${name}.zip`, { type: "application/zip" });

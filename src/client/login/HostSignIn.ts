@@ -2,7 +2,7 @@ import { shareRunningCall } from "../../shared/core/shareRunningCall.ts";
 import type { Entrance } from "../connection/Entrance.ts";
 
 /**
- * Some hosts require a sign-in of their own, without which no request reaches the dashboard server. The
+ * Some web hosts require a sign-in of their own, without which no request reaches the dashboard server. The
  * browser loads the client's page from its cache, so the user would never see that sign-in. Therefore, the
  * client offers to open it.
  */
@@ -16,8 +16,8 @@ export class HostSignIn {
   }
 
   /**
-   * If the host requires a sign-in, asks the user whether to open it. Does nothing unless the client's
-   * sign-in page is open.
+   * If the web host requires its own sign-in, asks the user whether to open that. Does nothing unless the
+   * client's sign-in page is open.
    */
   offerIfRequired(): void {
     void this.#askToOpen();

@@ -75,8 +75,8 @@ export class Login {
       this.#startup.retrySignIn();
       void this.#prefillStoredUser();
       if (!entrance.session.visit && !entrance.server.hasFailed) return;
-      // If the session was lost, the host's own sign-in may have expired, too. The data sets may also offer
-      // other ways to sign in now.
+      // If the session was lost, the user may also have to sign in to the web host again. The data sets may
+      // offer other ways to sign in now.
       this.#hostSignIn.offerIfRequired();
       void entrance.server.reloadDataSets();
     });
@@ -87,7 +87,7 @@ export class Login {
       // themselves if the organisation has set it.
       this.#refusedPassword = undefined;
       this.#startup.retrySignIn();
-      // Another user may have signed in in another tab.
+      // Fill in the name again, because another user may have signed in in another tab.
       void this.#prefillStoredUser();
       if (entrance.mainPage.active === "login") void entrance.server.reloadDataSets();
     });
@@ -119,7 +119,10 @@ export class Login {
     return server.hasFailed && server.savedSettings.lastLoginType !== undefined;
   }
 
-  /** The password for this name is stored, so the user may leave the field empty. */
+  /**
+   * Whether the password for the name in the form is stored. The user may then leave the password field
+   * empty.
+   */
   get hasStoredPassword(): boolean {
     return this.storedUserName !== "" && this.storedUserName === this.userName.trim();
   }
@@ -171,7 +174,7 @@ export class Login {
     await withMask(server.connect(this.address));
   }
 
-  /** Continues to the sign-in page if the server answers at the typed address. */
+  /** Connects to the typed address. If the server answers, continues to the sign-in page. */
   async applyServerSettings(): Promise<void> {
     await this.connectToEnteredAddress((work) => this.#withLoadingMask(work));
     if (this.#entrance.server.status === "ready") this.showLoginPage();
@@ -302,8 +305,7 @@ export class Login {
   }
 
   /**
-   * Handles the result of a sign-in that the user has started. If it failed, the host may require its own
-   * sign-in.
+   * Call after a sign-in that the user has started. If it failed, the web host may require its own sign-in.
    */
   #handleManualSignInResult(signIn: SignInResult): void {
     this.applySignInResult(signIn);
@@ -311,7 +313,7 @@ export class Login {
       this.#hostSignIn.offerIfRequired();
   }
 
-  /** Stores `rememberMe` after a successful sign-in. Otherwise, shows why it has failed. */
+  /** After a successful sign-in, stores `rememberMe`. After a failed one, shows the reason. */
   applySignInResult(signIn: SignInResult): SignInResult {
     const { userStore, texts } = this.#entrance;
     if (signIn.ok) this.#saveRememberMe();

@@ -28,7 +28,7 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
     event.preventDefault();
     void login.applyServerSettings();
   };
-  // Browsers ignore the Enter key while the submit button is disabled.
+  // Browsers ignore the Enter key while the submit button is disabled, so handle it here.
   const connectOnEnter = ({ key }: KeyboardEvent) => {
     if (key === "Enter" && !canApply) void login.reconnectToServer();
   };

@@ -5,7 +5,7 @@ import type { Entrance } from "../connection/Entrance.ts";
 /** Which ways to sign in the selected data set allows, and on which devices. */
 export class SignInRules {
   readonly #entrance: Entrance;
-  /** The device is rooted, and the data set doesn't allow that. The client then shows only an error. */
+  /** The device is rooted, and the data set forbids such devices. The client then shows only an error. */
   isDeviceRefused = false;
 
   constructor(entrance: Entrance) {

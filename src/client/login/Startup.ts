@@ -39,7 +39,7 @@ export class Startup {
     const connected = server.connect(user.serverURL);
     const work = (cancelled: AbortSignal) =>
       returnAddress ? this.#finishSignIn(returnAddress, cancelled) : this.#signIn({}, cancelled);
-    // On a very slow connection, the user can cancel this and open the copies on the device.
+    // On a very slow connection, the user can cancel the sign-in and open the copies on the device.
     const signIn = isFirstStart ? undefined : await mask.runCancellable(work, texts.LOADING);
     if (signIn?.ok) return;
     this.#showFirstPage();
@@ -82,7 +82,7 @@ export class Startup {
     this.isRetryPending = hasFailedTemporarily(signIn);
   });
 
-  /** After a reload in offline mode, the user stays offline, even if the server can't be reached. */
+  /** After a reload in offline mode, opens that mode again. Otherwise, opens the sign-in page. */
   #showFirstPage(): void {
     const { mainPage } = this.#entrance;
     if (this.#isOfflinePage) mainPage.goOffline();

@@ -11,7 +11,7 @@ const RESIZE_MS = 300;
 const MAX_AUTOMATIC_ZOOM = 13;
 /** On a bad connection, single images may fail. They are requested again after each of these pauses. */
 const RETRY_DELAYS_MS = [1000, 10_000];
-/** The width that the buttons cover, at the left. */
+/** The width at the left of the map that its buttons cover. */
 const BUTTONS_PX = 54;
 /** After a pause of this length, a movement of the wheel counts as a new one. */
 const WHEEL_PAUSE_MS = 200;
@@ -26,7 +26,10 @@ interface FitOptions {
 }
 
 interface MapButton {
-  /** The markup of the icon. It must come from a file of this project. */
+  /**
+   * The SVG markup of the icon. It must come from a file of this project, because it is inserted without a
+   * check.
+   */
   readonly icon: string;
   /** The name of the button for screen readers. */
   readonly label: string;
@@ -77,7 +80,7 @@ export class ServerMap {
     this.#resizing = new ResizeObserver(() => {
       clearTimeout(this.#timer);
       this.#timer = setTimeout(() => {
-        // A hidden map has no size.
+        // A hidden map has no size. Keep its visible area.
         if (element.clientWidth === 0) return;
         this.engine.invalidateSize();
         if (!this.isMovedByUser) this.#repeatFit?.();
@@ -116,8 +119,8 @@ export class ServerMap {
   }
 
   /**
-   * Zooms the map so that the whole area is visible. It is beside the buttons, unless the map would have to
-   * zoom out further for this.
+   * Zooms the map so that the whole area is visible. The area is beside the map's buttons, unless the map
+   * would have to zoom out further for this.
    */
   fitToArea(bounds: L.LatLngBounds, options: FitOptions): void {
     const { maxZoom, marginPx = 0, measureCoveredRightPx } = options;
@@ -217,8 +220,7 @@ function createWheelFilter(): (event: WheelEvent) => boolean {
 }
 
 /**
- * Whether the page around the map scrolls. If everything fits on the screen, a touch would have no effect on
- * the page.
+ * Whether a touch on the map can scroll the page around it. It can't if the whole page fits on the screen.
  */
 function isInScrollablePage({ parentElement: container }: HTMLElement): boolean {
   if (!container) return false;

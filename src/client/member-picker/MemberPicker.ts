@@ -82,7 +82,7 @@ export class MemberPicker {
     return this.#options.onOpenMember !== undefined;
   }
 
-  /** "Selected (3)" */
+  /** For example, "Selected (3)". */
   get selectedLabel(): string {
     const { isPartial, members } = this.selection;
     const { missingSelectedCount = 0 } = this.#options;
@@ -156,7 +156,7 @@ export class MemberPicker {
 
   #updateSelection(page: MemberPage | undefined): void {
     if (!page) return;
-    // The answer to a search may not list the selected members.
+    // Answers to a search may not list the selected members. Then keep those that are known.
     if (page.selected || this.list.searchText === "")
       this.selection.completeInitialMembers(page.selected);
     this.selection.updateNames([...page.members, ...(page.selected ?? [])]);

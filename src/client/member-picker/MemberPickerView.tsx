@@ -14,7 +14,10 @@ type Props = {
   picker: MemberPicker;
   /** Called when the user taps the back icon. By default, the previous page opens. */
   onBack?: (() => void) | undefined;
-  /** The name of the key or dimension, if the title is another name. */
+  /**
+   * Shown below the title. If the title is the name of a collection, this is the key or dimension of its
+   * members.
+   */
   subTitle?: string | undefined;
   /** More buttons, drawn below the list. */
   foot?: ReactNode;
@@ -27,8 +30,8 @@ export const MemberPickerView = observer(function MemberPickerView(props: Props)
   const { picker, onBack, subTitle, foot, children } = props;
   const { header, isReadOnly, list, selection, tab, title } = picker;
   const texts = useTexts();
-  // The keys are the arrays of members, so each tab has its own scroll position. It is lost when the members
-  // change.
+  // The keys are the arrays of members, so each tab has its own scroll position. When the members change, the
+  // list starts at the top again.
   const [scrollTops] = useState(() => new WeakMap<object, number>());
   const isEmpty = (tab === "available" ? list : selection).members.length === 0;
   const isSearchResult = tab === "available" && list.searchText !== "";

@@ -15,7 +15,10 @@ export class MemberSelection {
   readonly #rules: SelectionRules;
   #initial: readonly Member[];
   #isInitialPartial: boolean;
-  /** The user's changes. When the server completes the initial selection, they are applied to it again. */
+  /**
+   * The user's changes. They are repeated when the server has listed all members that were initially
+   * selected.
+   */
   #edits: readonly Edit[] = [];
   members: readonly Member[];
   /** More members may be selected, but the server has not listed them yet. */
@@ -65,14 +68,14 @@ export class MemberSelection {
   }
 
   /**
-   * Call when the server has listed all members that were initially selected. The user's changes are then
-   * applied to them.
+   * Call when the server has listed all members that were initially selected. Repeats the user's changes to
+   * them.
    */
   completeInitialMembers(members = this.#initial): void {
     if (!this.isPartial) return;
     const codes = new Set(members.map(({ hostCode }) => hostCode));
-    // If a selected member no longer exists, keep the initial selection. It then differs from the current
-    // one, so the change can be applied.
+    // If the server no longer has one of the initial members, keep it in `#initial`. The selection then
+    // counts as changed, so the user can apply it.
     const isAnyMissing = this.#initial.some(({ hostCode }) => !codes.has(hostCode));
     if (!isAnyMissing) {
       this.#initial = members;

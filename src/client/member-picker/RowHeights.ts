@@ -4,7 +4,7 @@
  */
 export class RowHeights {
   readonly #defaultHeight: number;
-  /** For each row that is higher than usual: by how many pixels. */
+  /** By how many pixels a row is higher than usual. Other rows are not in this map. */
   readonly #extraHeights = new Map<number, number>();
 
   constructor(defaultHeight: number) {

@@ -9,8 +9,8 @@ import { entriesOf } from "./store/folders.ts";
 import { OfflineStore } from "./store/OfflineStore.ts";
 
 /**
- * The copies of dashboards on this device. Everybody who holds the device can open them, without a server or
- * a sign-in.
+ * The copies of dashboards on this device. Anyone who uses the device can open them, without a server or a
+ * sign-in.
  */
 export class Offline {
   readonly #app: App;
@@ -41,8 +41,8 @@ export class Offline {
     if (signal.aborted) return;
     if (!stored) return pages.showLoadingError(errorMessage);
     const entry = entries.find((each) => each.internalId === internalId);
-    // The title of a copy is the name that the user gave to it, because there may be several copies of the
-    // same dashboard.
+    // There may be several copies of the same dashboard, so each has the name that the user has given to it
+    // as its title.
     const copy = { ...embedFiles(stored), ...(entry && { name: entry.savedName }) };
     dashboards.showOfflineCopy(copy, initialStateOf(copy, this.#app));
   }

@@ -5,8 +5,8 @@ import type { OfflineFolder } from "./store/folders.ts";
 import type { OfflineStore } from "./store/OfflineStore.ts";
 
 /**
- * The fields that have the same value in all entries for folders and dashboards on the device. The `path` of
- * these entries is their id.
+ * The fields that are the same for all folders and dashboards on the device. The `path` of these entries is
+ * their id.
  */
 const COMMON_FIELDS: Omit<Entry, "name" | "path" | "isFolder"> = {
   id: "",
@@ -28,7 +28,10 @@ export function foldersToEntries(folders: readonly OfflineFolder[]): readonly En
   }));
 }
 
-/** Returns the dashboards in a folder. Reads their images, but not their figures, which would take longer. */
+/**
+ * Returns the dashboards in a folder for a list. Reads their images, but not their figures, which would take
+ * longer.
+ */
 export function readFolderEntries(
   store: OfflineStore,
   { folderData }: OfflineFolder,

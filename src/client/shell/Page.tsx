@@ -14,9 +14,9 @@ const CLIENT_NAME = "Orvane";
 type Props = {
   app: App;
   tab: TabName;
-  /** The item id of the toolbar. */
+  /** The `data-item-id` of the toolbar. */
   itemId: string;
-  /** The item id of the back button. Without it, there is no back button. */
+  /** The `data-item-id` of the back button. Without it, there is no back button. */
   backId?: string | false;
   title: string;
   /**

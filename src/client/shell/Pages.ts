@@ -26,7 +26,7 @@ export class Pages {
   readonly #app: App;
   readonly #pageRequests = new LatestRequest();
   readonly events = new EventEmitter<{
-    /** Also fires when the same page shows something else. */
+    /** Also fires when the visible page shows something else, such as another dashboard. */
     shown: [page: PageName];
     left: [page: PageName];
   }>();
@@ -64,7 +64,7 @@ export class Pages {
     };
   }
 
-  /** Call when the address no longer names the page that is loading. That page then doesn't open. */
+  /** Aborts the loading of a page. Call when the address no longer names that page. */
   cancelLoading(): void {
     this.#pageRequests.abort();
   }
@@ -160,7 +160,7 @@ export class Pages {
     else this.#app.mainPage.show("login");
   }
 
-  /** Opens the sign-in page, because the home page needs a session. */
+  /** Opens the sign-in page instead of the home page, which needs a session. */
   #replaceWithSignInPage(): void {
     const { device, mainPage } = this.#app;
     device.page.replace({ page: 0 }, "");

@@ -18,12 +18,15 @@ export class Routes {
   #lastPosition = 0;
   /** The name of the current route, without its argument. */
   current = "";
-  /** The page in the address is still loading. */
+  /** Whether the page that the address names is still loading. */
   isLoading = false;
-  /** The previous page in the history belongs to the client. */
+  /** Whether the previous page in the history belongs to the client. */
   canGoBack = false;
 
-  /** `leaveIfConfirmed` calls its argument. If there is unfinished work, it asks the user first. */
+  /**
+   * `leaveIfConfirmed` gets a function that leaves the page, and calls it. If there is unfinished work, it
+   * asks the user first.
+   */
   constructor(
     page: BrowserPage,
     handlers: { readonly [name: string]: RouteHandler },

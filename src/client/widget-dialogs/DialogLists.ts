@@ -4,18 +4,20 @@ import type { Texts } from "../../shared/text/texts.ts";
 import { SearchHeader } from "../../shared/ui/headers/SearchHeader.ts";
 import type { Answer } from "../connection/Connection.ts";
 
-/** A measure or group-by that the user can add to a widget. With children, it is a folder. */
+/**
+ * A measure or group-by that the user can add to a widget, or a folder of them. Only folders have children.
+ */
 export interface TreeNode<Node> {
   readonly text: string;
-  /** The title of the dialog while this folder is open. By default, that is the folder's text. */
+  /** The title of the dialog while this folder is open. By default, this is the `text` of the folder. */
   readonly title?: string;
   /**
-   * Only in search results: the folders that contain the node, such as "Customer / Address". They distinguish
-   * nodes with the same text.
+   * The folders that contain this measure or group-by, such as "Customer / Address". Only set in search
+   * results, where several can have the same text.
    */
   readonly folderPath?: string;
   readonly icon?: string;
-  /** The user can select only one node of this list, such as a cube. */
+  /** Whether the user can select only one item of this folder, as with cubes. */
   readonly isSingle?: boolean;
   readonly children?: readonly Node[];
 }
@@ -24,22 +26,22 @@ interface Options<Node> {
   readonly contentName: "Measures" | "GroupBys";
   readonly title: string;
   readonly texts: Texts;
-  /** Whether the user can add nodes, and therefore search for them. */
+  /** Whether the user can add measures or group-bys, and therefore also search for them. */
   readonly canAdd: boolean;
   readonly loadAvailableNodes: () => Promise<Answer<readonly Node[]>>;
-  /** Whether the widget already has this node. */
+  /** Whether the widget already has this measure or group-by. */
   readonly isSelected: (node: Node) => boolean;
-  /** Called when the user taps a node that isn't a folder. */
+  /** Called when the user taps a measure or group-by, and not a folder. */
   readonly toggleNode: (node: Node) => void;
-  /** Converts a node to a search result. If this returns undefined, the search leaves out the node. */
+  /** Returns the search result for a measure or group-by. If undefined, the search leaves it out. */
   readonly toSearchResult?: (node: Node) => Node | undefined;
-  /** Called when the user has cleared or cancelled a search that started in basic mode. */
+  /** Called when the user has cleared or cancelled a search that was started in basic mode. */
   readonly onBasicSearchEnded?: () => void;
 }
 
 /**
- * The lists in the dialogs for measures and group-bys. In basic mode, there is only a list of those that the
- * widget has. In advanced mode, a second list contains those that the user can add, in folders.
+ * The lists in the dialogs for measures and group-bys. In basic mode, the user only sees the list of those
+ * that the widget has. In advanced mode, a second list contains those that can be added, in folders.
  */
 export class DialogLists<Node extends TreeNode<Node>> {
   readonly #options: Options<Node>;
@@ -47,15 +49,15 @@ export class DialogLists<Node extends TreeNode<Node>> {
   readonly header: SearchHeader;
   viewMode: "basic" | "advanced" = "basic";
   tab: "available" | "selected" = "selected";
-  /** All nodes that the user can add. Undefined until they have loaded. */
+  /** Everything that the user can add to the widget, in folders. Undefined until it has loaded. */
   tree: readonly Node[] | undefined = undefined;
-  /** The message if the tree could not be loaded. It can be empty. */
+  /** The message if the measures or group-bys that the user can add could not be loaded. It can be empty. */
   failureMessage: string | undefined = undefined;
-  /** From the outermost folder to the open one. */
+  /** The open folder and those around it, starting with the outermost one. */
   path: readonly Node[] = [];
   /** Undefined while no search results are visible. */
   searchResults: readonly Node[] | undefined = undefined;
-  /** The mode and tab in which the last search was started, until the search is cleared. */
+  /** The mode and tab to which the user returns when the search is cleared. */
   searchOrigin: Pick<DialogLists<Node>, "viewMode" | "tab"> | undefined = undefined;
 
   constructor(options: Options<Node>) {
@@ -98,7 +100,10 @@ export class DialogLists<Node extends TreeNode<Node>> {
     return this.viewMode === "basic" && this.#options.canAdd && !this.header.isSearchActive;
   }
 
-  /** Undefined until the nodes have loaded. */
+  /**
+   * What the second list shows: search results, the contents of the open folder, or all folders. Undefined
+   * until they have loaded.
+   */
   get visibleNodes(): readonly Node[] | undefined {
     return this.searchResults ?? this.path.at(-1)?.children ?? this.tree;
   }
@@ -107,7 +112,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
     return this.tab === "available" && !this.visibleNodes && this.failureMessage === undefined;
   }
 
-  /** Leaves the open folder or the results of a search. */
+  /** Leaves the search results or the open folder. Undefined if neither is visible. */
   get backAction(): (() => void) | undefined {
     if (this.searchResults) return this.showAllNodes;
     const isInFolder = this.tab === "available" && this.path.length > 0 && !this.isSearching;
@@ -129,9 +134,11 @@ export class DialogLists<Node extends TreeNode<Node>> {
     return this.#options.isSelected(node);
   }
 
-  /** Opens a folder. Any other node is added to the widget, or removed if the widget has it. */
+  /**
+   * Opens a folder. A measure or group-by is added to the widget, or removed if the widget already has it.
+   */
   openOrToggle(node: Node): void {
-    // Search results stay visible, so that the user can choose several.
+    // Search results stay visible, so that the user can select several.
     if (!this.searchResults) this.closeSearch();
     if (!node.children) {
       this.#options.toggleNode(node);
@@ -146,32 +153,40 @@ export class DialogLists<Node extends TreeNode<Node>> {
     this.#updateTitle();
   }
 
-  /** Closes the results of a search, and shows all available nodes. */
+  /** Closes the search results, and shows the list of all folders. */
   showAllNodes(): void {
     this.path = [];
     this.closeSearch();
   }
 
-  /** Loads the tree once. After a failure, the next call tries again. */
+  /**
+   * Loads everything that the user can add, unless this is already done. After a failure, the next call tries
+   * again.
+   */
   loadTree(): Promise<void> {
     if (this.tree) return Promise.resolve();
     this.#runningLoad ??= this.#requestTree();
     return this.#runningLoad;
   }
 
-  /** Replaces the tree. With undefined, the next call of `loadTree` loads it. */
+  /** Replaces what the user can add. With undefined, the next call of `loadAvailableNodes` loads it again. */
   setTree(tree: readonly Node[] | undefined): void {
     this.path = [];
     this.tree = tree;
     this.#updateTitle();
   }
 
-  /** Call after a failure. A search that was waiting for the tree continues. */
+  /**
+   * Call when the user wants to try again after a failure. A search that was waiting for the list continues.
+   */
   retry(): Promise<void> {
     return this.isSearching ? this.#showSearchResults(this.header.searchText) : this.loadTree();
   }
 
-  /** Leaves the folder or the search, and opens the tab "Selected". Returns false if it was already open. */
+  /**
+   * Leaves the open folder or the search, and opens the tab "Selected". Returns false if only this tab was
+   * open.
+   */
   returnToSelectedTab(): boolean {
     if (this.tab === "selected" && !this.isSearching) return false;
     this.showAllNodes();
@@ -179,7 +194,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
     return true;
   }
 
-  /** Cancels a search that was started in basic mode. Returns false if there is none. */
+  /** Cancels a search that the user has started in basic mode. Returns false if there is none. */
   cancelBasicSearch(): boolean {
     if (!this.hasSearchLeftBasicMode) return false;
     this.header.clearSearch();
@@ -222,7 +237,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
     this.viewMode = "advanced";
     this.tab = "available";
     await this.loadTree();
-    // The user may have closed the search or started another one while the tree was loading.
+    // While the list was loading, the user may have closed the search or started another one.
     const isCurrentSearch = this.header.phase === "results" && this.header.searchText === text;
     if (!isCurrentSearch || !this.tree) return;
     const { toSearchResult = (node: Node) => node } = this.#options;
@@ -245,7 +260,10 @@ export class DialogLists<Node extends TreeNode<Node>> {
     if (hasSearchLeftBasicMode) this.#options.onBasicSearchEnded?.();
   };
 
-  /** While search results are visible, the title is the searched text. */
+  /**
+   * Shows the title of the open folder, or of the dialog. During a search, the title is the searched text,
+   * and doesn't change.
+   */
   #updateTitle(): void {
     if (this.header.isSearchActive) return;
     const folder = this.tab === "available" ? this.path.at(-1) : undefined;
@@ -264,7 +282,7 @@ function listTreeLeaves<Node extends TreeNode<Node>>(
 ): readonly Leaf<Node>[] {
   return nodes.flatMap((node) => {
     if (node.children) return listTreeLeaves(node.children, [...folders, node.text]);
-    // A dimension with collections is in a folder of the same name, which is left out here.
+    // If a dimension has collections, it is in a folder of the same name. Leave out this folder.
     const names = [...folders, node.text];
     const place = folders.filter((name, index) => name !== names[index + 1]);
     return [{ node, folderPath: place.join(" / ") }];

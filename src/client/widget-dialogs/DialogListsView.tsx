@@ -13,11 +13,11 @@ import type { DialogLists, TreeNode } from "./DialogLists.ts";
 type Props<Node extends TreeNode<Node>> = {
   lists: DialogLists<Node>;
   /**
-   * What the back icon does. By default, it goes to the previous page of the panel. With null, there is no
-   * icon. While a folder is open, the icon always leaves that folder.
+   * What the back icon does when no folder is open. By default, it goes to the previous page of the panel.
+   * With null, there is no icon.
    */
   onBack?: (() => void) | null | undefined;
-  /** The list of the measures or group-bys that the widget has. */
+  /** The list of measures or group-bys that the widget already has. */
   children: ReactNode;
 };
 

@@ -16,7 +16,7 @@ import { SettingsDialogView } from "./settings/SettingsDialogView.tsx";
 import { WidgetTypePicker } from "./types/WidgetTypePicker.ts";
 import { WidgetTypePickerView } from "./types/WidgetTypePickerView.tsx";
 
-/** Returns a function that draws pages of this class, and returns false for all others. */
+/** Returns a function that draws a page if it has this class, and returns false for all other pages. */
 function createPageView<Page extends PanelPage>(
   PageClass: abstract new (...given: never[]) => Page,
   draw: (page: Page) => ReactNode,
@@ -35,7 +35,7 @@ const pageViews = [
   createPageView(ListPicker, (picker) => <ListPickerPage picker={picker} />),
 ];
 
-/** Draws a page of any widget dialog. Returns undefined for all other pages. */
+/** Draws a page that belongs to a dialog of a widget. Returns undefined for all other pages. */
 export function drawDialogPage(page: PanelPage): ReactNode {
   return pageViews.map((draw) => draw(page)).find(Boolean);
 }

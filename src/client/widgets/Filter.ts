@@ -68,7 +68,7 @@ const readOption = readEither(readTextOrNumber, readMember);
 
 /** What the user may do with the filter, beside selecting members. */
 interface FilterPermissions {
-  /** Clear the filter with one tap. Allowed by default. */
+  /** Whether the user may clear the filter with one tap. True by default. */
   readonly edit?: boolean;
   readonly remove?: boolean;
 }
@@ -76,10 +76,15 @@ interface FilterPermissions {
 /** Sent in place of a host code. It stands for all members. */
 export const ALL_MEMBERS = "*****ALL MEMBERS*****";
 
-/** The type of member filters in the older format. Servers without `privateCollections` use it. */
+/**
+ * The type of member filters at servers without `privateCollections`. These servers use an older format of
+ * filters.
+ */
 const OLD_MEMBER_FILTER = "dimensionFilter";
 
-/** In which field of the filter each part of a selection is stored. The older format has other fields. */
+/**
+ * The field of `Filter` that stores each part of a selection. Filters in the older format use other fields.
+ */
 const SELECTION_FIELDS: { readonly [Part in keyof FilterSelection]: keyof Filter } = {
   members: "members",
   isExcluded: "isExclude",
@@ -104,19 +109,17 @@ export class Filter extends defineRecord({
   name: text(),
   title: text(),
   displayText: text(),
-  /** The selection as a text for the user, in the older format. */
+  /** The selection as a text for the user. Only sent by older servers. */
   displayValue: text(),
   collectionName: text(),
-  /**
-   * Set if the filter follows another widget: the title of the widget whose focused member is the selection.
-   */
+  /** If the selection is the member that is focused in a widget, the title of this widget. */
   widgetLinkingSourceWidgetTitle: text(),
   keyId: number(),
   dimId: number(),
   widgetId: number(),
   dateSetupId: json<string>(),
   isExclude: flag(),
-  /** "exclude" or "include". Only in the older format. */
+  /** "exclude" or "include". Only used by older servers. */
   dimFilterType: text(),
   filterType: text(),
   members: field(readFilterMembers),
@@ -125,9 +128,9 @@ export class Filter extends defineRecord({
   /** Whether `members` lists the whole selection. Set by the client, never by the server. */
   knowsAll: flag(),
   options: field(readList(readOption)),
-  /** The selected members, in the older format. */
+  /** The selected members. Only used by older servers. */
   selectedOptions: field(readFilterMembers),
-  /** The members of `selectedOptions` with their names. */
+  /** The names of the members in `selectedOptions`. Only sent by older servers. */
   selectedMembers: field(
     readList(readObject({ hostCode: readTextOrNumber, name: readTextOrNumber })),
   ),
@@ -168,7 +171,7 @@ export class Filter extends defineRecord({
     return this.type === "dateFilter" || this.type === "dateWidget";
   }
 
-  /** Whether the filter sets the prices with which figures are compared. */
+  /** Whether the filter sets the prices with which figures are calculated. */
   get isPriceFilter(): boolean {
     return this.type === "equivFilter" || this.type === "equivWidget";
   }
@@ -211,7 +214,7 @@ export class Filter extends defineRecord({
     return !isListed || this.knowsAll || this.chosenMembers.length === 0;
   }
 
-  /** In the order and the format in which the server has sent them. */
+  /** The selected members, in the order and the format in which the server has sent them. */
   get chosenMembers(): readonly FilterMember[] {
     if (this.type === OLD_MEMBER_FILTER) return this.#namedMembers;
     if (this.members) return this.members;
@@ -228,8 +231,8 @@ export class Filter extends defineRecord({
     if (this.hasOldFormat) return this.id === other.id;
     // Requests identify filters by this key, so two filters with the same key can't be told apart.
     if (this.filterKey === other.filterKey) return true;
-    // A server may name a collection only after it was applied, and then the keys differ. The same collection
-    // can also filter several date setups.
+    // The key of a collection may change when it is applied, so compare the ids instead. The same collection
+    // can filter several date setups, so compare these, too.
     const isOfSameDates =
       readTextOrNumber(this.dateSetupId) === readTextOrNumber(other.dateSetupId);
     const areCollections = this.collection !== undefined && other.collection !== undefined;
@@ -248,7 +251,7 @@ export class Filter extends defineRecord({
 
   /** Returns a copy with another selection. */
   withSelection(selection: FilterSelection): Filter {
-    // Until the server describes the new selection, show the description of the previous one.
+    // Keep the text about the previous selection, if there was one, until the server sends a new text.
     const displayText = this.#summary && this.displayText;
     return new Filter({ ...this.getSavedFields(), displayText, ...this.#toFields(selection) });
   }
@@ -277,8 +280,8 @@ export class Filter extends defineRecord({
   }
 
   /**
-   * In the older format, the names of members are in one of three fields. A member without a name is shown by
-   * its code.
+   * Returns the selected members with their names. Older servers send the names in one of three fields. A
+   * member without a name is shown by its code.
    */
   get #namedMembers(): readonly FilterMember[] {
     const { options = [], selectedMembers = [], selectedOptions = [] } = this;

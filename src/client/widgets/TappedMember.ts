@@ -30,7 +30,7 @@ export interface PathLevel {
 
 /** The fields of the tapped row that decide which actions are available. */
 interface TappedRow {
-  /** Rows with "total" and "average" can't be drilled into. */
+  /** If this is "total" or "average", the row can't be drilled into. */
   readonly rowId?: string;
   readonly leaf?: boolean;
   readonly isExpanded?: boolean;

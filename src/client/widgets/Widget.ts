@@ -17,7 +17,7 @@ import type { DashboardLink, WidgetProperties } from "./WidgetProperties.ts";
 
 export interface WidgetContext {
   readonly isDrillDownAllowed?: boolean;
-  /** In the server's format, and sent back unchanged. To read it, use `Widget.firstBy`. */
+  /** The group-by in the server's format, which is sent back unchanged. To read it, use `Widget.firstBy`. */
   readonly selectedFirstBy?: unknown;
   readonly [name: string]: unknown;
 }
@@ -51,13 +51,14 @@ export class Widget extends defineRecord({
   dashboardLinks: list<DashboardLink>(),
   coloredRanges: object<JsonObject>(),
   colorAxisSettings: object<JsonObject>(),
-  /** Only sent after a change. */
+  /** Only sent after the date setups of the widget have changed. */
   dateSetups: list<JsonObject>(),
   tooltip: text(),
   tooltipData: object<JsonObject>(),
   canToggleWidget: json<boolean>(),
   /**
-   * The figures of the chart or the grid are outdated. Some servers never send this (strict: `leaveOutDirtyFlags`).
+   * Whether the figures of the chart are outdated. `gridDirty` says the same about the grid. Some servers
+   * never send these fields (strict: `leaveOutDirtyFlags`).
    */
   chartDirty: json<boolean>(),
   gridDirty: json<boolean>(),
@@ -68,7 +69,10 @@ export class Widget extends defineRecord({
   allowViewerMeasureSelection: json<boolean>(),
   isFocusControlledByAnyCollection: json<boolean>(),
   geoData: rawObject<JsonObject>(),
-  /** The web page with which the designer draws the widget, or the reason why there is none. */
+  /**
+   * The page of a designer that draws the widget. If there is none, `customVisualizationMessage` gives the
+   * reason.
+   */
   customVisualizationHTML: json<string>(),
   customVisualizationMessage: json<string>(),
   tabs: list<JsonObject>(),
@@ -86,7 +90,7 @@ export class Widget extends defineRecord({
     return this.swapGrid ?? this.grid;
   }
 
-  /** Whether this widget shows the member that is focused in the other one. */
+  /** Whether this widget shows the member that is focused in the other widget. */
   isLinkedTo({ id }: Widget): boolean {
     return this.linkedSourceWidgets?.includes(id) ?? false;
   }
@@ -125,7 +129,7 @@ export class Widget extends defineRecord({
     );
   }
 
-  /** The member that a widget for a single member shows. */
+  /** The visible member of a widget that shows only one member at a time. */
   get shownMember(): JsonObject | undefined {
     const { context, showsKeyMembers, memberList } = this;
     if (!showsKeyMembers) return objectOrUndefined(context?.selectedMember);

@@ -43,8 +43,8 @@ export type WidgetEvents = {
   /** The user opened the search for the members of the widget, or for those of one of its filters. */
   membersearch: [widget: Widget, anchor: Anchor, filter?: FilterToSearch];
   /**
-   * The user wants to group the widget by something else. `bys` lists the options. By default, these are the
-   * widget's groups.
+   * The user wants to select another key and dimension by which the widget groups its figures. `bys` lists
+   * the options. By default, the server lists them.
    */
   groupbytap: [widget: Widget, anchor: Anchor, bys?: readonly JsonObject[]];
   /** The user tapped a column header that has a menu. */
@@ -64,7 +64,7 @@ export type WidgetEvents = {
 
 /** A change of a widget. It applies at once, and is reverted if the server refuses it. */
 export interface WidgetUpdate extends ParameterChange {
-  /** Further fields for the request, beside the widget's id and all parameters. */
+  /** Further fields for the request. The widget's id and all parameters are always sent. */
   readonly fields?: RequestFields;
   /** The server stores what `fields` change. Later requests must not send it again. */
   readonly isStoredByServer?: boolean;
@@ -97,17 +97,17 @@ export interface DashboardPreferences {
   readonly dashboardBackgroundImage?: unknown;
   readonly breakpointConfigs?: unknown;
   readonly layoutMode?: string;
-  /** Users who can adapt the dashboard ("advanced viewers") have no more rights than others. */
+  /** If true, users who can adapt the dashboard ("advanced viewers") have no more rights than others. */
   readonly enableAdvancedViewerLimits?: boolean;
   /** Whether members of `hostCodeDisplayDimensions` are shown by code, by name, or both. */
   readonly hostCodeDisplayOption?: string;
   readonly hostCodeDisplayDimensions?: readonly JsonObject[];
 }
 
-/** The class with the state of a widget's content. Its view is separate. */
+/** The class that holds the state of a widget's content. The view of the content is separate. */
 type ContentStateClass<State> = new (widget: Widget, host: WidgetHost) => State;
 
-/** The dashboard, as the contents of widgets see it. */
+/** What the content of a widget can use of its dashboard. */
 export interface WidgetHost {
   readonly texts: Texts;
   /** For numbers and dates, such as "de". */
@@ -116,7 +116,7 @@ export interface WidgetHost {
   readonly features: Features;
   readonly user: User;
   readonly baseUrl: string;
-  /** From the sign-in response. */
+  /** The palettes that designers can select for charts, from the sign-in response. */
   readonly colorPalettes: readonly ColorPalette[];
   /** The default colours of chart series, from the server's style settings. */
   readonly seriesColors: readonly string[] | undefined;
@@ -141,7 +141,10 @@ export interface WidgetHost {
   readonly isPanModeOn?: boolean;
   /** Widgets can't be scrolled, only the whole dashboard. */
   readonly blocksInnerScrolling?: boolean;
-  /** For example, no widget can be drilled into while the user selects rows in one of them. */
+  /**
+   * What users can't do at the moment. For example, they can't drill into any widget while they select rows
+   * in one of them.
+   */
   readonly disabled: DisabledActions;
   readonly events: EventEmitter<WidgetEvents>;
   /** Aborts when the dashboard closes. */

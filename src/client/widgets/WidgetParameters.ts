@@ -14,9 +14,9 @@ export interface WidgetParameter {
   /** The dates that the widget shows, and the dates that it compares with them. */
   readonly thisDateRange?: DateSpan | undefined;
   readonly lastDateRange?: DateSpan | undefined;
-  /** Only for servers that don't accept date setups as drill steps. */
+  /** The user's date setups. Only for servers that don't accept these as drill steps. */
   readonly dateSetups?: readonly JsonObject[] | undefined;
-  /** Only for servers that can hide measures, but not add others. */
+  /** The measures that the user has shown or hidden. Only for servers that can't add other measures. */
   readonly viewerMeasures?:
     | readonly { readonly id: number; readonly isVisible: boolean }[]
     | undefined;
@@ -40,10 +40,13 @@ export interface WidgetParameter {
   readonly searchedMembersByKeyDimension?:
     | { readonly [keyDimension: string]: readonly string[] }
     | undefined;
-  /** The member to which the next answer should scroll or page. */
+  /** The member to which the chart or grid should scroll after the next answer. */
   readonly goToHostcode?: string | undefined;
   readonly goToKeyDimension?: unknown;
-  /** The server ignores the steps or filters that were saved with the dashboard. */
+  /**
+   * Whether the server should ignore the steps that were saved with the dashboard. The next field says the
+   * same about filters.
+   */
   readonly clearSavedDownlevels?: true | undefined;
   readonly clearSavedFilterSelections?: true | undefined;
 }
@@ -63,9 +66,9 @@ interface DateSpan {
 
 interface Sort {
   readonly item1: string;
-  /** A column, identified as `item3` says. */
+  /** The column by which the rows are sorted. `item3` names the field with this value. */
   readonly item2: string;
-  /** The field of the column that `item2` contains, such as "dataIndex". */
+  /** The field of the column that has the value of `item2`, such as "dataIndex". */
   readonly item3?: string;
 }
 
@@ -77,7 +80,7 @@ export type ParameterValues = Partial<Omit<WidgetParameter, "id">>;
 /** Changes to the parameters of one widget. An undefined value removes the parameter. */
 export interface ParameterChange {
   readonly parameters?: ParameterValues;
-  /** Added to the end of the drill path. */
+  /** Steps to add to the end of the drill path. */
   readonly downLevel?: DownLevel | readonly DownLevel[] | undefined;
 }
 

@@ -2,8 +2,8 @@ import type { JsonObject } from "../../shared/core/json.ts";
 import type { SummarySettings } from "../data-grid/rows/listRows.ts";
 
 /**
- * How a widget is displayed. The names are the server's. It also sends other properties. Fields of the type
- * `unknown` may contain anything, so check their values.
+ * How a widget is displayed. The names come from the server, which also sends other properties. Fields of the
+ * type `unknown` may contain anything, so check their values.
  */
 export interface WidgetProperties extends SummarySettings, ButtonProperties, GridCellProperties {
   readonly mode?: "chart" | "grid" | "other";

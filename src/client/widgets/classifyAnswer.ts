@@ -20,7 +20,7 @@ const FIGURE_FIELDS = ["chart", "grid", "swapGrid", "geoData", "customVisualizat
 /** The fields that hold the content of a widget, each in another format. */
 const CONTENT_FIELDS = [...FIGURE_FIELDS, "customVisualizationMessage", "message"];
 
-/** Fields that are only valid together with the content. */
+/** Fields that are only valid together with one of the `CONTENT_FIELDS`. */
 const DEPENDENT_FIELDS = ["expandedGrid", "rangeGrid", "chartDirty", "gridDirty"];
 
 /** Returns what an answer contains about a widget. Servers express this in several ways. */
@@ -51,14 +51,14 @@ export function hasFigures(widget: JsonObject): boolean {
   return FIGURE_FIELDS.some((form) => hasField(widget, form));
 }
 
-/** Returns the other fields of the widget, such as its title and settings. */
+/** Returns the widget without its figures and messages. Its title and settings stay. */
 export function withoutFigures<W extends JsonObject>(widget: W): W {
   const removedNames = [...CONTENT_FIELDS, ...DEPENDENT_FIELDS];
   const otherFields = Object.entries(widget).filter(([name]) => !removedNames.includes(name));
   return Object.fromEntries(otherFields) as W;
 }
 
-/** Whether the figures are about other dates than before. False if one of the two has no dates. */
+/** Whether the figures are about other dates than before. False if the old or the new dates are unknown. */
 export function haveDatesChanged(before: unknown, tooltipData: unknown): boolean {
   const [oldRanges, newRanges] = [before, tooltipData].map((each) => toObject(each).dateRanges);
   return (

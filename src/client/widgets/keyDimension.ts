@@ -22,9 +22,9 @@ export interface KeyDimension {
   readonly keyDescription?: string | undefined;
   readonly dimensionDescription?: string | undefined;
   readonly displayText?: string | undefined;
-  /** If set, only the members of this collection belong to it. */
+  /** If set, only the members of this collection count, not all members of the dimension. */
   readonly collectionId?: string | undefined;
-  /** The widget shows these rows expanded by default. */
+  /** Whether the rows of this key and dimension are expanded by default. */
   readonly isExpanded?: boolean | undefined;
   readonly byType?: string | undefined;
 }
@@ -53,7 +53,7 @@ export function keyDimensionIdOf(record: object): string {
   return `${keyId} ${readNumber(dimensionId) ?? -1}`;
 }
 
-/** Returns the fields for a drill step after which the path continues with this key and dimension. */
+/** Returns the names of a key and dimension, as drill steps contain them. */
 export function keyNamesForStep({ keyName, dimName }: KeyDimension): DownLevel {
   return { keyName, dimensionName: dimName };
 }
@@ -61,7 +61,7 @@ export function keyNamesForStep({ keyName, dimName }: KeyDimension): DownLevel {
 /** Returns the fields for a drill step that groups a widget by this key and dimension. */
 export function groupingStepFields(by: KeyDimension, features: Features): DownLevel {
   const { keyId, keyName, dimId: dimensionId, dimName: dimensionName } = by;
-  // Other servers identify the dimension by its name.
+  // Servers without this feature identify the dimension by its name.
   if (!features.hasFeature("downlevelParamSupportsKeyDim")) {
     return { dimensionName, keyName, keyId };
   }

@@ -9,9 +9,15 @@ import { widgetTypeOf } from "./widgetTypes.ts";
 export interface MergeOptions {
   /** The answer only contains rows that were missing. The rows that the user has expanded stay expanded. */
   readonly keepExpansions?: boolean;
-  /** The user searched a member. The chart stays on the page of the answer, which contains this member. */
+  /**
+   * The user has searched a member. The chart opens the page with this member, whose position is in the
+   * answer.
+   */
   readonly showsSearchedMember?: boolean;
-  /** The answer is about the mode that is not visible, chart or grid. The widget doesn't switch to it. */
+  /**
+   * The answer is about the hidden mode: the grid if the chart is visible, or the reverse. The widget doesn't
+   * switch to this mode.
+   */
   readonly isForHiddenMode?: boolean;
   /**
    * An answer with an error message changes nothing and counts as a failure, even if it also contains
@@ -41,7 +47,7 @@ const FIELDS_OF_OTHER_MODE: MapOf<readonly string[]> = {
 
 const FIELDS_OF_BOTH_MODES = Object.values(FIELDS_OF_OTHER_MODE).flat();
 
-/** Parts of the context that are replaced as a whole, not merged. */
+/** The fields of a widget's `context` that an answer replaces as a whole. All other fields are merged. */
 const REPLACED_IN_CONTEXT = ["selectedFirstBy", "selectedSecondBy", "crossBy", "parameters"];
 
 const EXPANSION_FIELDS = ["expandedHostCodes", "expandedMembers"] as const;
@@ -49,7 +55,8 @@ const EXPANSION_FIELDS = ["expandedHostCodes", "expandedMembers"] as const;
 export function createWidget(answer: JsonObject, parameters: WidgetParameters): Widget {
   const widget = new Widget({ ...answer, chart: withoutSearchedPosition(answer.chart) });
   widget.isLoaded = classifyAnswer(answer, widget) === "figures";
-  // Before the figures have loaded, the server may send the designer's mode, not the user's.
+  // Before the figures have loaded, the server may send the mode (chart or grid) that the designer has
+  // selected, not the user.
   const mode = widget.isLoaded ? undefined : parameters.getWidgetParameter(widget.id, "mode");
   if (mode) widget.properties = { ...widget.properties, mode };
   if (hasDynamicScaling(widget.properties)) widget.forceTickCalculations = true;
@@ -135,8 +142,9 @@ export function mergeAnswer(
 }
 
 /**
- * Returns fields that no longer apply after this answer, with the value undefined. A server may leave out
- * `isFocusControlledByAnyCollection` if it is false. It then sends a new `memberList` (strict: `omittedIfEmpty`).
+ * Returns fields that are no longer valid after this answer, with the value undefined. If
+ * `isFocusControlledByAnyCollection` has become false, servers may leave it out, and only send a new
+ * `memberList` (strict: `omittedIfEmpty`).
  */
 function clearedFields(changes: AnswerFields): AnswerFields {
   const names = EXCLUSIVE_FIELDS.filter((pair) =>
@@ -147,8 +155,8 @@ function clearedFields(changes: AnswerFields): AnswerFields {
 }
 
 /**
- * If the dates have changed, the figures of the hidden mode are outdated, although the server doesn't always
- * say so. Returns these fields with the value undefined.
+ * If the dates have changed, returns the figures of both modes with the value undefined. Those of the hidden
+ * mode are then outdated, although the server doesn't always say so.
  */
 function outdatedFields(
   { tooltipData }: Widget,
@@ -216,7 +224,8 @@ function mergeProperties(
   const isServerModeCurrent =
     !options.isForHiddenMode &&
     ((answer.chartDirty ?? chartDirty) !== undefined || newProperties.mode === "other");
-  // Servers may leave out the mode of a widget that shows a map (strict: `leaveOutMode`).
+  // Servers may leave out the mode of a widget that shows a map (strict: `leaveOutMode`). The mode is then
+  // "chart".
   const defaultMode = options.isForHiddenMode && widgetTypeOf(widget).isMap ? "chart" : undefined;
   const { mode = defaultMode, widgetContent: { isPinned } = {} } = current;
   return {
@@ -234,8 +243,8 @@ function mergeContext(
   { keepExpansions }: MergeOptions,
 ): JsonObject {
   if (!current) return newContext;
-  // An answer with more rows may contain null for all parts of the context that it leaves out (strict:
-  // `hasNulls`).
+  // An answer with more rows may contain null for all fields of the context that it leaves out (strict:
+  // `hasNulls`). These fields stay unchanged.
   const changes = keepExpansions ? withoutNulls(newContext) : newContext;
   const replacedNames = REPLACED_IN_CONTEXT.filter((name) => changes[name] !== undefined);
   // After a change of the grouping, servers may leave out `keyList` if the widget no longer shows the members

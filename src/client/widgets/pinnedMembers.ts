@@ -9,7 +9,7 @@ export function pinnedMembersKeyOf({ firstBy }: Widget): string {
   return keyDimensionIdOf(firstBy ?? {});
 }
 
-/** Returns host codes. */
+/** Returns the host codes of the pinned members. */
 export function pinnedMembersOf(widget: Widget, parameters: WidgetParameters): readonly string[] {
   const pinned = parameters.getWidgetParameter(widget.id, "searchedMembersByKeyDimension");
   return pinned?.[pinnedMembersKeyOf(widget)] ?? [];

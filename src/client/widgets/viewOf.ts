@@ -24,7 +24,10 @@ export function hasGrid({ grid, swapGrid }: Widget): boolean {
   return ["grid", "swapGrid"].some((form) => hasField({ grid, swapGrid }, form));
 }
 
-/** The name of the view in `WidgetViews`. Most other names there are widget types. */
+/**
+ * The name in `WidgetViews` of the view that shows designers' own pages. Most other names there are widget
+ * types.
+ */
 const CUSTOM_VIEW = "customView";
 
 /** Also true for an empty page, because the view then says that the page is missing. */
@@ -33,7 +36,7 @@ function isCustomViewAvailable(widget: Widget): boolean {
   return markup !== undefined || reason !== undefined;
 }
 
-/** The user can switch a custom view to a grid with the same figures. */
+/** Whether the custom view is visible. False if the user has switched to a grid with the same figures. */
 function isCustomViewOn({ properties = {} }: Widget): boolean {
   const { customVisualizationModeEnabled, customVisualizationOptions } = properties;
   return customVisualizationModeEnabled === true && customVisualizationOptions?.showGrid !== true;

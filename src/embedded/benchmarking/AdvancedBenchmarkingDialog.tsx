@@ -23,7 +23,7 @@ export const AdvancedBenchmarkingDialog = observer(function AdvancedBenchmarking
   const { hostContainer, filter, onSave } = props;
   const texts = useEmbeddedTexts();
   const [state] = useState(() => new Benchmarking(filter));
-  // The page may pass a new object for the same filter. The choices are then saved in the new one.
+  // The page may pass another object for the same filter. The settings must then be saved in that object.
   useEffect(() => {
     state.filter = filter;
   });

@@ -13,7 +13,7 @@ import {
 
 type CohortGroup = Option<number | string>;
 
-/** The choices in the benchmarking dialog. The filter only changes when the user saves. */
+/** The settings in the benchmarking dialog. The filter only changes when the user saves them. */
 export class Benchmarking {
   filter: BenchmarkedFilter;
   readonly exchange = new Exchange((signal) => this.#loadCohortGroups(signal));

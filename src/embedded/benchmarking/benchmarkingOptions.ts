@@ -33,7 +33,7 @@ export function readBenchmarkingOptions({ benchmarkingOptions }: BenchmarkedFilt
 }
 
 /**
- * Returns everything that the benchmarking dialog shows. If the page passes a filter with other values, the
+ * Returns the values that the benchmarking dialog shows. If the page passes a filter with other values, the
  * dialog starts again. The values that the dialog saves come first, in the order of its `draft`.
  */
 export function listBenchmarkingValues(filter: BenchmarkedFilter): readonly unknown[] {

@@ -26,15 +26,15 @@ export const BlobImages = Extension.create<object, { readonly addressesInProgres
     for (const address of listBlobAddresses(editor)) {
       if (addressesInProgress.has(address)) continue;
       addressesInProgress.add(address);
-      // Allow this address to be replaced again, because a redo can restore it.
+      // A redo can restore the `blob:` address, which must then be replaced again.
       void embedBlobImage(editor, address).then(() => addressesInProgress.delete(address));
     }
   },
 });
 
 /**
- * Inserts pasted or dropped image files, and returns whether it has handled the event. Otherwise, browsers
- * would insert photos of up to 50 MB, and open other dropped files in place of the page.
+ * Inserts pasted or dropped image files. Returns false if the browser may handle the event. Browsers would
+ * insert photos of up to 50 MB, and open other dropped files in place of the page.
  */
 function insertImageFiles(
   { dispatch, state: { schema, tr } }: EditorView,
@@ -43,7 +43,7 @@ function insertImageFiles(
   dropPosition?: number,
 ): boolean {
   const files = [...(transfer?.files ?? [])];
-  // When files are copied from a folder on a Mac, the clipboard also contains their names as text.
+  // When the user copies files on a Mac, the clipboard also contains their names as text. Ignore that text.
   const names = files.map(({ name }) => name).join("");
   const isEmpty = ["", names].includes(content.textBetween(0, content.size, "", "x").trim());
   if (!isEmpty || files.length === 0) return false;

@@ -21,7 +21,7 @@ export function ContentEditorDialog({ hostContainer, content = "", onSave }: Pro
   const [mode, setMode] = useState<ContentMode>("edit");
   const [editedContent, setEditedContent] = useState(content);
   const editor = useRef<HTMLFieldSetElement>(null);
-  /** Focuses the link address if it is invalid, because it would be lost otherwise. Returns whether it is. */
+  /** An invalid link address would be lost. If there is one, focuses its field and returns true. */
   const focusInvalidField = () => {
     const invalidField = editor.current?.querySelector<HTMLElement>("[aria-invalid=true]");
     invalidField?.focus();

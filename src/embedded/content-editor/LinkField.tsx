@@ -37,7 +37,7 @@ export function LinkField({ editor, onDone }: Props) {
     editor.view.focus();
   };
   const handleBlur = ({ currentTarget, relatedTarget }: FocusEvent) => {
-    // The user may switch to another window to copy the address. The field then stays the active element.
+    // Don't set the link when the user switches to another window, for example to copy the address.
     const isStillFocused = currentTarget.contains(document.activeElement);
     if (!isStillFocused && !currentTarget.contains(relatedTarget)) setLink();
   };
@@ -61,7 +61,7 @@ export function LinkField({ editor, onDone }: Props) {
         onChange={setTyped}
         onKeyDown={(event) => {
           if (event.key !== "Enter" && event.key !== "Escape") return;
-          // Otherwise, these keys would confirm or close the whole dialog.
+          // Otherwise, Enter and Escape would confirm or close the whole dialog.
           event.preventDefault();
           if (event.key === "Enter") setLinkAndFocusText();
           else cancel();

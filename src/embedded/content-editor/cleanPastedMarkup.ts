@@ -1,7 +1,7 @@
 import { convertOfficeLists, replaceWingdings } from "./officeMarkup.ts";
 import { removeUnreadableColors } from "./removeUnreadableColors.ts";
 
-/** All other images are removed from pasted markup, because other users couldn't load them. */
+/** Images with other addresses are removed from pasted markup, because other users couldn't load them. */
 const ALLOWED_IMAGE_PREFIXES = ["http:", "https:", "data:", `blob:${window.origin}/`];
 /** Chat programs copy emojis as images. This matches their alternative text, which is the emoji itself. */
 const EMOJI = /^[\p{Extended_Pictographic}\p{Regional_Indicator}]\P{L}*$/u;
@@ -13,7 +13,7 @@ const EMOJI = /^[\p{Extended_Pictographic}\p{Regional_Indicator}]\P{L}*$/u;
 export function cleanPastedMarkup(markup: string): string {
   const isOwn = markup.includes("data-pm-slice");
   if (isOwn) return markup;
-  // Word processors put a line end after `<br>` in their markup. With it, the editor would not recognise the
+  // Word processors put a line end after `<br>` in their markup. Remove it, so that the editor recognises the
   // last `<br>` of a paragraph.
   const joined = markup.replace(/(<br[^>]*>)[\r\n]+/gi, "$1");
   const { body } = new DOMParser().parseFromString(joined, "text/html");
@@ -22,8 +22,8 @@ export function cleanPastedMarkup(markup: string): string {
     else if (!ALLOWED_IMAGE_PREFIXES.some((start) => image.src.startsWith(start))) image.remove();
   }
   for (const table of body.querySelectorAll("table")) addTableBorders(table);
-  // A `<br>` after a block means one empty line, but the editor would show two. An empty paragraph is shown
-  // as one.
+  // A `<br>` after a block means one empty line, but the editor would show two. Replace it with an empty
+  // paragraph.
   for (const line of body.querySelectorAll("br:not(.Apple-interchange-newline)")) {
     const previousNode = line.previousSibling;
     if (previousNode instanceof Element && previousNode.matches("p, ul, ol, table, h1, h2, h3"))
@@ -48,7 +48,7 @@ function addTableBorders(table: HTMLTableElement): void {
   table.setAttribute("cellpadding", "4");
   if (!table.caption) return;
   // Move the caption above the table. Otherwise, the editor would start a second table after it, without
-  // lines.
+  // borders.
   const title = table.ownerDocument.createElement("p");
   title.append(...table.caption.childNodes);
   table.before(title);

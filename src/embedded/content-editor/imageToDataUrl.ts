@@ -16,8 +16,8 @@ export async function imageToDataUrl(address: string): Promise<string> {
   await image.decode();
   const canvas = drawImageToCanvas(image, MAX_PIXELS);
   const lossless = canvas.toDataURL();
-  // Screenshots and drawings must stay sharp. Their data is shorter than that of photos: less than one
-  // character for two pixels.
+  // Photos are compressed, but screenshots and drawings must stay sharp. Their lossless data is shorter: less
+  // than one character for two pixels.
   const isPhoto =
     lossless.length > Math.max(MAX_LOSSLESS_LENGTH, (canvas.width * canvas.height) / 2);
   return isPhoto
@@ -26,8 +26,8 @@ export async function imageToDataUrl(address: string): Promise<string> {
 }
 
 /**
- * Replaces `blob:` addresses with the data of the images, in case the user saves before the editor has done
- * so.
+ * Replaces `blob:` addresses with the data of the images, in case the user saves before the editor has
+ * replaced them.
  */
 export async function embedBlobImages(markup: string): Promise<string> {
   let embedded = markup;

@@ -8,12 +8,12 @@ const STYLE_ELEMENTS = [
 ] as const;
 
 /**
- * Converts markup from other editors to that of this editor, which would otherwise lose underlines and the
- * sizes and positions of images. It would also warn of losses where there are none.
+ * Converts markup from other editors to that of this editor. Otherwise, underlines and the sizes and
+ * positions of images would be lost, and the user would also be warned of losses that don't occur.
  */
 export function normalizeMarkup(markup: string): string {
-  // A document that is only parsed doesn't run scripts or load images. With the `<body>` tag, comments at the
-  // start of the markup stay in the body.
+  // Without the `<body>` tag, comments at the start of the markup would move out of the body. The editor
+  // supports `<u>`, but not `<ins>`.
   const source = `<body>${markup.replace(/<(\/?)ins(?=[\s>])/gi, "<$1u")}`;
   const page = new DOMParser().parseFromString(source, "text/html");
   for (const span of page.querySelectorAll<HTMLElement>("span[style]")) {
@@ -38,7 +38,7 @@ function normalizeImage(image: HTMLImageElement): void {
     if (!length) continue;
     image.style[side] = "";
     if (number) image.setAttribute(side, number);
-    // The style "auto" overrides this attribute, so the image keeps its aspect ratio.
+    // The style was "auto", so browsers have ignored this attribute.
     else image.removeAttribute(side);
   }
 }

@@ -31,7 +31,8 @@ export function convertOfficeLists(body: HTMLElement): void {
     let list = previous?.localName === "ul" ? previous : page.createElement("ul");
     if (list !== previous) line.before(list);
     const level = Number(/level(\d)/.exec(line.getAttribute("style") ?? "")?.[1] ?? 1);
-    // Find the list for this level. After a numbered paragraph, the first item may have any level.
+    // Find or create the list for this level. Even the first item may be indented, for example after a
+    // numbered paragraph.
     let last = list.lastElementChild;
     while (last && (levels.get(last) ?? 1) < level) {
       const inner: Element = last.querySelector(":scope > ul") ?? page.createElement("ul");

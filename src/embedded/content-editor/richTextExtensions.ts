@@ -68,8 +68,8 @@ const SelectionHighlight = Extension.create({
 });
 
 /**
- * When an image has to shrink, it keeps the aspect ratio from the markup. That of the file may be different:
- * for example, a line can be a single stretched pixel.
+ * When an image has to shrink, it keeps the aspect ratio from the markup. The ratio of the file may be
+ * different: for example, a line can be a single stretched pixel.
  */
 const ImageAspectRatios = Extension.create({
   name: "writtenForms",

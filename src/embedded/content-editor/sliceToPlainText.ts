@@ -1,6 +1,9 @@
 import type { Fragment, Node, Slice } from "@tiptap/pm/model";
 
-/** What separates the parts of a block. In blocks that are missing here, this is an empty line. */
+/**
+ * The text between the parts of a block, by the type of the block. In all other blocks, this is an empty
+ * line.
+ */
 const SEPARATORS: { readonly [block: string]: string } = {
   bulletList: "\n",
   orderedList: "\n",

@@ -2,7 +2,7 @@ const BLOCK_SELECTOR = ":is(p, h1, h2, h3, li, td, th)";
 
 /**
  * Whether this is a line break at the end of a block. Browsers don't show it, but it gives an empty block its
- * height. The editor shows all line breaks, and also empty blocks.
+ * height.
  */
 export function isTrailingBreak(node: Node | null): boolean {
   return (
@@ -18,8 +18,8 @@ export function removeTrailingBreaks(markup: string): string {
 }
 
 /**
- * Adds a line break to each block that is empty or ends with one. Otherwise, browsers wouldn't show the empty
- * lines that the editor shows.
+ * Adds a line break to each block that is empty or ends with a line break. Otherwise, browsers wouldn't show
+ * the empty lines that the editor shows.
  */
 export function addTrailingBreaks(body: HTMLElement): void {
   for (const block of body.querySelectorAll(BLOCK_SELECTOR)) {

@@ -46,7 +46,6 @@ type PanelProps = Omit<MenuProps, "onClose"> & {
   hasFocus: boolean;
   /** Closes this submenu, and returns to the menu that opened it. */
   onClose?: () => void;
-  /** Called when the pointer enters the menu. */
   onPointerEnter?: () => void;
 };
 
@@ -193,7 +192,7 @@ function MenuButton({ item, isOpen, onOpen, onSelect }: ButtonProps) {
         // `preserveFocusVisibility` prevents a focus ring. Otherwise, a dialog that the item opens would show one, too.
         if (isReached.current) preserveFocusVisibility(() => currentTarget.focus());
         isReached.current = false;
-        // Since the pointer entered the item, the user may have moved the focus with the keyboard.
+        // The user may have moved the focus to another item with the keyboard. Then, don't open this submenu.
         if (currentTarget === document.activeElement) onOpen(currentTarget, false);
       }}
       onKeyDown={({ key, currentTarget }) => key === "ArrowRight" && onOpen(currentTarget, true)}

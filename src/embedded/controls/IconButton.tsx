@@ -22,7 +22,8 @@ export function IconButton({ src, label, onPress, isDestructive, disabled, class
       title={label}
       aria-label={label}
       disabled={disabled}
-      // Ignore the second half of a double click, because another item may have moved to this place.
+      // Ignore the second half of a double click. Another item may have moved below the pointer, and would
+      // also be deleted.
       onClick={isDestructive ? ignoreSecondClick(onPress) : onPress}
     >
       <Icon src={src} />

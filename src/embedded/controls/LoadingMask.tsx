@@ -3,8 +3,8 @@ import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import "./loading-mask.css";
 
 /**
- * Covers the nearest positioned element around it while that is loading. The mask appears after a short
- * delay, so that it doesn't flicker.
+ * Covers the nearest positioned element around it. The mask appears after a short delay, so that it doesn't
+ * flicker.
  */
 export function LoadingMask({ isShown }: { isShown: boolean }) {
   const texts = useEmbeddedTexts();

@@ -19,7 +19,7 @@ export const AdvancedOptions = observer(function AdvancedOptions({ filter }: Pro
   const { availableCubeOptions: cubes = [], equivs = [] } = host;
   const periods = toOptions(texts, PERIODS);
   const filterKinds = toOptions(texts, APPLIED_FILTERS);
-  // Keep unknown kinds, which a stored filter may contain.
+  // A stored filter may contain kinds that this dialog doesn't know. Keep them.
   const applied = filter.appliedFilters.map(
     (value) => filterKinds.find((kind) => kind.value === value) ?? { value, label: value },
   );
@@ -30,7 +30,7 @@ export const AdvancedOptions = observer(function AdvancedOptions({ filter }: Pro
     icon: item.isDynamic ? <Icon src="filterg.svg" /> : undefined,
   }));
   const container = useRef<HTMLDivElement>(null);
-  // Otherwise, the options could open below the visible part of a low window.
+  // Scroll to the options, because they may open below the visible part of the window.
   useEffect(() => void container.current?.scrollIntoView({ block: "nearest" }), []);
   return (
     <div ref={container} className="advanced-options">

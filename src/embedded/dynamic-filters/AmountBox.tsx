@@ -18,11 +18,11 @@ type Props = {
 export function AmountBox({ value, label, errorMessageId, onChange }: Props) {
   const box = useRef<HTMLInputElement>(null);
   /**
-   * How many characters follow the cursor, without thousands separators. Restores the cursor after the
-   * separators have moved.
+   * The number of characters after the cursor, without thousands separators. With this number, the cursor is
+   * restored after the separators have moved.
    */
   const characterCountAfterCursor = useRef<number>(undefined);
-  /** The text that the next change inserts. */
+  /** The text that the current key press inserts. `onBeforeInput` stores it for `change`. */
   const insertedText = useRef("");
   useLayoutEffect(() => {
     const { current: input } = box;

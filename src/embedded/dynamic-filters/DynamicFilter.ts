@@ -28,7 +28,7 @@ import {
 } from "./initialChoices.ts";
 import { listMeasuresOfKey, type Measure, type MeasureGroup, readMeasures } from "./measures.ts";
 
-/** The id distinguishes rules with the same content. */
+/** A rule with an id, because two rules may have the same content. */
 export interface RuleRow {
   readonly id: number;
   readonly rule: Rule;
@@ -179,8 +179,8 @@ export class DynamicFilter {
   }
 
   /**
-   * If true, opens the host page's dialog for dates. The filter only has its own dates after the user has
-   * chosen them there.
+   * If `hasOwnDates` is true, opens the host page's dialog for dates. The filter only gets its own dates when
+   * the user has selected them there.
    */
   addOrRemoveOwnDates(hasOwnDates: boolean): void {
     if (hasOwnDates) this.openDateDialog();
@@ -231,13 +231,13 @@ export class DynamicFilter {
     } else applyDataHandlerAnswer(dashboardAnswer);
   }
 
-  /** Lets the host page ask the user for a name. The page then calls back to save the filter. */
+  /** Lets the host page ask the user for a name. The page then calls `#saveFilter`. */
   async save(): Promise<void> {
     if (this.exchange.isLoading) return;
     this.exchange.reopen();
     if (this.rows.length > 0) {
       const { draft } = this;
-      // The user may change the filter while the page asks for a name. Only the present state is saved.
+      // While the page asks for a name, the user may change the filter. These changes are not saved.
       this.host.onSaveDynamicFilterButtonClick?.(this.#buildRequestBody(), (...named) =>
         this.#saveFilter(draft, ...named),
       );
@@ -250,7 +250,7 @@ export class DynamicFilter {
   ): Promise<Awaited<ReturnType<SaveFilter>>> {
     let response: Response | undefined;
     let answer: unknown;
-    // This waits if the user has selected another cube, and its keys are still loading.
+    // If the user has selected another cube, this waits until its keys have loaded.
     const isSaved = await this.exchange.saveWhenReady(async () => {
       const onResponse = (received: Response) => {
         response = received;
@@ -259,7 +259,8 @@ export class DynamicFilter {
       answer = await requestWithFallbackMessage(address, { method: "POST", body, onResponse });
     });
     if (isSaved) this.exchange.unsavedInput.markSaved(draft);
-    // The page gets each answer with a success status, even if it only says why nothing was saved.
+    // If the server refuses with a success status, the page still gets the answer, because it contains the
+    // reason.
     const isAnswered = isSaved || response?.ok === true;
     if (!isSaved && response?.ok) answer = parseAnswer(await response.clone().text());
     onDone?.(isAnswered, response, answer);
@@ -289,7 +290,7 @@ export class DynamicFilter {
       ),
     ]);
     signal.throwIfAborted();
-    // If there is such a message, the keys in the answer are not valid.
+    // If the answer contains an error message, its keys are not valid.
     const reason = readText(toObject(keys).errorMessage);
     if (reason) throwRefusal(reason);
     const named = toList<FilterKey>(keys)

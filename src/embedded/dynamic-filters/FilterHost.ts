@@ -21,7 +21,9 @@ export interface FilterUpdateProxy {
   filtersEqual(one: FilterItem, other: FilterItem): boolean;
   useClientManagedFilters(): boolean;
   setDynamicDateSetup(dateSetup?: DateSetup | null): void;
-  /** Adds or replaces the filters that are `selected`, and removes those that are not. All others stay. */
+  /**
+   * Adds or replaces the given filters, but removes those without `selected: true`. All other filters stay.
+   */
   setFilters(items: readonly FilterItem[]): void;
 }
 

@@ -5,8 +5,8 @@ import type { OpenFiltersDialog } from "./FilterHost.ts";
 import { type FilterItem, mergeFilterItems, toIncludedFilter } from "./filterItems.ts";
 
 /**
- * The filters that are part of a dynamic filter. While the host page's filter dialog is open, it shows the
- * same ones.
+ * The filters that are part of a dynamic filter. The host page's dialog for filters gets each change while it
+ * is open.
  */
 export class IncludedFilters {
   items: readonly FilterItem[];
@@ -25,7 +25,9 @@ export class IncludedFilters {
     this.#dialog = dialog;
   }
 
-  /** Adds or replaces the filters that are `selected`, and removes those that are not. All others stay. */
+  /**
+   * Adds or replaces the given filters, but removes those without `selected: true`. All other filters stay.
+   */
   applyChanges(changes: readonly FilterItem[]): void {
     this.#setItems(mergeFilterItems(this.items, changes));
   }

@@ -51,8 +51,8 @@ export function isSameFilter(one: FilterItem, other: FilterItem): boolean {
 }
 
 /**
- * Filters that were saved in different places may have the same id. If one filter lacks a part of its place,
- * this part counts as the same.
+ * Filters in different categories may have the same id. If one of the filters lacks a part of the path, this
+ * part counts as the same.
  */
 function isSavedElsewhere(one: FilterItem, other: FilterItem): boolean {
   const otherPath = savedPathOf(other);
@@ -71,7 +71,7 @@ function savedPathOf({ collection, filterTreeFilter, keyId, dimId, categoryId }:
     : [filterTreeFilter?.categoryId || undefined];
 }
 
-/** Adds or replaces the filters that are `selected`, and removes those that are not. All others stay. */
+/** Adds or replaces the given filters, but removes those without `selected: true`. All other filters stay. */
 export function mergeFilterItems(
   items: readonly FilterItem[],
   changes: readonly FilterItem[],

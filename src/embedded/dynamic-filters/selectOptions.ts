@@ -3,7 +3,7 @@ import type { EmbeddedTexts } from "../text/embeddedTexts.ts";
 
 type TextKeysByValue = Readonly<Record<string, keyof EmbeddedTexts>>;
 
-/** Which figure of a measure a rule tests, such as that of the last period. */
+/** The figures of a measure that a rule can test, such as that of the last period. */
 export const PARAMETERS: TextKeysByValue = {
   this: "IDS_ST_OFTHESE_ADV_TIME_THIS",
   last: "IDS_ST_OFTHESE_ADV_TIME_LAST",

@@ -106,11 +106,12 @@ export class CrossGridDrag {
   }
 }
 
-/** Finds all grids of the page. The dashboard's own is the first one. */
+/** Returns all grids of the page: first the dashboard's own grid, and then those in tabs. */
 function findGrids(configs: readonly BreakpointConfig[]): readonly GridArea[] {
   const isMobile = isPageInMode("previewMobileLayout");
   const config = configs.find(({ name }) => name === (isMobile ? "mobile" : "desktop"));
-  // A grid in a tab only gets the configuration of the current breakpoint, which may be another one.
+  // A grid in a tab only gets the configuration of the current breakpoint. If that has another name, use it
+  // nevertheless.
   const { cols = 1, rowHeight = 1 } = config ?? configs[0] ?? {};
   return [...document.querySelectorAll(".dynamic-wrapper")].flatMap((wrapper) => {
     const view = wrapper.querySelector<HTMLElement>(".embedded-grid-layout-parent");

@@ -34,7 +34,7 @@ type ResponsiveGridProps = Spacing & {
   dashboardBackgroundColor?: string | undefined;
 };
 
-/** Values by the name of the breakpoint. They replace those in `breakpointConfigs`. */
+/** Settings by the name of the breakpoint. They replace those in `breakpointConfigs`. */
 interface Spacing {
   readonly cols?: ByBreakpoint<number> | undefined;
   readonly margin?: ByBreakpoint<Pair> | undefined;
@@ -53,8 +53,8 @@ function ResponsiveGrid(props: ResponsiveGridProps & { entries: readonly Dynamic
   const { useEmbeddedWidgets = false, backgroundImage, dashboardBackgroundColor } = props;
   const { cols, margin, containerPadding } = props;
   const { invokeApi } = useAppState();
-  // The stream reports changes of the whole dashboard, so grids in tabs don't need one. Browsers only open
-  // six connections to a server.
+  // The stream reports changes of the whole dashboard, so grids in tabs don't open their own. Browsers allow
+  // only six connections to a server.
   useDataStream(levelDetails?.level === 2 ? undefined : invokeApi);
   const container = useRef<HTMLDivElement>(null);
   const [availableSize, setAvailableSize] = useState({ width: 0, height: 0 });
@@ -70,8 +70,7 @@ function ResponsiveGrid(props: ResponsiveGridProps & { entries: readonly Dynamic
   }, []);
 
   useLayoutEffect(() => {
-    // This class is for the style sheets. A selector with `:has()` instead would slow down each change in a
-    // view.
+    // The style sheets need this class. Selectors with `:has()` would slow down each change in a view.
     const view = container.current?.parentElement;
     view?.classList.add("holds-page-widgets");
     // Undo what `createViewElement` has set: the page decides whether its own widgets are translated and

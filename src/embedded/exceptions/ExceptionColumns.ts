@@ -12,7 +12,7 @@ import { applyDataHandlerAnswer, trackWidgetChange } from "../host/widgets.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import { Exchange } from "../window/Exchange.ts";
 
-/** Columns that are missing here are shown by their ids. */
+/** The text keys of the column names. All other columns are shown by their ids. */
 const COLUMN_TEXT_KEYS: Readonly<Record<string, string>> = {
   de_totals: "IDS_TOTALS_TITLE",
   de_passed: "IDS_CDTYPE_PASSED",

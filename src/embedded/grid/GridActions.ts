@@ -11,14 +11,14 @@ import { selectMember } from "./members/selectMember.ts";
 import { spawnWidgetForCell } from "./members/spawnWidgetForCell.ts";
 import type { GridLine } from "./rows/GridLine.ts";
 
-/** A cell of the grid. For a cell of the totals, `line` is not one of the grid's rows. */
+/** A cell of the grid. Rows of totals have lines of their own, which are not in `GridWidget.rows`. */
 export interface GridCell {
   readonly line: GridLine;
   readonly def: ColumnDef;
   readonly isTotal: boolean;
 }
 
-/** What users can do in a grid, apart from sorting and expanding rows. */
+/** What the user can do in a grid. `GridWidget` itself has the methods for sorting and expanding rows. */
 export interface GridActions {
   readonly openColumnMenu: (def: ColumnDef, button: Element) => void;
   readonly openCellMenu: (cell: GridCell, button: Element) => void;
@@ -26,11 +26,14 @@ export interface GridActions {
   readonly handleCellDoubleClick: (cell: GridCell, event: MouseEvent) => void;
   /** With `isRange`, changes all rows from the selected one to this one. */
   readonly setRowChecked: (line: GridLine, isChecked: boolean, isRange: boolean) => void;
-  /** The cell shows the figure at once. `sid` is the handle of the dashboard in which the user entered it. */
+  /**
+   * Shows the figure in the cell at once, and sends it to the server. `sid` is the handle of the dashboard in
+   * which the user entered the figure.
+   */
   readonly saveFigure: (cell: GridCell, value: number, sid?: string) => void;
   readonly saveColumnWidth: (def: ColumnDef, width: number) => void;
   readonly saveColumnMove: (move: ColumnMove) => void;
-  /** Cancels a click that is still waiting, because it could become a double click. */
+  /** Clicks wait for a moment, because they could become double clicks. This cancels such a click. */
   readonly cancelPendingClick: () => void;
 }
 
@@ -56,7 +59,10 @@ export function makeGridActions(grid: GridWidget): GridActions {
   };
 }
 
-/** Drills into the member or opens another widget for it. A setting of the widget decides which. */
+/**
+ * Drills into the member, or adds a widget with details about the cell. A setting of the widget decides
+ * which.
+ */
 function handleDoubleClick(grid: GridWidget, cell: GridCell, event: MouseEvent): void {
   const actions = toObject(grid.host.widgetRecord.getPath("context.gridActions"));
   const { cell: cellAction, selection: selectionAction } = withoutNulls(actions);

@@ -30,7 +30,7 @@ export function GridStateProvider({ children }: { children?: ReactNode }) {
 }
 
 type Props = {
-  /** Hides the grid while the page shows something else in its place. */
+  /** Hides the grid while the host page shows something else in its place. */
   hide?: boolean;
 };
 
@@ -54,7 +54,7 @@ export const GridContainer = observer(function GridContainer({ hide = false }: P
 
 const TOUCH_EVENTS = ["touchstart", "touchmove", "touchend"] as const;
 
-/** Hides touches in the grid from the surrounding page, which would react to them as gestures. */
+/** Hides touches in the grid from the host page, which would react to them as gestures. */
 function hideTouchesFromPage(element: HTMLElement | null): () => void {
   const stopEvent = (event: Event) => event.stopPropagation();
   for (const type of TOUCH_EVENTS) element?.addEventListener(type, stopEvent, { passive: false });

@@ -36,16 +36,21 @@ import { isSameOrder, readSort, type Sort } from "./state/sort.ts";
  * figures for it.
  */
 const SERIES_PREFIX = "sid_";
-/** The page sets this field to 1 when the grid should scroll to the selected member. */
+/**
+ * The host page sets this field to 1 when the grid should scroll to the selected member. The field's name is
+ * misleading.
+ */
 const SCROLL_TO_SELECTION_FIELD = "scrollWhenZero";
-/** If the grid is shown again within this time, the user can finish the figure that they were typing. */
+/**
+ * If a removed grid is shown again within this time, the user can finish the figure that they were typing.
+ */
 const REMOUNT_TIMEOUT_MS = 5000;
 
 const grids = new WeakMap<WidgetRecord, GridWidget>();
 
 /**
- * Returns the grid of this widget. A widget that is mounted again gets the same grid, so that running
- * requests are not lost.
+ * Returns the grid of this widget. If the widget is removed and shown again, it gets the same grid, so that
+ * running requests are not lost.
  */
 export function findOrCreateGrid(host: GridHost): GridWidget {
   const grid = grids.get(host.widgetRecord) ?? new GridWidget(host);
@@ -54,7 +59,7 @@ export function findOrCreateGrid(host: GridHost): GridWidget {
 }
 
 /**
- * The data grid of a widget in the viewer: its rows and columns, and which of them are expanded or selected.
+ * The state of a data grid in the viewer: its rows and columns, and which of them are expanded or selected.
  */
 export class GridWidget {
   readonly host: GridHost;
@@ -74,7 +79,7 @@ export class GridWidget {
   readonly actions: GridActions;
   readonly menu: GridMenu;
   readonly #id = uuid();
-  /** How many views on the page show this grid. */
+  /** How many views on the page show this grid. The same widget can be on the page twice. */
   #mountCount = 0;
   /** The index of the first-level row to which the view should scroll. */
   indexToReveal: number | undefined = undefined;
@@ -111,8 +116,8 @@ export class GridWidget {
       this.rows.cancelLoading();
       this.actions.cancelPendingClick();
       this.#mountCount -= 1;
-      // A shortcut of the page may have opened another dashboard. Then save the figure that the user was
-      // typing. If the page doesn't report the new dashboard yet, the timeout below saves the figure.
+      // If the user has opened another dashboard, save the figure that they were typing. If the host page
+      // doesn't report the new dashboard yet, the timeout below saves it.
       if (!isOpen()) this.figureEntry.endEntry();
       setTimeout(() => {
         if (this.#mountCount === 0) this.figureEntry.endEntry();
@@ -121,7 +126,9 @@ export class GridWidget {
     };
   }
 
-  /** Hidden columns that are shown nevertheless, because at least one row has a figure for them. */
+  /**
+   * The ids of hidden columns that are shown nevertheless, because at least one row has a figure for them.
+   */
   get filledHiddenFields(): ReadonlySet<string> {
     const hiddenFields = new Set(
       flattenColumns(this.state.gridData.columnDefs)
@@ -142,13 +149,13 @@ export class GridWidget {
     return this.state.gridData.message || undefined;
   }
 
-  /** The React key of the view. It changes when the view must be created again. */
+  /** The `key` of the React component. When it changes, React creates a new component. */
   get viewKey(): string {
     const { gridView, gridData } = this.state;
     return [this.#id, gridView.renderHeaders, gridData.pageData?.pageSize, this.hasPages].join();
   }
 
-  /** Whether the user turns pages, instead of scrolling through all rows. */
+  /** Whether the grid has pages. Otherwise, the user scrolls through all rows. */
   get hasPages(): boolean {
     const { gridView, gridData } = this.state;
     return (
@@ -162,7 +169,10 @@ export class GridWidget {
     return this.pendingChanges.list.some(({ rowChange }) => rowChange?.checked !== undefined);
   }
 
-  /** `pendingText` replaces the totals of the checked members until these have loaded. */
+  /**
+   * Returns the rows of totals. While the totals of the checked members are loading, `pendingText` replaces
+   * them.
+   */
   listTotals(pendingText: string): readonly ServerRow[] {
     return listTotals(
       this.state,
@@ -186,8 +196,8 @@ export class GridWidget {
   }
 
   /**
-   * Called when a dialog sends a change of a widget. Reloads the grid if the answer is lost, or lacks changes
-   * that the user has made in the grid since.
+   * Called when a dialog sends a change of any widget. The returned function is called after the answer. It
+   * reloads the grid if the answer is lost, or lacks changes that the user has made in the grid since.
    */
   readonly #trackDialogChange = (id: WidgetId) => {
     const { sentFigures, rowLoader } = this;
@@ -195,8 +205,8 @@ export class GridWidget {
     return (isLost: boolean): void => {
       const mustReload = isLost || changeCountWithFigures !== sentFigures.changeCountWithFigures;
       if (!mustReload || !isSameId(id, this.host.widgetId)) return;
-      // `buildWholeGridRequest` requests the known order of the rows, but the dialog may have changed it. So
-      // first load the current page, whose answer contains the server's order.
+      // `buildWholeGridRequest` sends the sort order that the grid knows, but the dialog may have changed it.
+      // So first load the current page, whose answer contains the server's order.
       this.#reloadQuietly(() => rowLoader.buildPageRequest());
       this.#reloadQuietly(() =>
         isLost ? rowLoader.buildWholeGridRequest() : rowLoader.buildReloadRequest(),
@@ -225,8 +235,8 @@ export class GridWidget {
   }
 
   /**
-   * Shows the rows in `state`. If the order of the rows has not changed, an endless grid also keeps its other
-   * rows until they are reloaded.
+   * Shows the rows that `state` contains. In an endless grid, these are only some of all rows. If the sort
+   * order is unchanged, the others stay visible until they are reloaded.
    */
   showLoadedRows(isOrderUnchanged = false): void {
     this.selection.resetToRecord();
@@ -235,8 +245,8 @@ export class GridWidget {
   }
 
   /**
-   * Call when all entered figures are answered. Moves the rows to their positions in the server's order,
-   * unless the user is still entering figures.
+   * Call when the server has answered all entered figures. Moves the rows to their positions in the server's
+   * order, unless the user is still entering figures.
    */
   showServerOrder(): void {
     if (!this.rows.isOrderFrozen || this.figureEntry.mustKeepRowOrder) return;
@@ -253,22 +263,28 @@ export class GridWidget {
   }
 
   /**
-   * Call when some rows have loaded. If the other rows are from an earlier day, reloads the whole grid. While
-   * the user is entering figures, this waits, because the rows could move.
+   * Call when some rows have loaded. If the other rows are from an earlier day, reloads the whole grid. If
+   * the user is entering figures, does nothing, because the rows could move.
    */
   reloadIfNewDay(): void {
     if (this.rows.isFromEarlierDay && !this.figureEntry.isActive)
       void this.sentFigures.reloadGrid();
   }
 
-  /** `gridFields` are other fields of the grid that the server has sent together with the changed rows. */
+  /**
+   * Changes fields of the rows with these keys. `gridFields` are fields of the whole grid that have changed
+   * as well.
+   */
   updateRows(keys: ReadonlySet<string>, fields: JsonObject, gridFields: JsonObject = {}): void {
     const { storedRows } = this.state;
     this.state.updateRecord({ ...gridFields, records: changeRows(storedRows, keys, fields) });
     this.rows.updateRows(keys, fields);
   }
 
-  /** The first click on a column header sorts in ascending order, the next one in descending order. */
+  /**
+   * Sorts the rows by a column: in ascending order at the first click on its header, and in descending order
+   * at the next one.
+   */
   toggleSort({ colId, sortable }: ColumnDef): void {
     if (!sortable) return;
     const { sort, state } = this;
@@ -321,7 +337,7 @@ export class GridWidget {
     this.host.widgetRecord.set(SCROLL_TO_SELECTION_FIELD, null);
   }
 
-  /** Called after the host page has changed the state. */
+  /** Called after the host page has applied an answer to `state`. `before` is the previous state. */
   readonly #applyStateChange = (before: GridStateValue): void => {
     const { gridData, widgetData } = this.state;
     if (gridData.records !== before.gridData.records) {
@@ -331,8 +347,8 @@ export class GridWidget {
         this.state.updateRecord({ records });
       }
       const isOrderUnchanged = isSameOrder(gridData.sortInfo, before.gridData.sortInfo);
-      // Some pages apply the answer to an entered figure with a delay. It is then recognised by the order and
-      // the members, which are the same as before.
+      // Some host pages apply the answer to an entered figure with a delay. The grid recognises it, because
+      // it contains the same members in the same order.
       const isFigureAnswer = () =>
         this.sentFigures.isUpdatingPage || (isOrderUnchanged && this.#hasSameMembers(before));
       const mustHoldRows = this.figureEntry.mustKeepRowOrder && isFigureAnswer();
@@ -351,8 +367,8 @@ export class GridWidget {
   };
 
   /**
-   * Whether the grid shows the same members as before. A change of the filters changes their number, or
-   * replaces all of them.
+   * Whether the grid still shows the same members. After a change of the filters, their number is different,
+   * or all of them are new.
    */
   #hasSameMembers({ gridData: before }: GridStateValue): boolean {
     const { gridData } = this.state;
@@ -362,8 +378,8 @@ export class GridWidget {
     // After a change of the filters, the server sends the first rows. These are later rows, so any new
     // members are here because entered figures have changed the order.
     if (this.rowLoader.loadedRows.first > 0) return true;
-    // The entered figures may have moved all visible members to other pages. So compare with the previously
-    // stored rows, too.
+    // Also compare with the rows of the previous answer, because the entered figures may have moved all
+    // visible members to other pages.
     const shown = this.rows.lines.map(({ key }) => key);
     const known = new Set([...shown, ...before.records.map(rowKeyOf)]);
     return gridData.records.some((row) => known.has(rowKeyOf(row)));
@@ -383,13 +399,16 @@ export class GridWidget {
     return memberSideOf(this, "dateTime") === "column";
   }
 
-  /** Scrolls to the selected member if it is among the current rows. */
+  /** Makes the view scroll to the selected member, if that is among the current rows. */
   #revealSelection(): void {
     this.indexToReveal = this.selection.findSelectedIndex() ?? this.indexToReveal;
   }
 }
 
-/** The ids are sorted, because the order of the columns doesn't matter when two grids are compared. */
+/**
+ * Returns the ids in alphabetical order, because the order of the columns doesn't matter when two grids are
+ * compared.
+ */
 function listColumnIds({ columnDefs }: GridData): readonly string[] {
   return flattenColumns(columnDefs)
     .map(({ colId }) => colId)

@@ -24,8 +24,8 @@ export function changeGrid(
     hiddenTotals,
     explain,
     isOrder,
-    // A setting can safely be sent again. Any other change might then be made twice, so load the current
-    // state instead.
+    // If a setting is sent again, the result is the same. Any other change could then be made twice, so load
+    // the current state instead.
     buildRequest: (isRepeated) =>
       isRepeated && !isSetting
         ? rowLoader.buildWholeGridRequest()

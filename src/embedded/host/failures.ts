@@ -58,9 +58,9 @@ export function showServerValidationError({ response }: RequestFailure): boolean
 }
 
 /**
- * For views that show failures themselves: returns the message, or undefined if the view has aborted the
- * request. After a lost session, it also opens the sign-in page. Failures about a dashboard that is no longer
- * open have a message, too, because the user still sees the view.
+ * Returns the message for views that show failures themselves, or undefined if the view has aborted the
+ * request. After a lost session, also opens the sign-in page. There is a message even if another dashboard
+ * has been opened, because the user still sees the view.
  */
 export function describeFailureOrRedirect(failure: unknown): string | undefined {
   if (isAborted(failure)) return undefined;
@@ -69,8 +69,8 @@ export function describeFailureOrRedirect(failure: unknown): string | undefined 
 }
 
 /**
- * Makes the host page show a failure, if the view is closed or can't show messages. `outcome` is an optional
- * text before the reason.
+ * Makes the host page show a failure. Use this if the view is closed or can't show messages. `outcome` is an
+ * optional text before the reason.
  */
 export function reportFailure(failure: unknown, outcome = ""): void {
   if (isCancelled(failure) || redirectToLoginOnAuthError(Object(failure))) return;

@@ -26,8 +26,8 @@ interface References {
 }
 
 /**
- * The fields that an answer has changed. For `swapGrid` and `properties`, the value lists their changed
- * fields in the same way.
+ * The names of the fields that an answer has changed. Their value is `true`, or for `swapGrid` and
+ * `properties` an object with the changed fields inside.
  */
 export interface ChangedFields {
   readonly [field: string]: true | ChangedFields;
@@ -35,7 +35,7 @@ export interface ChangedFields {
 
 /**
  * The record of a widget. Its `swapGrid` is a record, too, which is replaced by each answer that changes the
- * grid. Fields that have not changed keep their objects.
+ * grid. The objects of unchanged fields stay the same.
  */
 export interface WidgetRecord extends HostRecord {
   set(field: string, value: unknown): void;
@@ -136,7 +136,7 @@ interface WebViewer extends OwnViewerParts {
   readonly config?: { readonly Runtime?: Partial<Pick<PageConfig, "getSID">> };
   readonly custom?: {
     readonly OrvaneUtil?: {
-      /** While `dialog` is open, a click outside of it doesn't close `blocked`. */
+      /** Prevents a click outside of `dialog` from closing the window `blocked` below it. */
       registerMaskCloseBlocker?(dialog: HostWindow, blocked: DialogHolder): void;
     };
   };
@@ -199,7 +199,9 @@ declare global {
  */
 
 interface OwnDialogType {
-  /** The type of the window. Pages that don't know it can't open any. */
+  /**
+   * The type of the window, such as "membersdialog". Pages that don't read this field can't open the window.
+   */
   readonly type: string;
 }
 

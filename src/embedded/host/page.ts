@@ -15,7 +15,7 @@ export function getSid(): string | undefined {
  * the same ids, so check this before you apply a late answer.
  */
 export function makeDashboardOpenCheck(sid = getSid()): () => boolean {
-  // A page that provides no handles has only one dashboard.
+  // Without handles, the page has only one dashboard, which is always open.
   const openSid = getSid() === undefined ? undefined : sid;
   return () => isSameId(getSid(), openSid);
 }

@@ -53,7 +53,7 @@ export function buildServerAddress(...path: readonly (string | number)[]): strin
 /** Returns the decoded answer, or null if it is empty. Rejects with a `RequestFailure`. */
 export async function request(address: string, options: RequestOptions = {}): Promise<unknown> {
   const { method = "GET", body, headers, signal, keepalive = false, onResponse } = options;
-  // Don't set the type of a form: the browser adds the boundary between its parts.
+  // Don't set the content type of a form: the browser adds the boundary between the parts.
   const isForm = body instanceof FormData;
   const response = await fetch(address, {
     method,
@@ -99,7 +99,8 @@ export async function requestObject(
 /** Returns the reason if an answer with a success status is in fact a refusal. */
 export function findRefusalReason(answer: unknown): string | undefined {
   const { errorMessage, message, ...others } = toObject(answer);
-  // If the answer also has content, the message is only about that, for example about a widget's figures.
+  // If the answer also has content, the message is not a refusal. It belongs to this content, for example to
+  // a widget's figures.
   const hasContent = Object.values(others).some((value) => value != null && value !== false);
   return hasContent ? undefined : readText(errorMessage) || readText(message) || undefined;
 }
@@ -111,8 +112,8 @@ export function throwRefusal(message: string | undefined): never {
 }
 
 /**
- * Converts an error of `fetch`, which means that there was no answer. If the caller has aborted the request,
- * the error is thrown again.
+ * Throws a `RequestFailure`, because an error of `fetch` means that there was no answer. If the caller has
+ * aborted the request, the error itself is thrown again.
  */
 function throwConnectionFailure(cause: unknown): never {
   if (cause instanceof DOMException && cause.name === "AbortError") throw cause;

@@ -9,11 +9,11 @@ export function useDataStream(invokeApi: InvokeApi | undefined): void {
     if (!address || !invokeApi) return;
     // The cookie identifies the user, even if the page has another origin than the server.
     const stream = new EventSource(address, { withCredentials: true });
-    // The page may open another dashboard before it renders this view again.
+    // Ignore data that arrives after the page has opened another dashboard.
     stream.onmessage = onlyWhileDashboardOpen(({ data }: MessageEvent) =>
       invokeApi("handleWidgetResponse", JSON.parse(data)),
     );
-    // Otherwise, the browser would reconnect again and again.
+    // After an error, the browser would reconnect again and again.
     stream.onerror = () => {
       stream.close();
       reportError(new Error(`EventSource failed: ${address}`));

@@ -1,6 +1,6 @@
 import { type Context, useContext } from "react";
 
-/** Returns the state that the page must have put around this view. Throws if it is missing. */
+/** Returns the state from a context that the page must provide around this view. Throws if it is missing. */
 export function useRequiredContext<State>(
   context: Context<State | undefined>,
   name: string,

@@ -76,7 +76,7 @@ function interceptApply(record: WidgetRecord): Set<AnswerListener> {
   return recordListeners;
 }
 
-/** Returns the key and dimension of a level, in the format for requests. */
+/** Returns the key and dimension by which members are selected, in the format for requests. */
 export function toKeyDimension(selectedBy: object): object | undefined {
   return globalThis.SelectedByUtil?.toKeyDimension?.(selectedBy);
 }
@@ -95,7 +95,8 @@ export function toDashboardPosition(position: Position, tabWidgetId: unknown) {
 }
 
 /**
- * Opens another widget at this position of the page. `selection` is what the user selected in the first one.
+ * Opens a new widget at this position of the page. `selection` is what the user has selected in the widget
+ * with this id.
  */
 export function spawnWidget(
   id: WidgetId,
@@ -171,7 +172,7 @@ export function sendWidgetContextChange(fields: JsonObject): void {
   globalThis.WidgetUtil?.updateWidgetContext?.({ updateParams });
 }
 
-/** Makes the host page apply an answer of its own data handler. */
+/** Makes the host page apply an answer of the server's data handler, `DataHandler.ashx`. */
 export function applyDataHandlerAnswer(answer: unknown): void {
   if (isObject(answer))
     callPageSafely(() => globalThis.WidgetUtil?.updateWidgetWithContext?.(answer));

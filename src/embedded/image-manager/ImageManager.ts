@@ -55,7 +55,7 @@ export class ImageManager {
     });
   }
 
-  /** Leaves the open folder if another user has deleted it, or one around it. */
+  /** Leaves the open folder if another user has deleted it, or a folder that contains it. */
   #leaveDeletedFolder(): void {
     const { path } = this.browser;
     const folders = path.map((_, depth) => path.slice(0, depth + 1));

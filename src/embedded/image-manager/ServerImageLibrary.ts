@@ -33,7 +33,7 @@ export interface ImageMove {
 /** An upload whose name is already used. The server stores it until it is renamed or deleted. */
 export interface ConflictingUpload extends NodeLocation {
   readonly id?: WidgetId;
-  /** All other fields from the server, for the page's own dialog. */
+  /** All other fields from the server. The page's dialog for another name may need them. */
   readonly [field: string]: unknown;
 }
 

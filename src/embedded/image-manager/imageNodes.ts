@@ -19,7 +19,7 @@ export interface ImageNode extends TreeNode<ImageNode> {
 
 const readNames = readList(readTextOrNumber);
 
-/** Reads a node that the server has sent on its own, for example a new one. */
+/** Reads a single image or folder from an answer, for example a new one. */
 export function readImageNode(data: unknown): ImageNode {
   return readImageNodeInFolder(readNames(toObject(data).path) ?? [], data);
 }

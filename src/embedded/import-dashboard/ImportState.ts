@@ -75,7 +75,7 @@ const readSetting = readLooseObject<ImportSetting>({
 const readGroups = readList(
   readLooseObject<SettingGroup>({ group: readTextOrNumber, settings: readList(readSetting) }),
 );
-/** Reads the fields that the dialog shows. The server gets the original object back. */
+/** Reads the fields that the dialog shows. The import request contains the original object. */
 export const readImportFilter = readObject<ImportFilter>({
   name: readTextOrNumber,
   collectionName: readTextOrNumber,
@@ -158,8 +158,8 @@ export class ImportState {
 
   /** Imports the selected parts into the dashboard that was open when the user started to select them. */
   async importSelected(sid = getSid()): Promise<void> {
-    // Otherwise, one click could start several imports. Some pages create a new promise for each render, or
-    // pass the same one to two instances of this class.
+    // One click must not start several imports. Some pages pass a new promise in each render, or the same one
+    // to two instances of this class.
     if (this.#exchange.isClosed || this.isImporting) return;
     if (this.isLoading || this.errorText) return this.#reportNotReady();
     const { widgets, groupedSettings, filterItems } = this;

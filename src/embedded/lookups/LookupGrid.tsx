@@ -9,7 +9,7 @@ const ROW_PX = 24;
 const ESTIMATED_GRID_PX = 600;
 
 type Props = {
-  /** For screen readers. */
+  /** The name of the grid for screen readers. */
   label: string;
   entries: readonly LookupEntry[];
 };

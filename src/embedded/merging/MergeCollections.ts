@@ -58,7 +58,7 @@ export class MergeCollections {
     return this.chosenExclude ?? this.isExcludeProposed;
   }
 
-  /** Whether the result depends on which collections are checked. */
+  /** Only with this type, the result depends on which collections are checked. */
   get canCheckCollections(): boolean {
     return this.mergeType === "sharedChecked";
   }
@@ -86,7 +86,7 @@ export class MergeCollections {
       : entries;
     return this.exchange.save(async () => {
       const merged = await this.#sendRequest([], collections, { mergeType, isExclude });
-      // After an empty answer, the page would have nothing to save.
+      // An empty answer contains no collection that the page could save.
       const isEmpty = merged && Object.keys(merged).length === 0;
       if (isEmpty) throwRefusal(getResourceText("UNEXPECTED_UNKNOWN_ERROR"));
       this.mergedCollection = merged;
@@ -116,10 +116,7 @@ export class MergeCollections {
     }
   }
 
-  /**
-   * If the request fails, the host page also shows the reason. If the server refuses it, only the dialog
-   * does.
-   */
+  /** A refusal is only shown in the dialog. For all other failures, the host page also shows the reason. */
   async #sendRequest(
     path: readonly string[],
     collections: readonly object[],

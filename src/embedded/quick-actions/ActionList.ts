@@ -24,7 +24,7 @@ interface ActionGroup {
 export class ActionList {
   availableQuickActions: readonly QuickAction[] = [];
   isLoading = false;
-  /** The reason why there are no actions. */
+  /** The error message if the actions could not be loaded. */
   message: string | undefined = undefined;
   #loading: Promise<void> | undefined;
 

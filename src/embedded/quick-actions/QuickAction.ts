@@ -16,9 +16,9 @@ export interface QuickAction {
   readonly subKey?: string;
   readonly label?: string;
   readonly group?: string;
-  /** The action changes the selected widget. */
+  /** Whether the action changes the selected widget. */
   readonly isWidgetAction?: boolean;
-  /** The user must choose values first. */
+  /** Whether the user must choose values before the action runs. */
   readonly isParameterized?: boolean;
   readonly isMultiSelect?: boolean;
   /**

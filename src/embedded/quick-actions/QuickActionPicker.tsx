@@ -73,8 +73,8 @@ export const QuickActionPicker = observer(function QuickActionPicker(props: Prop
 });
 
 /**
- * Returns whether the picker is closed. If it has closed itself, it stays closed until the page has rendered
- * it as closed, too.
+ * Returns whether the picker is closed, and a function that closes it. The picker then stays closed until the
+ * page has also rendered it as closed.
  */
 function useClosing() {
   const { dialogClosed = false, onClose } = useQuickActionState();
@@ -162,7 +162,7 @@ const ActionSelect = observer(function ActionSelect({ actions, onClose }: PartPr
       isLoading={actionList.isLoading}
       failure={actionList.message}
       menuPosition="absolute"
-      // Takes the focus if the user needn't choose any values, so that Escape works.
+      // If the action needs no values, this is the only field. It takes the focus, so that Escape works.
       autoFocus={!selectedAction?.isParameterized}
       defaultMenuIsOpen={!selectedAction}
       tabSelectsValue={false}

@@ -14,13 +14,13 @@ interface PickerSettings {
    * `dialogClosed`.
    */
   readonly onClose?: (() => void) | undefined;
-  /** Each new object runs once, with the values that it contains. */
+  /** Each new object starts its action once, with the values that it contains. */
   readonly dispatchedAction?: DispatchedAction | undefined;
 }
 
 interface QuickActionContextValue extends PickerSettings {
   /**
-   * Used if the page has no map of its own. This is not in the picker, which may be unmounted between two
+   * Used if the page provides no map. It is stored here, because the picker may be unmounted between two
    * actions.
    */
   readonly profileMap: ProfileMap;

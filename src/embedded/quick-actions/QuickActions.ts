@@ -31,8 +31,8 @@ interface Step {
   /** The actions that must run next. */
   readonly pending: readonly QuickAction[];
   /**
-   * Actions that have already added others to `pending`. They must not do so again, or the series would never
-   * end.
+   * The actions whose following actions have already been added to `pending`. Adding these again would make
+   * the series endless.
    */
   readonly followed: readonly QuickAction[];
 }
@@ -62,19 +62,19 @@ export class QuickActions {
   /** The values that the user can select for the current action. */
   options: readonly ValueOption[] = [];
   selectedOptions: readonly ValueOption[] = [];
-  /** Filters the options. */
+  /** The text with which the user filters the options. */
   typedText = "";
   isLoading = false;
   isSubmitting = false;
-  /** The reason why there are no values. */
+  /** The error message if the values could not be loaded. */
   message: string | undefined = undefined;
   isWidgetSelected = false;
-  /** Changes with each step, so that the lists in the picker start again. */
+  /** Part of a React key, so that the lists in the picker are created again for each step. */
   resetCount = 0;
   #dispatched: DispatchedAction | undefined;
   /**
-   * Texts that the user has confirmed while the options were still loading. `#isConfirmed` is true if the
-   * user has then also submitted them.
+   * The texts that the user has typed and confirmed while the options were still loading. `#isConfirmed` is
+   * true if the user has also submitted them.
    */
   #typedAhead: readonly string[] = [];
   #isConfirmed = false;
@@ -112,7 +112,7 @@ export class QuickActions {
     void this.actionList.load();
   }
 
-  /** Returns to the choice of an action, and ignores all later results of the last one. */
+  /** Returns to the list of actions, and ignores all later results of the current action. */
   cancelAction(): void {
     this.#setStep(undefined);
     this.isWidgetSelected = Number(this.#settings.getPage().widgetId) >= 0;
@@ -122,10 +122,7 @@ export class QuickActions {
     await this.#startStep({ action, pending: [], followed: [] });
   }
 
-  /**
-   * Runs an action for the page, with the values that it contains. If there are none, the user must choose
-   * them.
-   */
+  /** Runs an action that the page has dispatched. If it contains no values, the user must select them. */
   async runDispatchedAction(dispatched: DispatchedAction | undefined): Promise<void> {
     if (dispatched === this.#dispatched) return;
     this.#dispatched = dispatched;
@@ -148,7 +145,7 @@ export class QuickActions {
   }
 
   /**
-   * If the user can select several values, they are only sent by `submit`, or when one of them is deselected.
+   * Sends a single value at once. Several values are only sent when the user confirms them, or deselects one.
    */
   async selectOptions(options: readonly ValueOption[]): Promise<void> {
     const isAdded = options.length > this.selectedOptions.length;
@@ -161,7 +158,10 @@ export class QuickActions {
     this.typedText = text;
   }
 
-  /** Stores the typed text as a choice while the options are still loading. */
+  /**
+   * Stores the typed text if the options are still loading. The matching option is selected when they have
+   * loaded.
+   */
   confirmTypedText(): void {
     if (!this.isLoading || this.typedText.trim() === "") return;
     this.#typedAhead = [...this.#typedAhead, this.typedText];
@@ -221,15 +221,16 @@ export class QuickActions {
     const presetValues = presets?.filter((entry) => entry !== undefined) ?? [];
     if (presetValues.length > 0) return this.#submitStep(step, presetValues);
     if (step.action.isParameterized) return this.#selectTypedAhead();
-    // The picker shows no list for this action, so the page must show the message.
+    // For this action, the picker shows neither a list nor a message. Therefore, the page must show the
+    // message.
     if (!message) return this.#startNextStep(step);
     reportFailure({ message });
     this.#finish();
   }
 
   /**
-   * Selects the options that match the texts from `#typedAhead`. If one of them has no match, the user must
-   * finish the choice.
+   * Selects the options that match the texts in `#typedAhead`. They are only submitted if each text has a
+   * match.
    */
   async #selectTypedAhead(): Promise<void> {
     const found = this.#typedAhead.flatMap((text) => this.#findMatchingOptions(text)[0] ?? []);
@@ -246,7 +247,7 @@ export class QuickActions {
   }
 
   async #submitStep(step: Step, values: readonly ActionValue[]): Promise<void> {
-    // A choice that was made in one dashboard must not change the next one.
+    // Values that were selected for one dashboard must not change another one.
     if (!step.isOpen()) return this.#finish();
     this.isSubmitting = true;
     try {

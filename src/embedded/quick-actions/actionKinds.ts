@@ -7,9 +7,9 @@ import * as service from "./quickActionRequests.ts";
 /** An action for which the user selects values from a list. */
 export interface ChoiceKind {
   readonly fetch: (task: Task) => Promise<readonly ActionValue[]>;
-  /** The field of a value that contains its name for the user. */
+  /** The field whose text represents a value in the list, such as "displayName". */
   readonly label: string;
-  /** Finds the values that the page has already selected. */
+  /** Finds the values that the page has already passed with the action. */
   readonly findPresets?: (
     entries: readonly ActionValue[],
     preset: DispatchedAction,

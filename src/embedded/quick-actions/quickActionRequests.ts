@@ -97,7 +97,7 @@ export async function openDashboard(
   task.hostApi.openDashboardCallback?.({ responseText: JSON.stringify(answer) });
 }
 
-/** If the filter already exists, it gets these members. */
+/** If there is already such a filter, it gets these members. */
 export async function createOrUpdateFilter(
   task: Task,
   keyDimension: ActionValue | undefined,
@@ -133,7 +133,10 @@ export async function changeWidgetType(task: Task, [type]: readonly ActionValue[
   task.hostApi.changeWidgetType?.(String(type?.widgetType), task.page.widgetId);
 }
 
-/** `subKey` is the name of a field of the action. That field contains the name of the widget's property. */
+/**
+ * Changes a property of the widget. `subKey` is the name of another field of the action, which contains the
+ * name of the property.
+ */
 export async function updateWidgetProperty(task: Task): Promise<undefined> {
   const { subKey = "", value, ...fields } = task.action;
   const { dashboardSessionId, widgetId } = task.page;
@@ -145,7 +148,7 @@ export async function clearWorkspace({ hostApi }: Task): Promise<undefined> {
   hostApi.clearWorkspace?.();
 }
 
-/** Settles when the page has selected the widget. */
+/** The promise resolves when the page has selected the widget. */
 export function focusWidget(hostApi: HostApi, id: WidgetId): Promise<void> {
   return new Promise((resolve) =>
     hostApi.selectWidget ? hostApi.selectWidget(id, resolve) : resolve(),

@@ -49,7 +49,7 @@ export const FiltersDialogView = observer(function FiltersDialogView(host: Recip
   );
 });
 
-/** After this time, the page has closed its own window. */
+/** The longest time that the page needs to close its own window. */
 const CLOSING_MS = 500;
 
 /**

@@ -16,7 +16,10 @@ import { Exchange } from "../window/Exchange.ts";
 export interface RecipientFiltersHost {
   readonly hostContainer: HostWindow;
   readonly initialFilterItemsArray?: readonly FilterItem[] | null;
-  /** Gets all filters. May return a promise. If that rejects, the dialog stays open and shows the reason. */
+  /**
+   * Called with all filters when the user applies them. May return a promise. If that rejects, the dialog
+   * stays open and shows the reason.
+   */
   readonly filterItemsCallback: (items: readonly FilterItem[]) => unknown;
   readonly widgetId?: WidgetId | null;
   readonly dashboardId?: unknown;

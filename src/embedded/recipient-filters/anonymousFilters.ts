@@ -70,7 +70,7 @@ function requestKeyDimMembers(membersRequest: MembersRequest): Promise<Response>
   const { sid, requestUrl, instanceId } = membersRequest.inject();
   const memberHostCodes = selectedHostCodes.map(({ hostCode }) => hostCode);
   const changedFilter = { ...appliedFilterItem, memberHostCodes, isExclude };
-  // Also replace the members in this list, because the server reads them there as well.
+  // The server also reads the members from the list of all filters, so change the filter there, too.
   const filterItems = Array.isArray(appliedFilterItems)
     ? appliedFilterItems.map((item) => (item === appliedFilterItem ? changedFilter : item))
     : null;
@@ -106,7 +106,7 @@ const addFilterFromResponse: ResponseHandler = async (response, onStart, onEnd, 
     (item.collectionSubType ?? "anonymous") === "anonymous" && hasSameDimension(item, newFilter);
   const index = filterItems.findIndex(isReplaced);
   const { group: _, ...changed } = newFilter;
-  // If a filter contains both codes and members, only the codes count.
+  // Servers prefer `memberHostCodes` to `members`, so the codes must be updated, too.
   const memberHostCodes = toObjects(newFilter.members).map(({ value }) => value);
   setFilterItems(
     index < 0

@@ -7,5 +7,5 @@ const specificitySelector = (ids: number) => `:not(${"#_".repeat(ids)})`;
 /** For the rules that reset the page's styles inside the views. */
 export const BASE_SPECIFICITY = specificitySelector(4);
 
-/** For all other styles of the views, which take precedence over the reset. */
+/** For the views' own styles, which must take precedence over the reset. */
 export const VIEW_SPECIFICITY = specificitySelector(5);

@@ -18,7 +18,10 @@ export class CellChart {
   readonly #taskQueue: TaskQueue;
   #view: ChartView | undefined;
   #height = 0;
-  /** Whether the page's chart can draw new data itself. For its first new data, it must be created again. */
+  /**
+   * Whether the page's chart can show new data. When its data changes for the first time, the chart must be
+   * created again instead.
+   */
   #canDrawNewData = false;
   #config: JsonObject | undefined;
   #drawnConfig: JsonObject | undefined;
@@ -35,7 +38,7 @@ export class CellChart {
     this.scheduleDraw();
   }
 
-  /** Adapts the chart to its data and to the size of the cell, when the task queue reaches it. */
+  /** Draws the chart with its current data and size as soon as the task queue has time. */
   scheduleDraw(): void {
     this.#cancelDraw();
     this.#cancelDraw = this.#taskQueue.add(() => this.#draw());
@@ -76,8 +79,8 @@ export class CellChart {
 }
 
 /**
- * Returns a copy with the height of the cell, because the server may have sent the height of a separate
- * chart. The page may modify the copy, but not the original.
+ * Returns a copy with the height of the cell, because the server may have sent the height of a chart outside
+ * of a trellis. The page may modify the copy, but not the original.
  */
 function withHeight(config: JsonObject, height: number): JsonObject {
   const copy = structuredClone(config);

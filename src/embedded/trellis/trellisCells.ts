@@ -6,7 +6,7 @@ export interface TrellisCell {
   readonly gridRow: number;
   readonly gridCol: number;
   readonly title: string;
-  /** The data for the page's chart, which draws a copy of it. */
+  /** The data of the chart, in the host page's format. The page gets a copy of it. */
   readonly chartConfig: JsonObject;
 }
 

@@ -59,10 +59,12 @@ export interface LinkingEntry extends CheckItem {
  */
 export class WidgetLinking {
   readonly #items: readonly LinkingItem[];
-  /** The widgets that the dialog's widget filters. */
+  /** The widgets that are filtered by this one. */
   readonly #filteredWidgetIds: readonly WidgetId[];
   readonly #widgetId: WidgetId;
-  /** The links as the page has described them. Undefined as soon as the server may have others. */
+  /**
+   * The links that the page has passed to the dialog. Undefined as soon as the server may have other links.
+   */
   #saved: Pick<WidgetLinking, "mode" | "checked"> | undefined;
   readonly exchange = new Exchange();
   mode: LinkingMode;
@@ -124,7 +126,8 @@ export class WidgetLinking {
 
   /** Returns whether the links were saved. The page then updates all widgets that they have changed. */
   async save(dashboardSid: string): Promise<boolean> {
-    // A request can only contain one of the widget's two roles, and would remove the links of the other role.
+    // This widget filters others, and is also filtered by them. A request can only contain one of the two,
+    // and would remove the other links.
     if (this.#hasBothRoles && this.#isUnchanged) return true;
     const path = ["api", "dashboards", dashboardSid, "widgets", this.#widgetId, "widget-linking"];
     const body = {

@@ -78,7 +78,7 @@ export class WidgetRequestQueue {
     const answer = head.isOpen() ? await send(this.#address, head) : undefined;
     if (head !== this.#entries[0]) return;
     this.#setEntries(this.#entries.slice(1));
-    // Send the next request first, before the caller uses this answer and adds more.
+    // Send the next request first, before the caller uses this answer and adds more requests.
     void this.#sendNext();
     head.resolve(head.isOpen() ? answer : undefined);
   }
@@ -102,8 +102,8 @@ async function send(address: string, entry: Entry): Promise<JsonObject | undefin
     }
     if (!isOpen()) return undefined;
     const isLeaving = redirectToLoginOnAuthError({ response: { status: response.status } });
-    // The browser is opening the sign-in page, but the user may stay. Therefore, a window that shows its
-    // failures itself still gets the reason.
+    // While the sign-in page is opening, no message is needed. But the user may decide to stay, so a window
+    // that shows its own messages still gets the reason.
     if (!isLeaving || entry.explain) showRequestFailure(entry, refusal);
   } catch {
     showRequestFailure(entry, getResourceText("SERVER_UNABLE_TO_RESPOND"));

@@ -41,7 +41,7 @@ type Props = {
   isLoading?: boolean;
   /** The reason for the last failure, which is shown above the buttons. */
   message?: string | undefined;
-  /** Called when the user wants to repeat what has failed. */
+  /** Called when the user clicks "Try Again". */
   onRetry?: (() => void) | undefined;
   /** The buttons: first the one that confirms, then the `CancelButton`. A list of choices has none. */
   footer?: ReactNode;
@@ -104,7 +104,7 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
       // Don't take the focus from another dialog that has opened meanwhile.
       const { activeElement, body: pageBody } = document;
       const mayMoveFocus = activeElement === pageBody || current?.contains(activeElement);
-      // Otherwise, Safari would show the focus ring even after a tap.
+      // Without `focusVisible`, Safari would show the focus ring even after a tap.
       if (mayMoveFocus && previousFocus instanceof HTMLElement) {
         previousFocus.focus({ focusVisible, preventScroll: true });
       }
@@ -141,9 +141,8 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
   };
   const lastIgnoredKeyTime = useRef(Number.NEGATIVE_INFINITY);
   /**
-   * Whether the key must not confirm the dialog. Keys that are typed while the dialog is loading have no
-   * effect, so an Enter right after them is ignored, too. This applies even if the last letters have reached
-   * a field.
+   * Whether this key must not confirm the dialog. While the dialog is loading, typed letters are ignored. An
+   * Enter that follows them at once is ignored, too.
    */
   const isKeyIgnored = ({ key, timeStamp }: KeyboardEvent) => {
     const isStillTyping = timeStamp - lastIgnoredKeyTime.current < MIN_TIME_TO_NOTICE_MS;
@@ -158,7 +157,7 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
     if (isHandled(event)) return;
     if (event.key === "Escape") {
       event.stopPropagation();
-      // Otherwise, the same key press would close the question at once.
+      // Otherwise, the same key press would close the question about unsaved changes at once.
       event.preventDefault();
       void requestClose();
     }
@@ -250,7 +249,7 @@ function isHandled({ defaultPrevented, key, target }: KeyboardEvent): boolean {
  * text.
  */
 function handlesEnterItself({ target }: KeyboardEvent): boolean {
-  // In an open list, Enter selects an option, even if no option was found.
+  // In an open list, Enter selects an option. Without any matching options, it does nothing.
   if (target instanceof Element && target.ariaExpanded === "true") return true;
   if (target instanceof HTMLButtonElement || target instanceof HTMLTextAreaElement) return true;
   // An element with a shadow tree is an editor, which has its own keys.

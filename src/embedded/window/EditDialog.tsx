@@ -24,9 +24,9 @@ type Props = {
   canSaveWithoutData?: boolean;
   /**
    * Everything that the user can enter, as one value. After a change, the user is asked before the dialog
-   * closes. Undefined if only a single choice could be lost.
-   * The first entries must be the initial values that `views.ts` lists for this dialog, in the same order.
-   * Otherwise, the dialog would start again when the page passes the saved values.
+   * closes. Undefined if there is so little input that no question is needed. The first entries must be the
+   * initial values that `views.ts` lists for this dialog, in the same order. Otherwise, the dialog would
+   * start again when the page passes the saved values.
    */
   draft: unknown;
   /** Returns whether the data has been saved, so that the window can close. */

@@ -11,8 +11,8 @@ type SaveRequest = () => Promise<unknown>;
 type LoadRequest = (signal: AbortSignal) => Promise<void> | Promise<string | undefined>;
 
 /**
- * The page's window may fade out. Clicks during this time are ignored, because the user made them before the
- * window closed.
+ * After saving, the page's window may fade out for this time. Further clicks on the save button are then
+ * ignored.
  */
 const FADE_OUT_MS = 300;
 
@@ -20,11 +20,11 @@ const FADE_OUT_MS = 300;
 export class Exchange {
   isReading = false;
   isSaving = false;
-  /** The data that the dialog needs has been loaded. Nothing can be saved before that. */
+  /** Whether the data of the dialog has been loaded. Nothing can be saved before that. */
   isReady: boolean;
   /** The reason for the last failure, for the user. */
   message: string | undefined = undefined;
-  /** The dialog is closed, or the page is about to close it. Saving continues. */
+  /** Whether the dialog is closed, or the page is about to close it. Saving continues. */
   isClosed = false;
   /**
    * True from the click on the save button until the dialog is closed. Not observable, because no view shows
@@ -51,12 +51,12 @@ export class Exchange {
     return this.isReading || this.isSaving;
   }
 
-  /** Loading has failed, and can be repeated. */
+  /** Whether loading has failed, and can be repeated. */
   get canRetry(): boolean {
     return !this.isReady && !this.isLoading && this.message !== undefined && !this.#isFinal;
   }
 
-  /** The user has unsaved input in the open dialog. */
+  /** Whether the user has unsaved input in the open dialog. */
   get isBeingEdited(): boolean {
     return this.unsavedInput.hasChanges && !this.isClosed;
   }

@@ -3,7 +3,7 @@ import "./failure-message.css";
 
 type Props = {
   message: string | undefined;
-  /** Called when the user wants to repeat what has failed. */
+  /** Called when the user clicks "Try Again". */
   onRetry?: (() => void) | undefined;
 };
 

@@ -13,7 +13,7 @@ export class UnsavedInput {
     return this.#saved !== undefined;
   }
 
-  /** There is unsaved input, which would be lost if the dialog closed. */
+  /** Whether there is unsaved input, which would be lost if the dialog closed. */
   get hasChanges(): boolean {
     return this.#saved !== undefined && !compareStructural(this.#saved.draft, this.draft);
   }
@@ -32,7 +32,7 @@ export class UnsavedInput {
     this.#saved = { draft };
   }
 
-  /** Call when the dialog starts again. */
+  /** Call when the user's input has been discarded, or before the dialog loads again. */
   reset(): void {
     this.#saved = undefined;
   }

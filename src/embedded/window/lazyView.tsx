@@ -33,10 +33,10 @@ export function lazyView<Module, Name extends keyof Module>(
   );
 }
 
-/** The code of one view, shared by all places that show it. */
+/** Loads the code of a view, once for all components that show it. */
 class ViewLoader<Props> {
   readonly #fetch: () => Promise<ComponentType<Props>>;
-  /** Undefined until it has loaded. */
+  /** The component of the view. Undefined until it has loaded. */
   View: ComponentType<Props> | undefined;
   isLoading = false;
   failures = 0;
@@ -49,7 +49,7 @@ class ViewLoader<Props> {
   async load(): Promise<void> {
     if (this.View || this.isLoading) return;
     this.isLoading = true;
-    // The timeout below doesn't stop this, so that a late view still appears.
+    // After the timeout below, loading continues, so that a late view still appears.
     const fetched = this.#fetch().then((View) => {
       this.View = View;
     });
@@ -81,8 +81,8 @@ const LazyViewContent = observer(function PartView<Props extends object>(
   const onClose = findCloseHandler(properties) ?? outerClose;
   useEffect(() => void load(), [load]);
   if (View) {
-    // Only the views inside a state (`views.ts`) may close its window. All other nested views are just parts
-    // of the window.
+    // Only the views inside a state (`views.ts`) may close its window. Views inside other views are just
+    // parts of the window.
     return (
       <CloseContext value={toObject(properties).children ? onClose : undefined}>
         <WindowStateContext value={work}>

@@ -6,7 +6,7 @@ import { useEffect, useRef } from "react";
 export function useUnmount(onUnmount: () => void): void {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => {
-    // In development, React unmounts each view once and mounts it again at once.
+    // In development, React unmounts each view once and mounts it again at once. Don't call `onUnmount` then.
     clearTimeout(timer.current);
     return () => {
       timer.current = setTimeout(onUnmount);

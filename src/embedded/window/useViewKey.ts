@@ -20,8 +20,8 @@ const SUBJECT_PROPERTIES = [
 /** The state that all views in a window share. */
 interface WindowState {
   /**
-   * Set by the dialog in the window. While it is saving, the page may already pass the saved values. The
-   * dialog must not start again then, unless the user has left it.
+   * The exchange of the dialog in the window. While the dialog is saving, the page may already pass the saved
+   * values. The dialog must not start again then, unless the user has left it.
    */
   exchange?: Exchange;
 }

@@ -13,7 +13,7 @@ import type { ChartInput, Scene, SceneDrag, TapTarget } from "./scene.ts";
 import type { Box } from "./shapes.ts";
 import { WheelDrag } from "./WheelDrag.ts";
 
-/** All charts of a page share this function, because it caches the widths of texts. */
+/** The function that measures texts. All charts of a page share it, because it caches the widths. */
 let sharedMeasure: ChartInput["measure"] | undefined;
 
 export interface ChartHandlers {
@@ -92,7 +92,7 @@ export class Chart {
     if (width === this.#drawing?.width && height === this.#drawing.height) return;
     this.#svg.setAttribute("width", String(width));
     this.#svg.setAttribute("height", String(height));
-    // Lets a style scale the chart, for example for printing.
+    // With a `viewBox`, CSS can enlarge the chart, for example for printing.
     this.#svg.setAttribute("viewBox", `0 0 ${width} ${height}`);
   }
 
@@ -119,7 +119,7 @@ export class Chart {
 
   /** Called when a font has loaded, because it changes the widths of texts. */
   #redraw(): void {
-    // Without a scene, the last drawing failed, and the next one would fail as well.
+    // If there is no scene, the last drawing failed, and drawing again would fail as well.
     if (this.#drawing && this.#scene) this.draw(this.#drawing);
   }
 
@@ -142,8 +142,8 @@ export class Chart {
     const gestures = this.#gestures;
     element.addEventListener("pointermove", (event) => gestures.move(this.#toPointerInput(event)));
     element.addEventListener("pointerup", (event) => gestures.release(this.#toPointerInput(event)));
-    // If a mouse button is released where the page can't notice it, for example in another window, only
-    // `lostpointercapture` is fired. If a finger scrolls the page from here, Safari fires only
+    // A drag can end without `pointerup`. If a mouse button is released outside of the page, only
+    // `lostpointercapture` is fired. If the finger starts to scroll the page, Safari fires only
     // `pointercancel`.
     for (const type of ["pointercancel", "lostpointercapture"] as const) {
       element.addEventListener(type, (event) => gestures.cancel(event.pointerId));
@@ -154,7 +154,7 @@ export class Chart {
   #toPointerInput(event: PointerEvent): PointerInput {
     const { pointerId: id, pointerType, timeStamp: time, clientX, clientY } = event;
     const { left, top, width } = this.element.getBoundingClientRect();
-    // If a style enlarges the chart, convert the position to the original size.
+    // If CSS enlarges the chart, convert the position to the original size.
     const scale = width / this.element.offsetWidth || 1;
     const position = { x: (clientX - left) / scale, y: (clientY - top) / scale };
     return { id, time, isMouse: pointerType === "mouse", ...position };

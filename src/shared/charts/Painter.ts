@@ -10,7 +10,7 @@ const SVG = "http://www.w3.org/2000/svg";
  */
 const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufefc]/;
 
-/** The elements of a drawing, each with the attributes that it can have. */
+/** The SVG elements that charts consist of, each with its possible attributes. */
 const attributeNames = {
   g: ["font-size", "font-weight", "font-family"],
   svg: ["x", "y", "width", "height", "viewBox"],
@@ -33,7 +33,7 @@ const attributeNames = {
 type Tag = keyof typeof attributeNames;
 type AttributeValues = readonly (string | number | undefined)[];
 
-/** An element that the drawing should contain. */
+/** An SVG element that the next drawing needs. */
 interface ElementDescription {
   readonly tag: Tag;
   /** The values of the attributes, in the order of `attributeNames`. Undefined ones are not set. */
@@ -42,7 +42,10 @@ interface ElementDescription {
   readonly children?: readonly ElementDescription[];
 }
 
-/** An element in the page, with its current values. They show which attributes have to be changed. */
+/**
+ * An SVG element in the page. Its current values are stored here, so that only those that change are set
+ * again.
+ */
 interface PaintedElement {
   readonly tag: Tag;
   readonly element: Element;
@@ -116,7 +119,7 @@ function describeTexts(
     children: placed.map(({ text, x, y }, index) => ({
       tag: "tspan",
       text,
-      // Without a `y`, a `tspan` continues on the baseline of the previous one.
+      // A `tspan` without a `y` has the same baseline as the previous one.
       values: [
         x,
         placed[index - 1]?.y === y ? undefined : y,
@@ -175,7 +178,7 @@ function updateChildren(parent: PaintedElement, wanted: readonly ElementDescript
     }
     const made = createPaintedElement(description.tag);
     parent.children[index] = made;
-    // Add the element to the page only when it is complete, because that is faster.
+    // Add the element to the page only after it has its attributes and children, because that is faster.
     updateElement(made, description);
     if (present) present.element.replaceWith(made.element);
     else parent.element.append(made.element);

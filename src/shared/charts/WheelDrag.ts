@@ -19,13 +19,13 @@ export class WheelDrag {
     this.#startDrag = start;
   }
 
-  /** Returns false if the chart can't scroll in this direction. The page should then scroll. */
+  /** Returns false if the chart can't scroll in this direction, so that the page scrolls instead. */
   tryMove(by: Position): boolean {
     // Start a new drag when the user turns back. Otherwise, after scrolling past the end of the members, the
     // user would first have to scroll back by the same distance.
     const isReversed = by.x * this.#lastMovement.x + by.y * this.#lastMovement.y < 0;
-    // The first movements are often not straight. If the main direction changes, end the drag, so that the
-    // page can scroll instead.
+    // The first movement is often not straight. If the drag changes between horizontal and vertical, end it,
+    // so that the page can scroll instead.
     const hasOtherDirection =
       isMostlyVertical(addPositions(this.#distance, by)) !== isMostlyVertical(this.#distance);
     if (isReversed || hasOtherDirection) this.end();

@@ -10,16 +10,16 @@ import { getChartFont, shortenText } from "./text.ts";
 import { theme } from "./theme.ts";
 import { roundUpStep } from "./ticks.ts";
 
-/** The number of colours in a scale. More would look the same, and each colour needs its own shape. */
+/** The number of colours in a colour scale. More of them would look the same, but need more SVG elements. */
 const COLOR_COUNT = 64;
 
 const BAR = { height: 8, widest: 240, share: 0.6 } as const;
 /** In pixels, between the chart, the colour bar, its labels and the edge. */
 const GAP = 4;
-/** The title is shown beside the colour bar if there is at least this much room. */
+/** In pixels. If there is less room beside the colour bar, its title is left out. */
 const MIN_TITLE_WIDTH = 60;
 
-/** Lower charts have no colour bar, because they need all their height for the points. */
+/** In pixels. Lower charts have no colour bar, because they need all their height for the points. */
 const MIN_CHART_HEIGHT = 140;
 
 /** Converts the `colorValue` of points into colours. */
@@ -35,7 +35,7 @@ function mixColors(one: Rgb, other: Rgb, share: number): string {
   return `#${value.toString(16).padStart(6, "0")}`;
 }
 
-/** Returns the colour at a position from 0 to 1. */
+/** Returns the colour of a gradient at a position from 0 to 1. */
 function colorAt(stops: GradientStops, position: number): string {
   const next = stops.findIndex(([at]) => at >= position);
   const [to, last = ""] = stops.at(next) ?? [1];
@@ -52,7 +52,10 @@ function colorValueRange({ series = [] }: ChartOptions): Range | undefined {
   return rangeOf(values);
 }
 
-/** Returns `min` and `max` of the options. If one is missing, it is a round number beyond all data. */
+/**
+ * Returns the smallest and the largest value of the colour scale. If the options don't set one of them, it is
+ * a round number beyond all data.
+ */
 function findScaleRange({ min, max }: ColorAxisOptions, data: Range): Range {
   const step = roundUpStep((data.max - data.min) / 4);
   const ends = {
@@ -61,8 +64,8 @@ function findScaleRange({ min, max }: ColorAxisOptions, data: Range): Range {
   };
   const isOpen = min == null && max == null;
   if (ends.min < ends.max && !(isOpen && data.min === data.max)) return ends;
-  // Extend the range of a single value on both sides, so that this value has the middle colour. If all data
-  // are outside of the range from the options, ignore the options.
+  // A single value gets the middle colour, so extend the range on both sides of it. If the options set a
+  // range without any data, ignore them.
   return isOpen ? { min: data.min - 1, max: data.min + 1 } : findScaleRange({}, data);
 }
 

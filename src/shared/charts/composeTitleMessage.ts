@@ -6,8 +6,8 @@ import { theme } from "./theme.ts";
 const MAX_LINES = 5;
 
 /**
- * Returns a scene that shows only the title of the chart, for example "No data". Returns undefined if there
- * is no title.
+ * Returns a scene that shows only the title of the chart, such as "No data". Returns undefined if the options
+ * contain no title.
  */
 export function composeTitleMessage(input: ChartInput): Scene | undefined {
   const { width, height, measure, options } = input;

@@ -1,7 +1,7 @@
 import type { Font, MeasureText } from "./text.ts";
 
 /**
- * With more texts than this, the cache is cleared. Most of its texts belong to charts that are no longer
+ * If more texts than this are cached, the cache is cleared. Most of them belong to charts that are no longer
  * shown.
  */
 const MAX_CACHED_TEXTS = 5000;
@@ -11,7 +11,8 @@ export function createTextMeasurer(): MeasureText {
   const context = document.createElement("canvas").getContext("2d");
   const widths = new Map<string, Map<string, number>>();
   let cachedTexts = 0;
-  // Users can increase the letter spacing in their browser. The default is "normal", which counts as 0.
+  // Users can set a letter spacing in their browser, which the canvas ignores. The default is "normal", which
+  // counts as 0.
   const { fontSize, letterSpacing } = getComputedStyle(document.documentElement);
   const relativeSpacing = (Number.parseFloat(letterSpacing) || 0) / Number.parseFloat(fontSize);
 

@@ -17,7 +17,7 @@ function getMonthOrWeekdayName(
   const key = `${locale} ${part} ${width} ${index}`;
   let text = cachedNames.get(key);
   if (text === undefined) {
-    // Otherwise, Persian texts would contain the months of the Persian calendar.
+    // Without `calendar`, Persian texts would contain the months of the Persian calendar.
     const options = { [part]: width, calendar: "gregory", timeZone: "UTC" };
     text = date.toLocaleDateString(locale, options);
     cachedNames.set(key, text);
@@ -40,7 +40,7 @@ const formatters: { readonly [letter: string]: FormatDatePart } = {
   S: (date) => twoDigits(date.getUTCSeconds()),
 };
 
-/** Matches a month with its day and year, in any order: "%e %b %Y", "%b %d, %Y". */
+/** Matches the placeholders of a month with its day and year, in any order: "%e %b %Y", "%b %d, %Y". */
 const MONTH_WITH_DAY_AND_YEAR = /(?:(%[de]) )?(%[Bb])(?: (%[de]))?(?:,? (%[Yy]))?/g;
 
 /**

@@ -31,7 +31,7 @@ type State =
   | { readonly name: "idle" }
   | { readonly name: "pressed"; readonly at: Position; readonly since: number }
   | { readonly name: "dragging"; readonly drag: Drag | undefined }
-  /** Several fingers are on the chart. All of them are ignored until the last one is lifted. */
+  /** Several fingers are on the chart. Ignore them until the last one is lifted. */
   | { readonly name: "several" };
 
 export interface PointerInput extends Position {
@@ -91,7 +91,7 @@ export class GestureRecognizer {
     if (this.#pointerIds.size === 0) this.#state = { name: "idle" };
   }
 
-  /** Call when the dragged shapes no longer exist. Further movements of the finger then have no effect. */
+  /** Call when the dragged shapes have been replaced. The rest of the drag is then ignored. */
   abandonDrag(): void {
     if (this.#state.name !== "dragging") return;
     this.#state.drag?.cancel();

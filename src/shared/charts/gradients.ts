@@ -41,7 +41,7 @@ function makeGradient(id: string, color: GradientColor): Element {
   return made;
 }
 
-/** Adds gradients to a drawing, each of them only once. */
+/** Adds the gradients of a drawing to its SVG element. Equal gradients are added only once. */
 export class Gradients {
   readonly #svg: Element;
   readonly #ids = new Map<string, string>();

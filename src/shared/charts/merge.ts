@@ -7,7 +7,8 @@ function isPlainObject(value: unknown): value is Tree {
 }
 
 function toObject(entries: Iterable<readonly [string, unknown]>): Tree {
-  // Keys come from outside, and one of them may be "__proto__". `fromEntries` creates a plain field for it.
+  // One of the keys may be "__proto__", because they come from outside. `fromEntries` creates an ordinary
+  // field for it.
   return Object.fromEntries(entries);
 }
 
@@ -44,10 +45,7 @@ function addMissing(value: unknown, defaults: unknown): unknown {
   return toObject(filled);
 }
 
-/**
- * Returns a copy in which all missing values have their defaults, also within lists. Null doesn't count as
- * missing.
- */
+/** Returns a copy in which defaults replace all undefined values, also within lists. Null is not replaced. */
 export function addDefaults<Given extends object>(
   values: Given,
   ...defaults: readonly object[]

@@ -28,7 +28,7 @@ export interface ColorAxisOptions {
 }
 
 export interface LegendOptions {
-  /** With false, the colour bar is hidden. */
+  /** Whether the colour bar is shown. True by default. */
   readonly enabled?: boolean;
 }
 
@@ -190,7 +190,7 @@ export interface PlotLine extends PlotMarking {
   readonly value: number;
   readonly width?: number;
   readonly dashStyle?: string;
-  /** Whether this line marks zero. The axis is then not extended to show it. */
+  /** Whether this line marks zero. The axis is not extended to show such a line. */
   readonly originLine?: boolean;
 }
 
@@ -259,7 +259,7 @@ export interface MarkerOptions {
   readonly lineWidth?: number;
 }
 
-/** Options that can be set for a single series, or in `plotOptions` for all series of a type. */
+/** Options of a single series. In `plotOptions`, they apply to all series of a type. */
 export interface SeriesDefaults extends PieAndFunnelDefaults, GaugeDefaults {
   readonly stacking?: string | null;
   readonly lineWidth?: number;

@@ -57,7 +57,7 @@ const readInterval: Reader<number> = (data) => {
 
 /**
  * `readLabel` reads the labels of plot lines and bands. Callers provide it, because some need more fields
- * than the engine.
+ * than the chart engine.
  */
 function createAxisReaders(readLabel: Reader<PlotLabelOptions>): ReadersOf<AxisOptions> {
   const marking = createMarkingReaders(readLabel);

@@ -37,7 +37,7 @@ export const readAlign = readOneOf("left", "center", "right");
 export const readVerticalAlign = readOneOf("top", "middle", "bottom");
 export const readNumbers = readList(readNumber);
 
-/** Larger font sizes, line widths and distances are ignored. */
+/** In pixels. Larger font sizes, line widths and distances are ignored. */
 const MAX_PX = 200;
 
 export const readPixels: Reader<number> = (data) => {
@@ -55,7 +55,8 @@ const readFontSize: Reader<string | number> = (data) => {
 const HEX_COLOR = /^#?([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i;
 
 /**
- * These words are accepted as well. "none" means no colour, the others depend on the background of the label.
+ * The options may contain these words in place of a colour. "none" means no colour, the others depend on the
+ * background of the label.
  */
 const LABEL_COLOR_KEYWORDS: readonly string[] = ["none", "contrast", "harmonize"];
 
@@ -196,7 +197,7 @@ export const seriesDefaultsReaders: ReadersOf<SeriesDefaults> = {
   dataLabels: readDataLabels,
 };
 
-/** Without a reader for `data`, because callers may need more fields of the points than the engine. */
+/** Without a reader for `data`, because callers may need more fields of the points than the chart engine. */
 export const seriesReaders: Omit<ReadersOf<SeriesOptions>, "data"> = {
   ...seriesDefaultsReaders,
   type: readText,

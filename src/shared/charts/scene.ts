@@ -50,7 +50,7 @@ export interface Scene {
   readonly scrollbarArea?: Box | undefined;
 }
 
-/** Each method returns the scene that the chart then shows. */
+/** A drag that changes the chart. Each method returns the scene that is shown next. */
 export interface SceneDrag {
   move(to: Position): Scene;
   end(at: Position): DragResult;

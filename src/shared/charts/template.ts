@@ -71,8 +71,8 @@ export function fillTemplate(
 }
 
 /**
- * Adds the decimals that the values need. Otherwise, rounding could label all ticks of an axis "0%". A single
- * value may be rounded.
+ * Increases the decimals in the template if values would otherwise look the same. For example, rounding could
+ * label all ticks of an axis "0%". A single value may be rounded.
  */
 function withNeededDecimals(template: string, values: readonly number[]): string {
   const needed = values.length > 1 ? countNeededDecimals(values) : 0;
@@ -97,8 +97,8 @@ export function formatAxisValues(
 }
 
 /**
- * Returns the template of an axis for labels that show values. If the axis shows shares in percent, returns
- * undefined, because values have no percent sign.
+ * Returns the template of an axis for labels that show values. If the axis shows shares in percent, a
+ * template with a percent sign doesn't suit values, and undefined is returned.
  */
 export function templateForValueLabels(
   axisTemplate: string | undefined,

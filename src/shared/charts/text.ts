@@ -14,7 +14,7 @@ export type MeasureText = (text: string, font: Font) => number;
 
 const ELLIPSIS = "…";
 const LINE_HEIGHT = 1.3;
-/** A shortened text keeps its ending if the ending needs no more than this share of the width. */
+/** A shortened text keeps its last words if they need no more than this share of the width. */
 const MAX_ENDING_SHARE = 0.6;
 
 export function createFont(family: string, size: number, style: TextStyle = {}): Font {
@@ -68,7 +68,8 @@ export function shortenText(
     if (measure(text.slice(0, middle).trimEnd() + end, font) <= width) fitting = middle;
     else tooLong = middle;
   }
-  // Remove half of an emoji or a rare Japanese letter, which would be drawn as a question mark.
+  // If an emoji or a rare Japanese letter was cut in half, remove the rest of it, which would be drawn as a
+  // question mark.
   const start = text.slice(0, fitting).replace(/\p{Surrogate}$/u, "");
   return start.trimEnd() + end;
 }

@@ -14,7 +14,7 @@ export function roundUpStep(step: number): number {
 }
 
 /**
- * Returns `value / step`. If only a rounding error is missing to a whole number, returns the whole number.
+ * Returns `value / step`. If the result differs from a whole number only by a rounding error, it is rounded.
  */
 function countSteps(value: number, step: number): number {
   const steps = value / step;

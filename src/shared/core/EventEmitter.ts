@@ -6,8 +6,8 @@ export type EventMap = { [name: string]: unknown[] };
 type Listener<Arguments extends unknown[]> = (...args: Arguments) => unknown;
 
 /**
- * An object of its own for each call of `on`. If the same function was added twice, only one of them is
- * removed.
+ * Each call of `on` creates one. Therefore, if a function was added twice, each of them can be removed
+ * separately.
  */
 interface Entry {
   readonly listener: Listener<never>;

@@ -11,7 +11,10 @@ export class LocalChanges<Value> {
     this.#changes = [...this.#changes, change];
   }
 
-  /** Call before sending a request. The returned function applies all later changes to the answer. */
+  /**
+   * Call before sending a request. The returned function adds all changes that are made from now on to the
+   * answer.
+   */
   createAnswerUpdater(): Change<Value> {
     const { length } = this.#changes;
     return (answer) => this.#changes.slice(length).reduce((value, change) => change(value), answer);

@@ -1,8 +1,8 @@
 import { observeFields } from "./observeFields.ts";
 
 /**
- * A value that is only valid for its current owner object. For example, the selection in an answer becomes
- * undefined when the next answer replaces it.
+ * A value that belongs to another object, and becomes undefined when that object is replaced. For example,
+ * what the user has selected in an answer is forgotten when the next answer arrives.
  */
 export class OwnedValue<Value> {
   readonly #getOwner: () => unknown;

@@ -37,7 +37,7 @@ export class RecordStore {
     if (!ids.includes(recordId)) this.#storage.setItem(this.#name, [...ids, recordId].join(","));
   }
 
-  /** Removes all records. `TextStorage` can't delete entries, so this empties them. */
+  /** Removes all records. `TextStorage` can't delete entries, so they become empty texts. */
   clear(): void {
     const ids = this.#readIds();
     this.#storage.setItem(this.#name, "");

@@ -48,7 +48,7 @@ export function withoutNulls<T extends object>(data: T): T {
 }
 
 /**
- * Removes null fields at all levels. Null items stay in their lists, because the positions of the other items
+ * Removes null fields at all levels. Lists keep their null items, because the positions of the other items
  * may matter.
  */
 export function withoutNestedNulls<T>(data: T): T {

@@ -101,7 +101,7 @@ export function compareNames(one: string, other: string): number {
   return collator.compare(one, other);
 }
 
-/** Returns a function that tells whether a text contains the search. */
+/** Returns a function that tells whether a text contains the searched words. */
 export function makeSearchFilter(search: string): (text: string) => boolean {
   const normalizedSearch = normalizeForSearch(search);
   return (text) => normalizeForSearch(text).includes(normalizedSearch);

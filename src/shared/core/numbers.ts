@@ -1,10 +1,10 @@
 import { removeInvisibleCharacters, toAsciiDigits } from "./normalizeForSearch.ts";
 
-/** The number of digits that are still exact after calculations with fractions. */
+/** Results of calculations with fractions are exact up to this number of digits. */
 const SAFE_DIGITS = 14;
 /** From this value on, numbers may be abbreviated, as in "12K". */
 const MIN_ABBREVIATED_NUMBER = 10_000;
-/** Numbers beyond these limits are written like "2E-9". */
+/** Smaller or larger numbers than these are written like "2E-9". */
 const TINY_NUMBER = 1e-6;
 const HUGE_NUMBER = 1e18;
 const MAX_DECIMALS = 10;
@@ -66,7 +66,7 @@ function roundToDifferences(values: readonly number[], digits: number): readonly
   return values.map(round);
 }
 
-/** Returns how many decimals numbers need so that they still differ when they are shown side by side. */
+/** Returns how many decimals are necessary so that these numbers look different. */
 export function countNeededDecimals(values: readonly number[]): number {
   return Math.max(...roundToDifferences(values, 1).map(countDecimals), 0);
 }
@@ -119,7 +119,6 @@ export function toHalfWidth(text: string): string {
   );
 }
 
-/** A number that was found in a text. */
 export interface ParsedNumber {
   /** Without separators between thousands, such as "-1234.50". */
   readonly plain: string;
@@ -167,7 +166,7 @@ export function parseNumber(text: string, decimalSign: string): ParsedNumber | u
   };
 }
 
-/** Writes a number for programs, without separators or an exponent. */
+/** Writes a number so that programs can read it: without thousands separators or an exponent. */
 export function toDecimalString(value: number): string {
   return getNumberFormat("en-US", { maximumFractionDigits: 20, useGrouping: false }).format(value);
 }

@@ -68,7 +68,7 @@ export type ReadersOf<Shape> = {
 
 type ValueOf<Read> = Read extends Reader<infer Value> ? Value : never;
 
-/** The type of the object that these readers return. Only the required fields are sure to exist. */
+/** The type of the object that these readers return. Only the required fields always exist. */
 type ReadResult<Readers, RequiredName extends keyof Readers> = {
   readonly [Name in RequiredName]: ValueOf<Readers[Name]>;
 } & {

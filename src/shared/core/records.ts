@@ -4,7 +4,7 @@ import { readNumber, readTextOrNumber } from "./readers.ts";
 import { uuid } from "./uuid.ts";
 
 export interface Field<Value> {
-  /** Returns the default value for undefined. */
+  /** Converts data from outside. Returns the default value for undefined. */
   readonly convert: (data: unknown) => Value;
   readonly isSaved: boolean;
 }
@@ -67,7 +67,7 @@ export function unsaved<Value>(declared: Field<Value>): Field<Value> {
 }
 
 interface RecordMethods<Values> {
-  /** Unique among records of this kind. Stays the same as long as the record exists. */
+  /** Unique among records of this kind. Never changes. */
   readonly recordId: string;
   get<Name extends keyof Values>(name: Name): Values[Name];
   set<Name extends keyof Values>(name: Name, value: Values[Name]): void;

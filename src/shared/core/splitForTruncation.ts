@@ -6,7 +6,7 @@ const LAST_WORD = /^(.{6,})(\s\S{2,9})$/su;
 const LAST_LETTERS = /^(.{6,})(?<!\p{M})([^\p{M}\p{Script=Arabic}].{5,})$/su;
 
 /**
- * Splits a name into `text` and `end`. If there is no room, only `text` is shortened, because long names
+ * Splits a name into `text` and `end`. If there is no room, views shorten only `text`, because long names
  * often differ only at the end. Line breaks become spaces.
  */
 export function splitForTruncation(name: string): { readonly text: string; readonly end: string } {

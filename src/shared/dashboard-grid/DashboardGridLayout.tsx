@@ -65,7 +65,8 @@ export function DashboardGridLayout(settings: GridSettings) {
         // Don't let the browser scroll the page along with cells that move during a drag. Scrolling would
         // make them move again.
         ...(gesture && { overflowAnchor: "none" }),
-        // Cells that still have their previous width must not make the page scroll sideways.
+        // While only some cells have moved to their new positions, the others may be outside of the grid.
+        // They must not make the page scroll sideways.
         ...(drawnRects !== targetRects && { overflowX: "clip" }),
         ...(autoSize && { blockSize: gridHeight(countLayoutRows(layout), metrics) }),
       }}
@@ -111,7 +112,10 @@ export function DashboardGridLayout(settings: GridSettings) {
   );
 }
 
-/** The delay before a new position is announced. The page may still rearrange all cells. */
+/**
+ * Screen readers announce a new position only after this delay, because the page may still rearrange all
+ * cells.
+ */
 const ANNOUNCE_DELAY_MS = 400;
 
 /** Tells screen readers the new position of a cell that the user has moved with keys. */
@@ -134,7 +138,7 @@ function MoveAnnouncement({ text }: { text: string }) {
 
 function cellsOf(children: ReactNode): CellElement[] {
   const cells: CellElement[] = [];
-  // Not `toArray`, because it would change the keys.
+  // `Children.toArray` would change the keys.
   Children.forEach(children, (child) => {
     if (isValidElement(child) && child.key !== null) cells.push(child as CellElement);
   });

@@ -80,14 +80,15 @@ export class ExternalDrop {
     this.#item = item;
     const getGridWithItem = () => {
       const { settings, layout, ...rest } = this.#getGrid();
-      // `onDragStop` is only for existing cells. For a new one, `onDrop` is called instead.
+      // `HeldCell` must not call `onDragStop`, which is only for existing cells. For a new one, `onDrop` is
+      // called.
       return {
         ...rest,
         settings: { ...settings, onDragStop: undefined },
         layout: [...layout, item],
       };
     };
-    // The pointer holds the new cell at its top left corner, wherever the pointer has entered the grid.
+    // The user holds the new cell at its top left corner, wherever the pointer has entered the grid.
     const { left: x, top: y } = pixelRectOf(item, metrics);
     return this.#startHolding(
       () => new HeldCell(getGridWithItem, item, grid.element, event, { heldPoint: { x, y } }),

@@ -119,7 +119,8 @@ function canDragBy(
   { target, currentTarget }: Pick<PointerEvent<HTMLElement>, "target" | "currentTarget">,
   { handleSelector, cancelSelector }: Pick<Props, "handleSelector" | "cancelSelector">,
 ): boolean {
-  // React also reports events in dialogs and menus that the cell has opened elsewhere in the page.
+  // React also reports events in dialogs and menus that the cell has opened elsewhere in the page. They must
+  // not move the cell.
   if (!(target instanceof Element) || !currentTarget.contains(target)) return false;
   const isIn = (selector: string) => {
     const part = target.closest(selector);
@@ -128,15 +129,19 @@ function canDragBy(
   return !(cancelSelector && isIn(cancelSelector)) && (!handleSelector || isIn(handleSelector));
 }
 
-/** More than the width of any grid, so that cells are ordered by row, and then by column. */
+/**
+ * Wider than any grid. Multiplied by the top edge of a cell, this orders the cells by row, and then by
+ * column.
+ */
 const MAX_GRID_WIDTH_PX = 10_000;
 
 /**
- * Moves a cell with margins, because a widget in a positioned or transformed cell could not be enlarged to
- * the whole page. `readingOrder` leads the Tab key and screen readers from cell to cell, row by row.
+ * Returns styles that position a cell with margins. In a positioned or transformed cell, a widget could not
+ * be enlarged to the whole page. `readingOrder` leads the Tab key and screen readers from cell to cell, row
+ * by row.
  */
 export function positionStyle({ left, top, width, height }: PixelRect): CSSProperties {
-  // A text, because React adds "px" to numbers.
+  // This is a text, because React would add "px" to a number.
   const readingOrder = String(Math.round(top) * MAX_GRID_WIDTH_PX + Math.round(left));
   return { marginLeft: left, marginTop: top, inlineSize: width, blockSize: height, readingOrder };
 }

@@ -12,13 +12,13 @@ export interface LiveGrid {
   readonly element: HTMLElement;
   readonly settings: GridSettings;
   readonly layout: GridItems;
-  /** Draws the held cell and its placeholder. Undefined when the user has released it. */
+  /** Draws the held cell and its placeholder. Pass undefined when the user has released the cell. */
   readonly setGesture: (gesture: Gesture | undefined) => void;
   readonly setLayout: (layout: GridItems) => void;
 }
 
 /**
- * Calls the function, which returns the cell that the user now holds. Returns undefined if another finger is
+ * Calls `createCell`, and returns the cell that the user now holds. Returns undefined if another finger is
  * already holding a cell.
  */
 export type StartHolding = (createCell: () => HeldCell | undefined) => HeldCell | undefined;
@@ -111,7 +111,10 @@ export class HeldCell {
     this.#finish();
   }
 
-  /** Starts from the current layout, because the page may have changed it since the cell was pressed. */
+  /**
+   * Starts the gesture from the current layout, because the page may have changed it since the cell was
+   * pressed.
+   */
   #setInitialLayout(layout: GridItems): void {
     const oldItem = layout.find(({ i }) => i === this.#gesture.oldItem.i) ?? this.#gesture.oldItem;
     this.#initialLayout = layout;
@@ -124,7 +127,8 @@ export class HeldCell {
     const { setLayout, setGesture } = this.#getGrid();
     if (this.#hasMoved) setLayout(this.#gesture.layout);
     setGesture(undefined);
-    // A press without a movement is a tap. On a handle, it still counts as resizing.
+    // Without a movement, a press on a cell is a tap, so `onDragStop` isn't called. A press on a resize
+    // handle is always followed by `onResizeStop`.
     if (this.#hasMoved || this.#gesture.direction) this.#callPageCallback("Stop");
   }
 

@@ -19,9 +19,12 @@ type Props = CommonSettings & {
   containerPadding?: ByBreakpoint<NonNullable<GridSettings["containerPadding"]>>;
   /** The layouts by the names of the breakpoints. A missing one is derived from the others. */
   layouts: ResponsiveLayouts;
-  /** Also called for the first breakpoint. */
+  /** Also called when the grid appears. */
   onBreakpointChange?: (breakpoint: string, cols: number) => void;
-  /** `layouts` contains the layouts of all breakpoints that were shown or set. */
+  /**
+   * `layouts` contains the layouts that the page has passed, and those of all other breakpoints that were
+   * shown.
+   */
   onLayoutChange?: (layout: GridItems, layouts: ResponsiveLayouts) => void;
 };
 

@@ -37,7 +37,7 @@ export interface DraggedCell {
 }
 
 type Props = WidgetGridProps & {
-  /** The current breakpoint. */
+  /** The columns, the row height and the gaps of the current breakpoint. */
   config: BreakpointConfig;
   /** In pixels. With 0, the cells are not drawn yet. */
   width: number;
@@ -79,7 +79,7 @@ export function WidgetGrid(props: Props) {
     grabOffset.current = { x: x - left, y: y - top };
   };
   const reportDrag: GestureCallback = (_layout, _old, item, _place, event, node) => {
-    // Not shown as soon as the widget is pressed, because that may be a tap.
+    // The lines appear when the widget moves, not when it is pressed, because that may be a tap.
     showLines(true);
     const entry = widgets.find(({ key }) => key === item?.i);
     if (item && entry) onDrag?.({ entry, item, node, grabOffset: grabOffset.current }, event);
@@ -89,7 +89,7 @@ export function WidgetGrid(props: Props) {
     () => widgets.map((entry) => layoutItemOf(entry, name, useEmbeddedWidgets)),
     [widgets, name, useEmbeddedWidgets],
   );
-  // Reuse the elements. Otherwise, React would render all widgets again for each new width.
+  // Keep the same elements. Otherwise, React would render all widgets again for each new width.
   const cells = useMemo(
     () =>
       widgets.map(({ key, renderable, zIndex, isHidden }) => (

@@ -31,7 +31,7 @@ export type CellElement = ReactElement<
   }
 >;
 
-/** The settings that are also those of `ResponsiveDashboardGridLayout`. */
+/** The settings of all grids, with or without breakpoints. */
 export interface CommonSettings {
   /** In pixels. */
   width: number;
@@ -44,7 +44,7 @@ export interface CommonSettings {
   innerRef?: Ref<HTMLElement>;
   children?: ReactNode;
 
-  /** Whether cells may overlap. True by default. The next three settings then have no effect. */
+  /** If true, which is the default, cells may overlap, and the next three settings have no effect. */
   overlappingWidgets?: boolean;
   verticalCompact?: boolean;
   compactType?: GridRules["compactType"];
@@ -64,7 +64,7 @@ export interface CommonSettings {
   transformScale?: number;
   /** Whether the user can drop things on the grid that are not cells, such as links or files. */
   isDroppable?: boolean;
-  /** The layout item of such a thing while it is over the grid. */
+  /** The layout item of a dragged link or file while it is over the grid. */
   droppingItem?: Partial<LayoutItem>;
 
   /** Called when a cell is pressed. After a tap, `onDragStop` is not called. */
@@ -75,8 +75,8 @@ export interface CommonSettings {
   onResize?: GestureCallback;
   onResizeStop?: GestureCallback;
   /**
-   * `layout` contains an item for the dropped thing. To show it permanently, the page must add a cell with
-   * the same key.
+   * Called when the user has dropped a link or file, for which `layout` contains an item. To show it
+   * permanently, the page must add a cell with the same key.
    */
   onDrop?: (layout: GridItems, item: LayoutItem, event: DragEvent) => void;
 }

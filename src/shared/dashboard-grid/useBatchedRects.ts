@@ -19,7 +19,8 @@ export function useBatchedRects(grid: RefObject<HTMLElement | null>, targetRects
     ([key, rect]) => !isSameRect(lastDrawn.current.get(key), rect),
   );
   const needsBatches = changed.length > MAX_CELLS_PER_FRAME;
-  // Measured only once for all frames, because this forces the browser to calculate the layout.
+  // Measure the middle of the screen only once for all frames, because this forces the browser to calculate
+  // the layout.
   screenMiddle.current = needsBatches
     ? (screenMiddle.current ?? middleOfScreen(grid.current))
     : undefined;

@@ -32,7 +32,9 @@ export type HandleCellKey = (event: KeyboardEvent, node: HTMLElement, key: strin
 interface EditableLayout {
   readonly layout: GridItems;
   readonly gesture: Gesture | undefined;
-  /** This function and the next one never change, so that cells are not rendered again. */
+  /**
+   * This function and the next one are always the same objects. Otherwise, all cells would be rendered again.
+   */
   readonly handleCellPress: HandleCellPress;
   readonly handleCellKey: HandleCellKey;
   /**

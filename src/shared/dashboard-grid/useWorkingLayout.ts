@@ -32,15 +32,16 @@ export function useWorkingLayout(
     setWorking((last) => ({ ...last, layout: syncLayoutWithCells(next, last.keys, last.rules) }));
   }, []);
   if (!isHeld && (working.source !== source || !isSameList(working.keys, keys))) {
-    // If a cell was removed and added again, only the page's layout still contains its position.
+    // Include the page's layout, because only that still contains the position of a cell that was removed and
+    // is now added again.
     setWorking(arrange(working.source === source ? [...layout, ...working.layout] : layout));
   }
   return [working.layout, setLayout];
 }
 
 /**
- * Calls `onLayoutChange` after each change of the layout, including changes that the grid makes to the page's
- * layout at first.
+ * Calls `onLayoutChange` after each change of the layout. Also calls it if the grid has corrected the first
+ * layout of the page.
  */
 export function useLayoutChangeReport(
   propLayout: GridItems,

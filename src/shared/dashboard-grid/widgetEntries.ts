@@ -28,7 +28,10 @@ export interface DynamicWidgetEntry {
   readonly canBePlacedInTabGroup?: boolean | undefined;
 }
 
-/** Returns the position of a widget at this breakpoint. A widget without one is in the top left corner. */
+/**
+ * Returns the position of a widget at this breakpoint. A widget without a stored position is in the top left
+ * corner.
+ */
 export function layoutItemOf(
   entry: DynamicWidgetEntry,
   breakpointName: string | undefined,

@@ -24,8 +24,8 @@ export class AriaCellOrder {
   }
 
   /**
-   * Sets the order of the rows in this pane, and of the cells in each row. `cellsBefore` and `cellsAfter`
-   * return the cells of a row that are in other panes.
+   * Tells screen readers the order of the rows in this pane, and of the cells in each row. `cellsBefore` and
+   * `cellsAfter` return the cells of a row that are in other panes.
    */
   setRowsAndCells<Row, Column extends PaneColumn, Look extends CellLook>(
     pane: CellPane<Row, Column, Look> | undefined,
@@ -48,15 +48,15 @@ export class AriaCellOrder {
   }
 
   /**
-   * Puts the headers of column groups after the column headers, which already contain the names of their
-   * groups.
+   * Makes screen readers read the headers of column groups last. The column headers already contain the names
+   * of their groups.
    */
   setHeaderGroups(headers: Element, groups: readonly Element[]): void {
     if (groups.length > 0) this.#setAriaOwns(headers, groups);
     else headers.removeAttribute("aria-owns");
   }
 
-  /** Hides the headers of columns whose cells are not drawn from screen readers. */
+  /** Hides from screen readers the headers of columns whose cells are not drawn. */
   hideUndrawnHeaders(headers: readonly Element[], isDrawn: (position: number) => boolean): void {
     headers.forEach((header, position) => {
       const hidden = isDrawn(position) ? null : "true";

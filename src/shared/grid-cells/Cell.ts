@@ -2,8 +2,8 @@ import type { CellLook, PaneColumn } from "./CellTable.ts";
 import { NO_STATES, type RowStates, setAriaStates } from "./rowStates.ts";
 
 /**
- * An element that is reused for different cells of a table. It only changes what differs between them.
- * Subclasses can add icons and other parts in `drawParts`.
+ * An element that is reused for different cells of a table. To show another cell, it changes only what is
+ * different there. Subclasses can add icons and other parts in `drawParts`.
  */
 export class Cell<Look extends CellLook = CellLook> {
   /** A custom element, because the style sheets of the host page have no rules for it. */

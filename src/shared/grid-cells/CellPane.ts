@@ -30,7 +30,10 @@ const EMPTY_RANGE: IndexRange = { first: 0, end: 0 };
  * Rows are added and removed in groups of this size, so that slow scrolling needs no drawing in most frames.
  */
 const ROW_BATCH = 4;
-/** How many rows and pixels beyond each edge of the view are drawn in advance. */
+/**
+ * The number of rows that are drawn in advance above and below the view. For columns, `WIDTH_AHEAD` is the
+ * same in pixels.
+ */
 const ROWS_AHEAD = 8;
 const WIDTH_AHEAD = 120;
 
@@ -52,8 +55,8 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
 
   constructor(element: HTMLElement) {
     this.element = element;
-    // A tap beside all elements with listeners triggers the nearest one. Without this listener, a tap on the
-    // first row could trigger the header above it.
+    // Phones pass a tap to the nearest element with a `click` listener. Without this one, a tap on the first
+    // row could press the header above it.
     element.onclick = () => undefined;
   }
 
@@ -101,8 +104,8 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
   }
 
   /**
-   * Hides rows and cells that have scrolled out of view. Otherwise, screen readers would find different
-   * columns in the rows, and rows in the wrong order.
+   * Hides from screen readers what has scrolled out of view. Otherwise, they would find different columns in
+   * the rows, and rows in the wrong order.
    */
   #hideOffscreenCells(): void {
     const shown = new Set(this.listDrawnRows());
@@ -161,8 +164,8 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
   }
 
   /**
-   * Changes the number of reused elements. Removes all of them first, because this number determines which
-   * element shows which row.
+   * Changes the number of reused elements. Removes all of them first, because with another number, each
+   * element shows another row.
    */
   #resizePool({ columns, rowHeight }: CellTable<Row, Column, Look>, view: Viewport): void {
     const rowCount = Math.ceil(view.height / rowHeight) + 2 * (ROWS_AHEAD + ROW_BATCH);

@@ -113,7 +113,7 @@ export class CellScroller<
       const { left, top } = views[name];
       pane.resize({ left: left - PAPER_PX, top: top - PAPER_PX, width: size, height: size });
     }
-    // The mask fades out figures at the edges of the screen. Paper has other edges.
+    // Remove the mask that fades out figures at the edges of the screen, because paper has other edges.
     this.element?.style.removeProperty("-webkit-mask");
   };
 
@@ -201,8 +201,8 @@ export class CellScroller<
   readonly #onScroll = (): void => {
     const { scrollLeft } = this.position;
     this.#readPosition();
-    // Remove the mask that fades out figures at the edges, because others are there now. It is only set again
-    // after the scrolling, because it slows down each frame.
+    // Remove the mask that fades out figures at the edges, because other figures are there now. It is only
+    // set again when the scrolling has ended, because it slows down each frame.
     if (this.position.scrollLeft !== scrollLeft) this.element?.style.removeProperty("-webkit-mask");
     this.drawInView();
   };
@@ -216,7 +216,7 @@ export class CellScroller<
     if (!isAtEnd || scrollLeft > this.#wantedScrollLeft) this.#wantedScrollLeft = scrollLeft;
   }
 
-  /** The browser may have changed the scroll position, because the grid is smaller now. */
+  /** If the grid is smaller now, the browser may have changed the scroll position. */
   #readPositionIfGridShrank(): void {
     const { rows = [], columns = [], rowHeight = 0 } = this.#table ?? {};
     const { top, left, width, height } = this.#calculateViewports()[this.#grid.main];
@@ -224,7 +224,7 @@ export class CellScroller<
     const isPastRows = top > 0 && top + height > rows.length * rowHeight;
     const isPastColumns = left > 0 && left + width > (last ? last.left + last.width : 0);
     if (isPastRows || isPastColumns) this.#readPosition();
-    // Forget how far the user had scrolled, because the columns are different now.
+    // The grid has fewer or narrower columns now, so it must not return to the previous position later.
     if (isPastColumns && !this.#isResized) this.#wantedScrollLeft = this.position.scrollLeft;
   }
 

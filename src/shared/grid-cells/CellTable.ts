@@ -44,7 +44,7 @@ export interface CellTable<
   /** Returns undefined if the row hides this cell. Its element then keeps the previous content. */
   describeCell(row: Row, column: Column): Look | undefined;
   makeCell(): Cell<Look>;
-  /** The number of rows and columns of the whole grid before this table, including headers. */
+  /** How many rows of the whole grid are above this table, including headers. */
   readonly rowsBefore: number;
   readonly columnsBefore: number;
   /** Whether this table only adds cells to the rows of another pane, such as names that stay at the edge. */

@@ -18,8 +18,8 @@ export type KeyPress = Pick<
 export interface KeyboardGrid extends GridOrder {
   elementAt(place: CellPosition): Element | undefined;
   /**
-   * Returns the position of the cell that contains the element. The column is negative if the element is
-   * beside all cells.
+   * Returns the position of the cell that contains the element. The column is negative if the element is in a
+   * row, but not in a cell.
    */
   findPosition(target: Element): CellPosition | undefined;
   reveal(place: CellPosition): void;
@@ -43,7 +43,7 @@ export class GridCursor {
   readonly #grid: KeyboardGrid;
   readonly #cells: DrawnCells;
   #scroller: HTMLElement | undefined;
-  /** The current cell. The next key starts from there. */
+  /** The cell from which the next arrow key moves. */
   currentCell = FIRST_CELL;
   #currentElement: Element | undefined;
   #hasFocus = false;
@@ -54,8 +54,9 @@ export class GridCursor {
   }
 
   /**
-   * Follows the focus until the returned function is called. Uses its own listeners, because React ignores
-   * events while it changes the page, and a closing card or menu returns the focus at this time.
+   * Tracks whether the grid has the focus, until the returned function is called. Uses its own listeners,
+   * because React ignores events while it changes the page, and a closing card or menu returns the focus at
+   * this time.
    */
   attach(scroller: HTMLElement): () => void {
     this.#scroller = scroller;
@@ -77,7 +78,7 @@ export class GridCursor {
     const { signal } = end;
     scroller.addEventListener("focusin", handleFocusChange, { signal });
     scroller.addEventListener("focusout", handleFocusChange, { signal });
-    // Unlike `pointerdown`, browsers don't fire this event when a finger scrolls.
+    // Not `pointerdown`, because browsers also fire that when a finger starts to scroll.
     scroller.addEventListener("mousedown", this.#onMouseDown, { signal });
     return () => end.abort();
   }
@@ -93,8 +94,8 @@ export class GridCursor {
   }
 
   /**
-   * Moves the cursor after a key press, shows its outline and scrolls to it. The position may be after the
-   * last cell.
+   * Moves the cursor after a key press, shows its outline and scrolls to it. While the user enters figures,
+   * the position may be one step beyond the last cell.
    */
   moveAndScrollTo(position: CellPosition): void {
     this.#showOutline();
@@ -153,7 +154,6 @@ export class GridCursor {
     return position !== undefined;
   }
 
-  /** The current position of the cursor. */
   get position(): CellPosition {
     return locateTrackedCell(this.currentCell, this.#grid);
   }

@@ -16,7 +16,7 @@ export interface GridOrder {
   readonly areRowsLoading?: boolean;
 }
 
-/** A cell that can be found again after an answer has moved its row or column. */
+/** A cell that can be found again after the server's answer has moved its row or column. */
 export interface TrackedCell {
   readonly row: TrackedIndex;
   readonly column: TrackedIndex;
@@ -25,10 +25,7 @@ export interface TrackedCell {
 /** The last known position of a row or column, and how to find it again. */
 interface TrackedIndex {
   readonly position: number;
-  /**
-   * Empty if the row has not loaded yet. Undefined if the position stays the same when another row appears
-   * there.
-   */
+  /** Empty if the row has not loaded yet. Undefined for a fixed position, whichever row is there. */
   readonly id: string | undefined;
   /**
    * The nearest loaded row or column before this one. A row that has not loaded yet is found by its distance
@@ -47,7 +44,7 @@ interface Axis {
 /** The position after the last row or column, even if others are added later. */
 const AFTER_LAST = Number.POSITIVE_INFINITY;
 
-/** The first cell below the headers. Doesn't follow its row when that moves. */
+/** The first cell below the headers, whichever row is there. */
 export const FIRST_CELL: TrackedCell = {
   row: { position: 1, id: undefined, loadedBefore: { position: 0, id: undefined } },
   column: { position: 0, id: undefined, loadedBefore: { position: -1, id: undefined } },
@@ -69,8 +66,8 @@ const columnAxis = ({ columnIds }: GridOrder): Axis => ({
 });
 
 /**
- * Returns the cell to which the user points. If it is in the same row or column as the previous cell, it
- * keeps the id of that row or column.
+ * Returns the cell at this position in a form that can be found again. If it is in the same row or column as
+ * the previous cell, it keeps the id of that row or column.
  */
 export function trackCell(
   position: CellPosition,
@@ -98,12 +95,13 @@ export function trackCellAfterKey(
     : cell;
 }
 
-/** Returns the current position of the cell. */
 export function locateTrackedCell({ row, column }: TrackedCell, grid: GridOrder): CellPosition {
   return { row: locateOnAxis(row, rowAxis(grid)), column: locateOnAxis(column, columnAxis(grid)) };
 }
 
-/** Call after an answer. If the row of the cell has just loaded, the cell follows that row from now on. */
+/**
+ * Call when rows have loaded. If the row of the cell is among them, the cell follows that row from now on.
+ */
 export function updateTrackedCell(cell: TrackedCell, grid: GridOrder): TrackedCell {
   const { row, column } = cell;
   if (grid.rowCount === 0) return cell;
@@ -152,7 +150,7 @@ function updateOnAxis(tracked: TrackedIndex, axis: Axis): TrackedIndex {
 
 /**
  * Returns the current position of a row or column. A removed one is between its neighbours, such as at 4.5,
- * so that no key changes these by mistake. One that is loading stays where it was.
+ * so that the next key doesn't change a neighbour by mistake. One that is loading stays where it was.
  */
 function locateOnAxis(tracked: TrackedIndex, axis: Axis): number {
   const { position, id, loadedBefore } = tracked;

@@ -12,7 +12,9 @@ interface ScrolledPart {
 
 /** The width over which a figure fades out at the edge. */
 const FADE_PX = 28;
-/** If less than this is hidden, only the padding of the cell is cut off, and the figure is still complete. */
+/**
+ * If the edge of the view cuts off less than this, only padding is hidden, and the figure is still complete.
+ */
 const PADDING_PX = 8;
 
 /**

@@ -35,7 +35,7 @@ export function moveByKey(
     case "ArrowRight":
       return { row, column: Math.floor(column) + 1 };
     case "PageUp":
-      // From the first row, this leads to the headers.
+      // From the first row, Page Up leads to the column headers.
       return { row: row > 1 ? Math.max(1, Math.ceil(row) - rowsInView) : 0, column };
     case "PageDown":
       return { row: Math.floor(row) + rowsInView, column };

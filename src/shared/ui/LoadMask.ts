@@ -53,7 +53,7 @@ export class LoadMask {
     return this.blockers.length > 0;
   }
 
-  /** Cancels everything for which the user can stop waiting. Undefined if there is nothing to cancel. */
+  /** Cancels all work that the user can cancel. Undefined if there is none. */
   get cancel(): (() => void) | undefined {
     const cancelHandlers = this.blockers.flatMap(({ onCancel = [] }) => onCancel);
     if (cancelHandlers.length === 0) return undefined;
@@ -62,7 +62,9 @@ export class LoadMask {
     };
   }
 
-  /** The latest text that is not empty. */
+  /**
+   * The text on the mask. If several calls of `show` are active, this is the latest text that is not empty.
+   */
   get text(): string {
     return this.blockers.findLast((blocker) => blocker.text)?.text ?? "";
   }

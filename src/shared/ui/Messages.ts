@@ -44,8 +44,8 @@ export class Messages {
   }
 
   /**
-   * Returns the id of the tapped button: `ok`, or one of the caller's. Undefined if the box was closed in
-   * another way.
+   * Shows a message with an OK button. Returns the id of the tapped button: `ok`, or one of `buttons`.
+   * Undefined if the message was closed in another way.
    */
   alert(
     title: string,
@@ -62,7 +62,7 @@ export class Messages {
     });
   }
 
-  /** Like `alert`, but shows only the caller's buttons. */
+  /** Like `alert`, but without the OK button. */
   ask(
     title: string,
     message: string,

@@ -98,7 +98,10 @@ export function loadVisibleImages(): void {
 
 const HIDDEN_PRIORITY = 2;
 
-/** Returns 0 for visible images, which load first. Images in inactive parts of the page load later. */
+/**
+ * Returns 0 for visible images, which load first, and higher numbers for images in inactive parts of the
+ * page.
+ */
 function getLoadPriority(image: Element): number {
   if (image.closest(".card-hidden")) return HIDDEN_PRIORITY;
   return image.closest("[inert]") ? 1 : 0;

@@ -16,7 +16,9 @@ export function escapeNonTagBrackets(markup: string): string {
   );
 }
 
-/** Also accepts names that editors have invented, such as "o:p". */
+/**
+ * Whether HTML has an element with this name. Also accepts names that editors have invented, such as "o:p".
+ */
 function isElement(name: string): boolean {
   if (FOREIGN_ELEMENTS.has(name) || /^\w+[:-][\w:-]+$/.test(name)) return true;
   return /^\w+$/.test(name) && !(document.createElement(name) instanceof HTMLUnknownElement);

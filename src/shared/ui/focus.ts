@@ -74,9 +74,9 @@ export function preserveFocusVisibility(moveFocus: () => void): void {
 
 type PageState = {
   title?: string;
-  /** The object that the page shows, because another page may have the same title. */
+  /** The object that the page shows. Distinguishes pages that have the same title. */
   subject?: unknown;
-  /** Whether another toolbar has replaced that of the page. */
+  /** Whether another toolbar, such as the one for selected rows, has replaced that of the page. */
   hasOtherToolbar?: boolean;
 };
 
@@ -99,7 +99,7 @@ export function usePageFocus(
     const isNew = announced.current.title !== title || announced.current.subject !== subject;
     announced.current = { title, subject };
     const { activeElement: focused } = document;
-    // The focus stays in a list that has the same name as the page, and in dialogs.
+    // Keep the focus in a dialog, and in a list that has the same name as the page.
     const staysInPlace = focused?.ariaLabel?.startsWith(title ?? "") || focused?.closest("dialog");
     if (isFocusLost() || (isNew && !staysInPlace)) focusPage(childRef.current?.parentElement);
   }, [isUsable, hasOtherToolbar, title, subject]);

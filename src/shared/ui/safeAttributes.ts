@@ -29,7 +29,7 @@ const ALLOWED_STYLES = [
  */
 const ALLOWED_ATTRIBUTES = ["align", "bgcolor", "color", "size"];
 
-/** A single letter must not fill the page. */
+/** Larger text gets this size, so that a single letter can't fill the page. */
 const MAX_TEXT_SIZE = "3rem";
 const UNITS_PER_REM: Readonly<Record<string, number>> = { px: 16, pt: 12 };
 

@@ -25,7 +25,7 @@ export function measureTextStyle(sizePx: number) {
   probe.remove();
   return {
     size: Number.parseFloat(fontSize),
-    // NaN for "normal", which is the default.
+    // The default is "normal", which `parseFloat` turns into NaN.
     letterSpacing: Number.parseFloat(letterSpacing) || 0,
   };
 }

@@ -24,7 +24,7 @@ function startFocusRecovery(part: HTMLElement): () => void {
   let lastIndex = 0;
   /** Whether `lastFocused` had a visible outline. */
   let hasOutline = false;
-  /** Whether the part itself has the focus, because `lastFocused` can't be used now. */
+  /** Whether the part itself has the focus, because `lastFocused` is disabled or covered. */
   let isPartFocused = false;
   /** Whether the user has clicked since `lastFocused` got the focus. */
   let hasClicked = false;
@@ -55,7 +55,7 @@ function startFocusRecovery(part: HTMLElement): () => void {
     isPartFocused = !isFocusable(lastFocused);
     focusElement(isPartFocused ? part : lastFocused, { hasOutline, preventScroll: isPartFocused });
   };
-  // Waits, because no element has the focus for a moment while it moves from one to another.
+  // Waits a moment, because no element has the focus while it moves from one to another.
   const restoreFocusSoon = () => {
     clearTimeout(timer);
     timer = setTimeout(restoreFocus);

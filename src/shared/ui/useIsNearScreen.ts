@@ -9,8 +9,8 @@ export function useIsNearScreen(): ScreenNearness {
     if (!element) return;
     const observer = new IntersectionObserver(
       (entries) => setNear(entries.at(-1)?.isIntersecting === true),
-      // `rootMargin` only extends `root`. If that were the page, the scrolling element would cut off the
-      // margin.
+      // `rootMargin` only extends the `root` element. If that were the page, the scrolling element would cut
+      // off the margin.
       { root: findScrollParent(element), rootMargin: "100% 0px" },
     );
     observer.observe(element);

@@ -62,15 +62,15 @@ export class NotificationHistory {
     return groupByDay(this.visibleNotifications);
   }
 
-  /** While some notifications are selected, a tap selects others instead of opening them. */
+  /** The selected notifications. While there are any, a tap selects others instead of opening them. */
   get selected(): readonly AlertNotification[] {
     const byId = new Map(this.visibleNotifications.map((each) => [each.id, each]));
     return this.selectedIds.flatMap((id) => byId.get(id) ?? []);
   }
 
   /**
-   * Going back first ends the selection, and then the search. But a user who comes back from an alert finds
-   * the search as it was.
+   * Going back first ends the selection, and then the search. The search stays while the user looks at an
+   * alert, so that they can come back to it.
    */
   get backAction(): (() => void) | undefined {
     if (this.selected.length > 0) return this.clearSelection;
@@ -79,7 +79,7 @@ export class NotificationHistory {
     return this.isSearchActive && !isLeft ? this.searchField.close : undefined;
   }
 
-  /** Keeps the search and the filter. */
+  /** Loads the notifications. If this fails, shows the reason. The search and the filter stay. */
   async loadOrShowError(): Promise<void> {
     const answer = await this.#load();
     if (answer.ok || answer.message === "") return;
@@ -128,7 +128,7 @@ export class NotificationHistory {
 
   async markAllVisible(isRead: boolean): Promise<void> {
     const { messages, texts } = this.#app;
-    // More notifications may arrive before the user answers. They are not marked.
+    // Remember the notifications now. More may arrive before the user answers, and must not be marked.
     const { visibleNotifications } = this;
     const [title, question] = isRead
       ? [texts.MARK_ALL_AS_READ, texts.MARK_ALL_AS_READ_CONFIRMATION]
@@ -163,7 +163,10 @@ export class NotificationHistory {
     this.details = undefined;
   }
 
-  /** The user gets no new notifications from the selected alerts. The old notifications stay in the list. */
+  /**
+   * Turns off the selected alerts. The user gets no new notifications from them, but the old ones stay in the
+   * list.
+   */
   async unsubscribe(): Promise<void> {
     const { connection, messages, texts } = this.#app;
     const notifications = this.selected;
@@ -194,7 +197,7 @@ export class NotificationHistory {
     // A newer request is running, or this one will be repeated in the next session.
     if (!answer.ok && answer.message === "") return answer;
     this.isLoading = false;
-    // The list is still empty if this request has replaced the first one. Then, it must show the error.
+    // Show the error only if the list is empty. Otherwise, the old notifications stay.
     this.failure = !answer.ok && this.notifications.length === 0 ? answer.message : "";
     if (!answer.ok) return answer;
     this.notifications = applyReadChanges(sortNewestFirst(readNotifications(answer.data) ?? []));

@@ -14,7 +14,7 @@ import type { NotificationHistory } from "./NotificationHistory.ts";
 import { NotificationItem } from "./NotificationItem.tsx";
 import "./notification-list.css";
 
-/** Only these days are drawn at once. Later ones are drawn when the user scrolls near them. */
+/** At first, the list draws only this many days. It draws later ones when the user scrolls near them. */
 const FIRST_DAYS = 5;
 
 export const NotificationList = observer(function NotificationList({ alerts }: { alerts: Alerts }) {

@@ -1,6 +1,6 @@
 import type { DeviceIdentity } from "../../device/Device.ts";
 
-/** Describes the device to which the server sends the user's alerts. */
+/** Returns what the server must know about this device to send it the user's alerts. */
 export function describeDevice(userName: string, token: string, device: DeviceIdentity) {
   const { platform, model } = device;
   return {
@@ -12,7 +12,9 @@ export function describeDevice(userName: string, token: string, device: DeviceId
   };
 }
 
-/** Virtual devices of the same kind may all have the same serial number. */
+/**
+ * Returns the `uuid` of virtual devices, because those of the same kind may all have the same serial number.
+ */
 function serialNumberOf({ serial, uuid, isVirtual }: DeviceIdentity): string {
   if (isVirtual && uuid !== "") return uuid;
   return serial === "" || serial.toLowerCase() === "unknown" ? uuid : serial;

@@ -11,7 +11,7 @@ import type { Device } from "../../device/Device.ts";
 import { describeDevice } from "./describeDevice.ts";
 
 const MIN_PAUSE_MS = 15_000;
-/** After this many failures, the pause no longer doubles. */
+/** After this many failures, the pause between two attempts no longer doubles. */
 const MAX_DOUBLINGS = 3;
 
 /** The server's answer when a device registers for alerts. */

@@ -133,7 +133,8 @@ export class Links {
     // The data sets could not be loaded. Connect again, as for a link to another data set.
     if (server.dataSets.length === 0) return "dataSet";
     const named = server.findDataSetIndex(dataSetName);
-    // A single data set may have been renamed since the link was written.
+    // If the server has only one data set, the link must mean that one. It may have been renamed since the
+    // link was written.
     if (named === undefined) return server.dataSets.length === 1 ? "here" : "unknown";
     return named === server.dataSetIndex ? "here" : "dataSet";
   }

@@ -105,7 +105,7 @@ function readServerAddress({ origin, pathname }: URL, link: string): string {
   return [origin, ...path].join("/").toLowerCase();
 }
 
-/** The name may have been encoded twice. Some links contain the field without a name. */
+/** The name may have been encoded twice. Undefined if the field is missing or empty. */
 function readDataSetName(query: URLSearchParams): string | undefined {
   const name = query.get("ds") || undefined;
   return name && (decodeUri(name) ?? name);

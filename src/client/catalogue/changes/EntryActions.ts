@@ -18,16 +18,19 @@ interface EntryCommand {
 
 interface EntryMenu {
   readonly entry: Entry;
-  /** The entry in its list. The menu opens beside this element. */
+  /** The element of the entry in its list. The menu opens beside this element. */
   readonly element: Element;
   readonly commands: readonly EntryCommand[];
 }
 
-/** The menu that opens after a long press on a folder or dashboard in any list, and its commands. */
+/**
+ * The menu that opens after a long press on a folder or dashboard in a list. It can rename and delete the
+ * entry, and make it the home dashboard.
+ */
 export class EntryActions {
   readonly #app: App;
   menu: EntryMenu | undefined = undefined;
-  /** The last prompt for a new name. It may be closed already. */
+  /** The last prompt for a new name. It may already be closed. */
   renamePrompt: NamePrompt | undefined = undefined;
 
   constructor(app: App) {
@@ -35,7 +38,7 @@ export class EntryActions {
     observeFields(this);
   }
 
-  /** Returns false if the user can't change the entry. Then, no menu opens. */
+  /** Returns false if there is nothing that the user may do with the entry. Then, no menu opens. */
   openMenu(entry: Entry, element: Element): boolean {
     const commands = this.#listCommands(entry);
     if (commands.length > 0) this.menu = { entry, element, commands };
@@ -146,7 +149,7 @@ export class EntryActions {
   }
 }
 
-/** Each list has its own objects, so the same folder or dashboard is found by its path or id. */
+/** Each list has its own object for the same folder or dashboard, so this compares their paths or ids. */
 function isSameEntry(one: Entry, other: Entry): boolean {
   if (one.isFolder || other.isFolder)
     return one.isFolder === other.isFolder && one.path === other.path;

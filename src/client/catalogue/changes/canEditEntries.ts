@@ -7,8 +7,8 @@ interface DashboardCategory {
 }
 
 /**
- * Whether the user may change folders and dashboards with this type and category. Private ones can always be
- * changed.
+ * Whether the user may change folders and dashboards with this type and category. Private ones can
+ * always be changed.
  */
 export function canEditEntries(
   { type, categoryId }: DashboardCategory,

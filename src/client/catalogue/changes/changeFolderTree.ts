@@ -10,7 +10,7 @@ export interface TreeChange {
     | "renamefolder"
     | "addfolder";
   readonly path: string;
-  /** The id of the dashboard. Null for a folder. */
+  /** The id of the dashboard. Null if a folder is changed. */
   readonly id?: string | null;
   readonly newPath?: string;
 }
@@ -22,8 +22,9 @@ interface TreeAnswer {
 }
 
 /**
- * Changes a folder or dashboard at the server. If this fails, shows the error and returns undefined. Then, it
- * also reloads the lists, because the server may have made the change all the same.
+ * Changes a folder or dashboard at the server. After a failure, shows the error, reloads the lists and
+ * returns undefined. The lists are reloaded because the server may have made the change although its answer
+ * was lost.
  */
 export async function changeFolderTree(
   app: App,
@@ -36,7 +37,7 @@ export async function changeFolderTree(
   );
   if (answer.ok) {
     const data = answer.data ?? {};
-    // For a new folder, `success` must be true. For all other changes, it may be missing.
+    // Servers confirm a new folder with `success`. For all other changes, they may leave this field out.
     const isDone = change.treeAction === "addfolder" ? data.success : data.success !== false;
     if (isDone && !data.errorMessage) return data;
     void messages.alert("", connection.describeError(data));

@@ -19,7 +19,10 @@ import type { Entry } from "./entries.ts";
 import { useScrollAnchor } from "./useScrollAnchor.ts";
 import "./entry-list.css";
 
-/** The number of rows that are drawn beyond each edge. Without them, fast scrolling would show gaps. */
+/**
+ * The number of rows that are drawn above and below the visible part of the list. Without them, fast
+ * scrolling would show gaps.
+ */
 const OVERSCAN = 3;
 /** When the list scrolls faster than this, it shows no images. Otherwise, it would stutter. */
 const FAST_SCROLL_PX_PER_MS = 1.5;
@@ -29,7 +32,7 @@ type Props = {
   entries: readonly Entry[];
   viewMode: ViewMode;
   emptyState: ReactNode;
-  /** The path of the highlighted entry. */
+  /** The path of the entry that is highlighted. */
   highlightedPath?: string | undefined;
   /** Undefined unless the user is selecting entries. Each entry then has a checkbox. */
   selectedPaths?: ReadonlySet<string> | undefined;
@@ -47,7 +50,7 @@ type Props = {
    * from there.
    */
   takesLostFocus?: boolean;
-  /** Shown above the entries, and scrolls with them. */
+  /** Shown above the entries. Scrolls with them. */
   children?: ReactNode;
 };
 
@@ -77,7 +80,8 @@ export function EntryList(props: Props) {
   const size = useListSize(list);
   useStaleTapGuard(scroller, entries);
   useLayoutEffect(() => {
-    // The page that contains the list may have taken the lost focus first.
+    // When the focused element disappears, the page around this list may have taken the focus before the list
+    // does.
     const isAround = document.activeElement?.contains(scroller.current);
     const isFree = isFocusLost() || (isAround && document.activeElement !== scroller.current);
     if (takesLostFocus && isFree) scroller.current?.focus({ preventScroll: true });
@@ -112,7 +116,8 @@ export function EntryList(props: Props) {
 }
 
 type MeasuredSize = ListSize & {
-  /** The height of `children`, which are above the list. */ topPx: number;
+  /** The height of `children`, which are above the list. */
+  topPx: number;
 };
 
 /** Measures the list and the user's text size, and does so again when the list is resized. */
@@ -166,7 +171,7 @@ function EntryTiles(props: EntriesProps) {
     () => arrangeTiles(entries, viewMode, { widthPx, remPx }),
     [entries, viewMode, widthPx, remPx],
   );
-  // Memoised, because for a new function, the virtualizer would calculate all rows again.
+  // Memoised, because the virtualizer calculates all rows again when it gets a new function.
   const getItemKey = useCallback(
     (index: number) => {
       const [first] = rows[index]?.entries ?? [];
@@ -223,7 +228,8 @@ function EntryTiles(props: EntriesProps) {
 }
 
 /**
- * Detects whether the list scrolls too fast to show images. Call `measureSpeed` after each step of scrolling.
+ * Detects whether the list scrolls too fast to show images. Call `measureSpeed` each time the list has
+ * scrolled.
  */
 function useFastScroll() {
   const [isScrollingFast, setScrollingFast] = useState(false);

@@ -1,22 +1,22 @@
 import { useLayoutEffect, useRef } from "react";
 
-/** Names up to this length fit on two lines of nearly every tile, so they aren't measured. */
+/** Names up to this length fit on two lines of nearly every tile, so their height isn't measured. */
 const MAX_SHORT_LENGTH = 20;
 /** Chinese, Japanese and Korean characters are twice as wide as others. */
 const WIDE_LETTER = /[\u2e80-\uffff]/g;
-/** The share of the visible letters that shows the end of the name. */
+/** In a shortened name, this share of the letters is from the end of the name. */
 const END_SHARE = 0.4;
 
 type Props = {
   name: string;
-  /** The size of the tile. When it changes, the name is fitted again. */
+  /** The size of the tile. When it changes, the name is shortened again. */
   widthPx: number;
   heightPx: number;
 };
 
 /**
- * Leaves out the middle of a name that is too long for its tile. Names in a folder often differ only at the
- * end.
+ * Shows the name of a folder or dashboard. If it is too long for its tile, the middle is left out, because
+ * names in a folder often differ only at the end.
  */
 export function EntryName({ name, widthPx, heightPx }: Props) {
   const element = useRef<HTMLSpanElement>(null);
@@ -58,7 +58,10 @@ function fitName(element: HTMLElement, name: string): void {
   text.data = leaveOutMiddle(letters, most);
 }
 
-/** Shortens a name to this many letters. Fragments of words beside the gap are left out. */
+/**
+ * Returns about `count` letters from the start and the end of a name, without fragments of words beside the
+ * gap.
+ */
 function leaveOutMiddle(letters: readonly string[], count: number): string {
   const endCount = Math.round(count * END_SHARE);
   const start = letters.slice(0, count - endCount).join("");

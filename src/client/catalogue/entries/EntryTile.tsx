@@ -19,9 +19,12 @@ type Props = {
   leftPx: number;
   widthPx: number;
   heightPx: number;
-  /** The list scrolls too fast to load more images. Those that are already visible stay. */
+  /** The list scrolls too fast to load more images. Images that are already visible stay. */
   isScrollingFast: boolean;
-  /** Delays the image. If all images of a list appeared at the same moment, scrolling would stutter. */
+  /**
+   * How long to wait before the image is shown. If all images of a list appeared at the same moment,
+   * scrolling would stutter.
+   */
   delaySteps: number;
   onOpen: (entry: Entry) => void;
   onLongPress: (entry: Entry, element: Element) => boolean;
@@ -29,7 +32,7 @@ type Props = {
 
 const DELAY_STEP_MS = 32;
 
-/** A folder or dashboard in a list. Scrolling doesn't redraw it. */
+/** A folder or dashboard in a list. Memoised, so that scrolling doesn't draw it again. */
 export const EntryTile = memo(function EntryTile(props: Props) {
   const {
     entry,

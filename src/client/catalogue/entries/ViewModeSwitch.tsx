@@ -3,14 +3,14 @@ import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { ViewMode } from "../Catalogue.ts";
 
 type Props = {
-  /** The item ids of the two buttons. */
+  /** The values of `data-item-id` for the two buttons. */
   gridId: string;
   listId: string;
   viewMode: ViewMode;
   onChange: (viewMode: ViewMode) => void;
 };
 
-/** Switches between images side by side and a list. */
+/** Two buttons that switch a list between images side by side and one entry per row. */
 export function ViewModeSwitch({ gridId, listId, viewMode, onChange }: Props) {
   const texts = useTexts();
   return (

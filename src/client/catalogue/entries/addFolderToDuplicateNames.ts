@@ -2,7 +2,7 @@ import { formatPath, parentOf } from "../paths.ts";
 import type { Entry } from "./entries.ts";
 
 /**
- * If several dashboards have the same name, adds their folders as notes. Otherwise, users could not
+ * If several dashboards have the same name, adds the names of their folders. Otherwise, users could not
  * distinguish a copy from its original.
  */
 export function addFolderToDuplicateNames(entries: readonly Entry[]): readonly Entry[] {
@@ -20,5 +20,5 @@ export function addFolderToDuplicateNames(entries: readonly Entry[]): readonly E
   });
 }
 
-/** Names that differ only in case or in spaces at their ends look the same to users. */
+/** Users don't see the difference between names that differ only in case, or in spaces at their ends. */
 const normalizeName = ({ name }: Entry) => name.trim().toLowerCase();

@@ -1,17 +1,17 @@
 import type { ViewMode } from "../Catalogue.ts";
 import type { Entry } from "./entries.ts";
 
-/** The width of the list, and the user's text size. */
+/** The width of the list, and the size of the user's text. */
 export interface ListSize {
   readonly widthPx: number;
   readonly remPx: number;
 }
 
-/** Entries side by side, all of the same size. */
+/** A row of folders or dashboards, which all have the same size. */
 export interface TileRow {
   readonly entries: readonly Entry[];
   readonly tileWidthPx: number;
-  /** Without the gap below the row. */
+  /** The height of the tiles, without the gap below them. */
   readonly heightPx: number;
 }
 
@@ -24,30 +24,30 @@ const GAP_PX = 16;
 const LIST_GAP_PX = 4;
 const MIN_TILE_REM = 12.5;
 /**
- * On a phone, two tiles share a row if they are at least this wide. Common words then fit beside a folder or
- * below an image.
+ * On a phone, two tiles share a row if they are at least this wide. Most words then fit beside the icon of a
+ * folder, or below the image of a dashboard.
  */
 const MIN_PAIRED_FOLDER_REM = 9.5;
 const MIN_PAIRED_DASHBOARD_REM = 8;
 /** The height of an image as a share of its width. */
 const IMAGE_HEIGHT_SHARE = 0.625;
 const TITLE_REM = 2.75;
-/** The height of the line below the title. */
+/** The height of the note below the name, such as the folder of a dashboard. */
 const NOTE_REM = 1;
-/** Two lines of text, and the space around them. */
+/** The height of a folder: two lines of text, and the space around them. */
 const FOLDER_REM = 2.25;
 const FOLDER_SPACE_PX = 20;
 /**
- * In a list, a row is as high as its image, or as two lines of its name. On narrow screens, large text is
- * limited to a share of the width.
+ * In a list with one entry per row, a row is as high as its image, or as two lines of text if these are
+ * higher. On narrow screens, the height for large text is limited to a share of the width.
  */
 const LIST_IMAGE_PX = 60;
 const LIST_TITLE_REM = 2.6;
 const LIST_TITLE_SHARE = 0.2;
 
 /**
- * Arranges entries in rows. The grid has several columns, with the folders first. The list has one entry per
- * row.
+ * Arranges folders and dashboards in rows. The "grid" has several columns, with the folders first. The "list"
+ * has one entry per row.
  */
 export function arrangeTiles(
   entries: readonly Entry[],

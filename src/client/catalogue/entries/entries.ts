@@ -6,34 +6,37 @@ import { resolveAddress } from "../../connection/addresses.ts";
 /** A folder or dashboard in a list. */
 export interface Entry {
   readonly name: string;
-  /** Such as "/Published/Sales+Reports/". The path of a dashboard has no slash at the end. */
+  /** For example, "/Published/Sales+Reports/". The path of a dashboard has no slash at the end. */
   readonly path: string;
   readonly isFolder: boolean;
   /** The server's id of a dashboard. Empty for a folder. */
   readonly id: string;
   /** For example, "published" or "private". */
   readonly type: string;
-  /** Undefined for copies on the device, which can't be changed at the server. */
+  /**
+   * The category of dashboards that the server uses for permissions. Undefined for copies on the device,
+   * which can't be changed at the server.
+   */
   readonly categoryId: number | undefined;
   readonly isFavorite: boolean;
-  /** Whether the entry opens after the sign-in. */
+  /** Whether this dashboard opens after the sign-in. */
   readonly isHome: boolean;
-  /** In milliseconds since 1970. 0 if the user has never opened it. */
+  /** When the user last opened the dashboard, in milliseconds since 1970. 0 if they have never opened it. */
   readonly lastAccessed: number;
-  /** An address or a data URL. */
+  /** The address of the image, or a data URL. */
   readonly image: string | undefined;
   readonly badge: Badge | undefined;
   /** A line below the name, such as the folder if several dashboards have the same name. */
   readonly note?: string | undefined;
 }
 
-/** A label on the image of a dashboard, for administrators and explorers. */
+/** A label on the image of a dashboard. Only administrators and users who may explore dashboards see it. */
 interface Badge {
   readonly className: string;
   readonly text: string;
 }
 
-/** An entry as the server sends it. Any field may be missing. */
+/** A folder or dashboard as the server sends it. Any field may be missing. */
 interface EntryData {
   readonly id?: unknown;
   readonly name?: unknown;
@@ -51,8 +54,8 @@ interface EntryData {
 }
 
 /**
- * Reads the folders and dashboards in an answer. Sets `isFolder` on all folders, because the server leaves it
- * out in some.
+ * Reads the folders and dashboards in an answer. Sets `isFolder`, because the server leaves it out for some
+ * folders.
  */
 export function readListing(
   { folders, dashboards }: { readonly folders?: unknown; readonly dashboards?: unknown },

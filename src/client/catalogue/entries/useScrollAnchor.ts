@@ -8,21 +8,21 @@ type List = Virtualizer<HTMLElement, Element>;
 interface ScrollAnchor {
   readonly list: List;
   readonly entry: Entry;
-  /** The distance from the upper edge of the list to the row of the entry. */
+  /** The distance from the upper edge of the visible part to the row of the entry. */
   readonly offsetPx: number;
 }
 
 /**
- * When the list gets another width or view mode, its entries move to other rows. Scrolls so that the first
- * visible entry stays at its position on the screen. Call the returned function each time the list has
- * scrolled.
+ * When a list gets another width or view mode, its entries move to other rows. This hook then scrolls the
+ * list, so that its first visible entry stays at the same position on the screen. Call the returned function
+ * each time the list has scrolled.
  */
 export function useScrollAnchor(rows: readonly TileRow[]): (list: List) => void {
-  /** Undefined while the list is at the top. */
+  /** The first visible entry. Undefined while the list is scrolled to the top. */
   const anchor = useRef<ScrollAnchor>(undefined);
   /**
    * The scroll position that this hook has set. The anchor doesn't change until the user scrolls, so turning
-   * the phone back restores the old position.
+   * the phone back restores the old scroll position.
    */
   const restoredScrollTop = useRef<number | null>(null);
   /** The width of the list when it got its current rows. */
@@ -42,8 +42,8 @@ export function useScrollAnchor(rows: readonly TileRow[]): (list: List) => void 
   return (list) => {
     const { scrollOffset, scrollRect } = list;
     width.current ??= scrollRect?.width;
-    // When the width changes, the browser may scroll a list that is at its end, before the entries have their
-    // new rows. Ignore that.
+    // Ignore changes of the width. If the list is scrolled to its end, the browser may scroll it before the
+    // entries have moved to their new rows.
     if (scrollRect?.width !== width.current || scrollOffset === restoredScrollTop.current) return;
     restoredScrollTop.current = null;
     anchor.current = scrollOffset ? findFirstVisible(list, rows, scrollOffset) : undefined;

@@ -17,17 +17,21 @@ export class UserDashboards {
   readonly #localFavoriteChanges = new LocalChanges<FavoriteChanges>();
   readonly events = new EventEmitter<{ loaded: [] }>();
   entries: readonly Entry[] = [];
-  /** The favourites that the user has added (true) or removed (false) since the last answer of the server. */
+  /**
+   * Dashboards that the user has marked as favourites (true) or no longer marks (false) since the server's
+   * last answer.
+   */
   favoriteChanges: FavoriteChanges = new Map();
   status: "loading" | "ready" | "failed" = "loading";
   /** Why the dashboards could not be loaded, as a text for the user. */
   failure = "";
-  /** The home page loads the list again when it opens. */
+  /** If true, the home page loads the list again when it opens. */
   isOutdated = false;
 
   constructor(app: App) {
     this.#app = app;
-    // Compared by their contents, because a list ignores the current tap when it gets a new array.
+    // These lists are compared by their contents. A list on the page that gets a new array ignores a tap that
+    // has already begun.
     observeFields(this, { favorites: computedStruct, recent: computedStruct });
   }
 
@@ -35,19 +39,20 @@ export class UserDashboards {
     return this.entries.filter(({ id, isFavorite }) => this.favoriteChanges.get(id) ?? isFavorite);
   }
 
-  /** The last opened dashboard comes first. */
+  /** The dashboards in the order in which the user opened them, the last one first. */
   get recent(): readonly Entry[] {
     return this.entries.toSorted((one, other) => other.lastAccessed - one.lastAccessed);
   }
 
   /**
-   * Call when the user has opened a dashboard. Moves it to the top of the recent ones without waiting for the
-   * server.
+   * Call when the user has opened a dashboard. Moves it to the start of the recent ones without waiting for
+   * the server.
    */
   markAsRecent(openedId: string | undefined): void {
     this.isOutdated = true;
     const newest = this.recent[0]?.lastAccessed;
-    // Some servers send no times. Their dashboards keep the order in which they were sent.
+    // Some servers don't send when a dashboard was opened. Then, the dashboards keep the order in which the
+    // server sent them.
     if (!newest) return;
     const isOpened = ({ id }: Entry) => id === openedId;
     const { listing } = this.#app.catalogue;
@@ -59,8 +64,8 @@ export class UserDashboards {
   }
 
   /**
-   * Right after the sign-in (`isAfterSignIn`), a lost session is not renewed and the user isn't asked to sign
-   * in.
+   * Use `isAfterSignIn` right after the sign-in. Then, a lost session isn't renewed, and the user isn't asked
+   * to sign in.
    */
   async load({ isAfterSignIn = false }: { isAfterSignIn?: boolean } = {}): Promise<void> {
     if (this.status === "failed") this.status = "loading";
@@ -68,18 +73,19 @@ export class UserDashboards {
     if (answer.ok || answer.reason === "replaced") return;
     this.entries = [];
     this.status = "failed";
-    // A lost session has no message of its own.
+    // After a lost session, the answer contains no message.
     this.failure = answer.message || this.#app.texts.LOST_CONNECTION;
   }
 
-  /** Like `load`, but the old dashboards stay if the request fails. */
+  /** Like `load`, but if the request fails, the old dashboards stay. */
   async refresh(): Promise<void> {
     if (this.status === "ready") await this.#requestDashboards();
     else await this.load();
   }
 
   async #requestDashboards(isAfterSignIn = false): Promise<Answer<unknown>> {
-    // Reset this before the request, so that a change during the request makes the list outdated again.
+    // Reset this before the request. If something changes while the request is running, the list is outdated
+    // again.
     this.isOutdated = false;
     const applyEntryChanges = this.#app.catalogue.localChanges.createAnswerUpdater();
     const applyFavoriteChanges = this.#localFavoriteChanges.createAnswerUpdater();
@@ -106,8 +112,8 @@ export class UserDashboards {
   }
 
   /**
-   * `fallback` is returned until the favourites have loaded. It comes from another source, such as the open
-   * dashboard.
+   * Returns `fallback` until the favourites have loaded. The caller knows it from another source, such as the
+   * open dashboard.
    */
   isFavorite(id: string, fallback = false): boolean {
     const isKnown = this.status === "ready";
@@ -116,7 +122,8 @@ export class UserDashboards {
   }
 
   /**
-   * Adds a dashboard to the favourites or removes it. The list changes when the server has confirmed this.
+   * Adds a dashboard to the favourites, or removes it from them. The list changes when the server has
+   * confirmed this.
    */
   async toggleFavorite(id: string, fallback = false): Promise<void> {
     const { connection, messages, texts } = this.#app;
@@ -131,12 +138,13 @@ export class UserDashboards {
       },
     );
     if (answer.ok) {
-      // On a phone, the star is in a menu that has closed by now, so the user needs a message.
+      // On a phone, the user doesn't see the star change, because it is in a menu that has closed by now.
+      // Show a message.
       const text = isFavorite ? texts.DASHBOARD_SAVED_IN : texts.DASHBOARD_REMOVED_FROM;
       messages.showNotice(format(text, texts.FAVORITES));
       return this.#setFavorite(id, isFavorite);
     }
-    // The message is empty if the user has cancelled.
+    // The message is empty if the user has cancelled the request.
     if (answer.message) void messages.alert("", texts.DASHBOARD_FAVORITE_FAILURE);
   }
 

@@ -6,7 +6,7 @@ type Props = {
   onBack?: (() => void) | undefined;
 };
 
-/** Shows the folder in which the dashboard will be saved, and a button to go up. */
+/** Shows the name of the folder in which the dashboard will be saved, and a button to leave this folder. */
 export function FolderHeader({ title, onBack }: Props) {
   return (
     <header className="standard-header save-as-dialog-header">

@@ -10,7 +10,7 @@ import type { SaveAs } from "./SaveAs.ts";
 
 type Props = { saveAs: SaveAs };
 
-/** Shows the current folder on this device, and a button that returns to the list of folders. */
+/** Shows the name of the open folder on this device, and a button that returns to the list of folders. */
 export const OfflineHeader = observer(function OfflineHeader({ saveAs }: Props) {
   const texts = useTexts();
   const { offlinePicker: picker } = saveAs;
@@ -57,8 +57,8 @@ export const OfflineFolder = observer(function OfflineFolder({
 });
 
 /**
- * Folders on the device can't contain other folders. Therefore, the user either adds a folder or saves in
- * one.
+ * Folders on the device can't contain other folders. Therefore, there is only one button: in the list of
+ * folders, it adds a folder, and in a folder, it saves the dashboard.
  */
 export const OfflineButtons = observer(function OfflineButtons({ saveAs }: Props) {
   const texts = useTexts();

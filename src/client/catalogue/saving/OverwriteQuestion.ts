@@ -5,10 +5,10 @@ import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 export class OverwriteQuestion implements PanelPage {
   readonly name = "overwriteSave";
   readonly panel = new Panel(this);
-  /** The server's text, which may contain markup. */
+  /** The question as the server has sent it. It may contain markup. */
   readonly message: string;
   readonly #overwrite: (carryOver: boolean) => void;
-  /** The new dashboard gets the notes that users have written about the old one. */
+  /** Whether the new dashboard gets the notes that users have written about the old one. */
   carryOverNotes = false;
 
   constructor(message: string, overwrite: (carryOver: boolean) => void) {

@@ -17,7 +17,7 @@ import { ServerFolderPicker } from "./ServerFolderPicker.ts";
 interface SaveAnswer {
   readonly errorMessage?: string | null;
   readonly dashboardExists?: boolean;
-  /** The question whether to replace the existing dashboard. */
+  /** If there is already a dashboard with this name: the question whether to replace it. */
   readonly message?: string;
   readonly id?: string;
   readonly path?: string;
@@ -30,16 +30,19 @@ export class SaveAs implements PanelPage {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   #runningSave: Promise<void> = Promise.resolve();
-  /** The name of the dashboard when the panel opened. */
+  /** The name that the dashboard had when the panel opened. */
   readonly #originalName: string;
   readonly name = "saveasdialog";
   readonly panel = new Panel(this);
-  /** The user can't close the panel now, because the server may already have saved the dashboard. */
+  /**
+   * While this is true, the user can't close the panel, because the server may already have saved the
+   * dashboard.
+   */
   isSaving = false;
   newFolderPrompt: NamePrompt | undefined = undefined;
   overwriteQuestion: OverwriteQuestion | undefined = undefined;
   readonly serverPicker: ServerFolderPicker;
-  /** The folders on this device. Undefined until the user has opened their tab. */
+  /** The folders on this device. Undefined until the user has opened the offline tab. */
   offlinePicker: OfflineFolderPicker | undefined = undefined;
   isOfflineTabOpen = false;
 
@@ -52,7 +55,10 @@ export class SaveAs implements PanelPage {
     this.showTab(this.hasServerTab ? "online" : "offline");
   }
 
-  /** The text in the name field. It is still there after a lost session has closed the panel. */
+  /**
+   * The text in the name field. The dashboard stores it, so that it is still there after a lost session has
+   * closed the panel.
+   */
   get newName(): string {
     return this.#dashboard.newName ?? this.#originalName;
   }
@@ -76,8 +82,8 @@ export class SaveAs implements PanelPage {
   }
 
   /**
-   * Goes back through the folders that the user has opened. If there are none left, going back closes the
-   * panel.
+   * Returns to the previous folder that the user has opened. Undefined if there is none: then, the back
+   * button closes the panel.
    */
   get backAction(): (() => void) | undefined {
     if (this.isSaving) return undefined;
@@ -115,7 +121,7 @@ export class SaveAs implements PanelPage {
 
   openFolderOrUseName({ isFolder, name, path }: Entry): void {
     if (!isFolder) this.setNewName(name);
-    // The dashboard is being saved in the current folder, so stay there until this is done.
+    // Stay in the current folder while the dashboard is being saved there.
     else if (!this.isSaving) this.serverPicker.openSubfolder(path);
   }
 
@@ -132,7 +138,7 @@ export class SaveAs implements PanelPage {
     );
   }
 
-  /** Saves the dashboard on this device. Here, the name may contain characters that the server refuses. */
+  /** Saves the dashboard on this device. Its name may contain characters that the server would refuse. */
   async saveOffline(): Promise<void> {
     const { folder } = this.offlinePicker ?? {};
     if (!folder || !this.offlinePicker || this.isSaving) return;
@@ -142,12 +148,13 @@ export class SaveAs implements PanelPage {
   }
 
   /**
-   * Saves the dashboard at the server. If the name is taken, asks the user, and saves again with
-   * `overwriteOptions`.
+   * Saves the dashboard at the server. If the name is taken, asks the user whether to replace the other
+   * dashboard, and then saves again with `overwriteOptions`.
    */
   async save(overwriteOptions?: { readonly carryOverNotes: boolean }): Promise<void> {
     const { catalogue, connection, mask, messages, texts } = this.#app;
-    // The user has closed the mask and taps "Save" again. Show the mask instead of saving twice.
+    // A dashboard is still being saved, but the user has closed the mask and taps "Save" again. Show the mask
+    // again instead of saving twice.
     if (this.isSaving) return mask.runCancellable(() => this.#runningSave, texts.LOADING);
     const refusals = {
       forbidden: texts.DASHBOARD_INVALID_CHARACTERS,
@@ -177,7 +184,7 @@ export class SaveAs implements PanelPage {
     );
     if (answer.ok && answer.data?.dashboardExists) {
       const { message = "" } = answer.data;
-      // The question is about the old name if the user has changed it meanwhile. Don't ask.
+      // Don't ask about the old name if the user has changed it during the request.
       if (this.#normalizedName !== name) return;
       this.overwriteQuestion = new OverwriteQuestion(
         message,
@@ -186,8 +193,8 @@ export class SaveAs implements PanelPage {
       return;
     }
     if (answer.ok) return this.#applySaveAnswer(name, answer.data ?? {});
-    // If the server hasn't clearly refused, it may have saved the dashboard. Reload the lists, and don't show
-    // the message about missing rights.
+    // Without a clear refusal, the server may have saved the dashboard. Reload the lists, and don't show the
+    // message that rights may be missing.
     if (!isRefusal(answer)) {
       void catalogue.refresh();
       return connection.showFailure(answer);
@@ -225,10 +232,10 @@ export class SaveAs implements PanelPage {
     // The category and type of the folder decide who may edit the dashboard.
     const { categoryId, type } = folder ?? {};
     this.#dashboard.recordSave({ id, name, path, categoryId, type });
-    // The saved dashboard is now the first recent one on the home page.
+    // The list on the home page must be reloaded, because it starts with the dashboard that was saved last.
     catalogue.userDashboards.isOutdated = true;
-    // The star in the toolbar now belongs to the saved dashboard. Reload the favourites if they differ from
-    // the answer.
+    // The star in the toolbar now shows whether the saved dashboard is a favourite. Reload the favourites if
+    // the answer contradicts them.
     if (id && catalogue.userDashboards.isFavorite(id) !== isFavorite)
       void catalogue.userDashboards.load();
   }
@@ -237,7 +244,7 @@ export class SaveAs implements PanelPage {
   #finishSaving(name: string, folderName: string): void {
     const { messages, texts } = this.#app;
     messages.showNotice(format(texts.DASHBOARD_SAVED_IN, escapeMarkup(folderName)));
-    // The user has changed the name during the request. Keep the panel open.
+    // Keep the panel open if the user has changed the name during the request.
     if (this.#normalizedName !== name) return;
     this.#discardName();
     this.panel.close();

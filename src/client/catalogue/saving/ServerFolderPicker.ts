@@ -9,14 +9,14 @@ import { type Entry, readEntries } from "../entries/entries.ts";
 import { folderRequestFields, isRoot, normalizePath, parentOf } from "../paths.ts";
 import { insertFolder } from "./insertFolder.ts";
 
-/** A folder, with the fields that the server needs to save something in it. */
+/** A folder, with the fields that a request must contain to save a dashboard in it. */
 interface Folder {
   readonly path: string;
   readonly entries: readonly Entry[];
   readonly parentName: string | undefined;
   readonly isParentRoot: boolean | undefined;
   readonly categoryId: number | undefined;
-  /** For example, "published". Sent back when a dashboard is saved in the folder. */
+  /** For example, "published". It is sent back when a dashboard is saved in the folder. */
   readonly type: string | undefined;
 }
 
@@ -24,13 +24,13 @@ interface Folder {
 export class ServerFolderPicker {
   readonly #app: App;
   readonly #folderRequest = new LatestRequest();
-  /** The last folder that has loaded. */
+  /** The last folder that has loaded. Undefined until the first one has loaded. */
   folder: Folder | undefined = undefined;
-  /** The path of the current folder, or of the one that is loading. */
+  /** The path of the open folder, or of the folder that is loading. */
   path = "/";
-  /** The paths of the folders that the user has opened before, the last one at the end. */
+  /** The paths of the folders through which the user has gone, the last one at the end. */
   previousFolders: readonly string[] = [];
-  /** Why the folder could not be loaded. */
+  /** The message if the folder could not be loaded. */
   failure: string | undefined = undefined;
   isLoading = false;
 
@@ -44,8 +44,8 @@ export class ServerFolderPicker {
   }
 
   /**
-   * Whether the user may save in the current folder. Already true while it is loading, because a "Save"
-   * button that appears later would move "Cancel".
+   * Whether the user may save in the open folder. Already true while the folder is loading, because the
+   * "Save" button would move "Cancel" if it appeared later.
    */
   get canSaveHere(): boolean {
     if (this.isLoading) return !isRoot(this.path);
@@ -66,7 +66,7 @@ export class ServerFolderPicker {
     else void this.openParentFolder(this.path);
   }
 
-  /** Returns false if the server has no such folder, or nothing can be saved in it. */
+  /** Returns false if the server has no such folder, or if nothing can be saved in it. */
   async open(path: string): Promise<boolean> {
     this.isLoading = true;
     this.path = path;
@@ -101,15 +101,16 @@ export class ServerFolderPicker {
   async reload(): Promise<void> {
     if (!this.folder || this.isLoading) return;
     const { path } = this.folder;
-    // After a failure, fields such as `parentName` are missing, too. Open the folder again.
+    // After a failure, `parentName` and other fields of the folder are missing, too. Load the whole folder
+    // again.
     if (this.failure !== undefined) return void (await this.open(path));
     const answer = await this.#requestFolder(path);
     if (answer.ok) this.changeEntries(() => answer.entries);
   }
 
   /**
-   * Opens the folder that contains this path. Some servers don't list the type of dashboards, such as
-   * "/Private/", as a folder. Then, this opens the root.
+   * Opens the folder that contains this path. Some servers have no folder for a type of dashboards, such as
+   * "/Private/". Then, this opens the root.
    */
   async openParentFolder(path: string): Promise<void> {
     const parentPath = parentOf(path);
@@ -121,14 +122,14 @@ export class ServerFolderPicker {
     if (this.folder) this.folder = { ...this.folder, entries: change(this.folder.entries) };
   }
 
-  /** Returns false if the server hasn't added the folder. */
+  /** Returns false if the server has refused the new folder. */
   async addFolder(name: string): Promise<boolean> {
     if (!this.folder) return false;
     const { path: parentPath } = this.folder;
     const path = `${parentPath}${normalizePath(name)}/`;
     const added = await changeFolderTree(this.#app, { treeAction: "addfolder", path, id: null });
     if (!added) return false;
-    // The user may have opened another folder meanwhile.
+    // The user may have opened another folder during the request.
     if (this.folder.path !== parentPath) return true;
     const { categoryId } = this.folder;
     const [folder] = readEntries(

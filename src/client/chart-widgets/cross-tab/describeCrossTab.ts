@@ -73,8 +73,8 @@ function getKeyAndDimension(keyDim: unknown) {
 }
 
 /**
- * Describes a tapped cell, or a tapped segment of a column. Its only figure is its value, and both of its
- * members can be drilled into.
+ * Returns the member of a tapped cell of a tree map, or of a tapped column. The steps drill into both members
+ * to which the tapped value belongs.
  */
 export function describeCellOrSegment(tapped: TappedPoint): ChartMember {
   const { chart, series, index } = tapped;
@@ -83,7 +83,7 @@ export function describeCellOrSegment(tapped: TappedPoint): ChartMember {
   const isCell = ownSeries.type === "treemap";
   const drillActions = isCell ? createStepsToCell(tapped) : createStepsToSegment(tapped);
   const namedStep = isCell ? drillActions.at(-1) : drillActions[0];
-  // The host code must belong to the same member as the name.
+  // A segment gets the name of its column's member, so it also needs that member's host code.
   const hostCode = point.hostCode ?? (isCell ? undefined : findHostCode(chart, point.x ?? index));
   return {
     name: namedStep?.memberDescription ?? "",
@@ -94,7 +94,7 @@ export function describeCellOrSegment(tapped: TappedPoint): ChartMember {
   };
 }
 
-/** Describes the member whose name on the axis was tapped. Returns undefined if it has no host code. */
+/** Returns the member whose name below a column was tapped, or undefined if it has no host code. */
 export function describeColumnName({
   chart,
   widget,

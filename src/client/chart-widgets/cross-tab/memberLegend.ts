@@ -51,7 +51,7 @@ export function createMemberLegend(
     const first = members.get(key) ?? own;
     members.set(key, {
       ...first,
-      // If the cells of a member have different colours, none of them can stand for the member.
+      // If the cells of a member have different colours, its entry gets a neutral one.
       color: colors && first.color !== own.color ? theme.neutral : first.color,
       isHidden: first.isHidden && entry.isHidden,
     });
@@ -59,7 +59,10 @@ export function createMemberLegend(
   return isTreeMap(chart) ? sortByLevel(chart, [...members.values()]) : [...members.values()];
 }
 
-/** Lists the outer and the inner members one after the other. The level with more colours comes first. */
+/**
+ * Separates the members of the outer and the inner cells of a tree map. The level with more colours comes
+ * first.
+ */
 function sortByLevel(chart: WidgetChart, entries: readonly LegendEntry[]): readonly LegendEntry[] {
   const isInner = ({ series, point = 0 }: LegendEntry) =>
     Boolean(getPoint(chart, { series, point }).parent);
@@ -75,7 +78,7 @@ function listPointIndexes({ series = [] }: WidgetChart): PointIndex[] {
   );
 }
 
-/** Shows each outer cell that has a visible inner cell, and hides all others. */
+/** In a tree map, shows each outer cell that has a visible inner cell, and hides all other outer cells. */
 function syncOuterCells(chart: WidgetChart, hiddenCells: Set<number>): void {
   const cells = (chart.series?.[0]?.data ?? []).map(toPointRecord);
   const shown = new Set(
@@ -119,7 +122,8 @@ export function toggleMemberVisibility(
     syncOuterCells(chart, cells);
     return hiddenPoints;
   }
-  // An outer cell would be empty without any visible inner cell, so show all of these again.
+  // If all inner cells are hidden, show them together with their outer cell, which would be empty without
+  // them.
   const inner = id ? allPoints.filter((place) => getPoint(chart, place).parent === id) : [];
   if (isMemberHidden && inner.every(({ point }) => cells.has(point))) inner.forEach(toggle);
   return hiddenPoints;

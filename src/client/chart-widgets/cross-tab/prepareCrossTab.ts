@@ -40,7 +40,7 @@ function colorByValue({ data = [], ...series }: WidgetSeries): WidgetSeries {
   };
 }
 
-/** Prepares a chart with two group-bys, which is a tree map or has stacked columns. */
+/** Returns the options for a chart with two group-bys, which is a tree map or has stacked columns. */
 export function prepareCrossTab(chart: WidgetChart, { widgetInfo }: ChartSettings): WidgetChart {
   const chartType = widgetInfo.chartSeriesType;
   const [first, ...others] = chart.series ?? [];

@@ -9,7 +9,7 @@ import { roundSamples } from "./roundSamples.ts";
 import { tileSamples } from "./tileSamples.ts";
 
 export interface Definition extends Omit<DataWidget, "id"> {
-  /** Added to the server's chart, such as labels and bands. */
+  /** Options that are added to the server's chart, such as labels and bands. */
   readonly extra?: WidgetChart;
 }
 

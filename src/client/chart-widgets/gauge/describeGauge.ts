@@ -1,7 +1,10 @@
 import { type ChartMember, createDrillFields, type TappedPoint } from "../describeMember.ts";
 import { getGaugePoint } from "./prepareGauge.ts";
 
-/** In Spanish descriptions, a name may end with one of these words instead of a colon. */
+/**
+ * The server's description has lines such as "Sales: 5". In Spanish, a name may end with one of these words
+ * instead of a colon.
+ */
 const FIELD_NAME_ENDS = ["Éste", "Último"];
 
 function splitLine(line: string): { fieldName: string; fieldValue: string } {
@@ -13,7 +16,7 @@ function splitLine(line: string): { fieldName: string; fieldValue: string } {
 }
 
 /**
- * Describes the member of a gauge. Its figures are the name of the measure, then each line of the server's
+ * Returns the member of a gauge. Its figures are the name of the measure, then each line of the server's
  * description.
  */
 export function describeGauge({ chart, widget, texts }: TappedPoint): ChartMember | undefined {
@@ -23,8 +26,7 @@ export function describeGauge({ chart, widget, texts }: TappedPoint): ChartMembe
     readonly hostCode?: string;
     readonly name?: string;
   };
-  // The name and the host code must belong to the same member. Usually, this is the one that the widget
-  // shows.
+  // The gauge shows the widget's selected member, unless its point has the host code of another one.
   const isSelected = point.hostCode === undefined || point.hostCode === selected.hostCode;
   const { name = "", hostCode } = isSelected ? selected : point;
   const [measure = "", , ...lines] = (point.description ?? "").split(/<br ?\/?>/);

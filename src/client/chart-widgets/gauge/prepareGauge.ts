@@ -101,7 +101,7 @@ function prepareRing(
   };
 }
 
-/** Prepares a dial, a ring or a straight scale, as the widget's properties require. */
+/** Returns the options for a dial, a ring or a straight scale, as the widget's properties require. */
 export function prepareGauge(
   chart: WidgetChart,
   { properties, coloredRanges: ranges }: ChartSettings,

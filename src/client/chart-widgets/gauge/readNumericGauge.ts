@@ -19,7 +19,7 @@ interface NumericGaugeContent {
 
 type Fields = { readonly [name: string]: unknown };
 
-/** This class colours whole cells in grids, and has no meaning here. */
+/** Servers also send this class for the cells of grids. Gauges ignore it. */
 const CELL_HIGHLIGHT_CLASS = "tabstyle-cell";
 
 function joinHighlightClasses(...names: readonly unknown[]): string {

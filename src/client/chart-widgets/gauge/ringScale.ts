@@ -1,4 +1,4 @@
-/** The scale of a ring, and where its filled part starts. */
+/** The scale of a gauge that is drawn as a ring, and where the filled part of the ring starts. */
 export interface RingScale {
   readonly y: number;
   readonly min: number;

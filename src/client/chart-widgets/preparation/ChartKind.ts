@@ -25,14 +25,14 @@ export interface ChartKind {
   readonly xAxis?: MainAxisOptions;
   readonly yAxis?: WidgetValueAxis;
   /**
-   * Makes the changes that options can't describe. Called when the server's chart has been merged with the
-   * options above.
+   * Makes changes that the other settings can't describe. Called when the server's chart has been completed
+   * with these settings.
    */
   readonly prepare?: (chart: WidgetChart, settings: ChartSettings) => WidgetChart;
   /** The drawing order of horizontal bars, by their colour in lower case. */
   readonly barOrder?: ReadonlyMap<string, number>;
   readonly hasLegend?: boolean;
-  /** A tap on a legend entry hides or shows its series. */
+  /** Whether a tap on a legend entry hides or shows its series. */
   readonly hasLegendTaps?: boolean;
   readonly hasPointTaps?: boolean;
   /** Returns the member of a tapped point, with what its panel shows. */
@@ -42,7 +42,7 @@ export interface ChartKind {
   readonly selectAction?: SelectAction;
 }
 
-/** What is needed to prepare a chart, besides the chart itself. */
+/** What is needed to create a chart's options, besides the server's chart. */
 export interface ChartSettings {
   readonly kind: ChartKind;
   readonly properties: WidgetProperties;
@@ -67,7 +67,10 @@ function listKindAndParents(kind: ChartKind): ChartKind[] {
   return kind.extends ? [kind, ...listKindAndParents(kind.extends)] : [kind];
 }
 
-/** Returns the setting of a kind, or of the nearest one that it extends. */
+/**
+ * Returns a setting of a kind of chart. If the kind doesn't have it, returns that of the nearest kind that it
+ * extends.
+ */
 export function getKindSetting<Name extends keyof ChartKind>(
   kind: ChartKind,
   name: Name,
@@ -75,7 +78,7 @@ export function getKindSetting<Name extends keyof ChartKind>(
   return listKindAndParents(kind).find((one) => one[name] !== undefined)?.[name];
 }
 
-/** Returns the server's chart, completed with the settings of its kind. Changes neither of them. */
+/** Returns a new chart: the server's, completed with the settings of its kind. */
 export function addKindDefaults(kind: ChartKind, chart: WidgetChart): WidgetChart {
   const line = listKindAndParents(kind);
   const defaults = (name: "series" | "xAxis" | "yAxis") => line.map((one) => one[name] ?? {});

@@ -97,7 +97,7 @@ export const chartKinds = {
     },
     series: { type: "column" },
     yAxis: { reversedStacks: false },
-    // The red parts, which are below target, are nearest to the axis.
+    // Draws the red parts first, nearest to the axis. They are for members below their target.
     barOrder: new Map([
       ["#66cc66", 1],
       ["#ef2f41", 0],

@@ -17,7 +17,7 @@ export function changeColorOpacity(color: string, opacity: number): string {
   return rgb ? `rgba(${rgb.red},${rgb.green},${rgb.blue},${opacity})` : color;
 }
 
-/** Returns the text colour for a band of this colour. */
+/** Returns a text colour that can be read on a band of this colour. */
 export function getContrastingColor(color: string): "black" | "white" {
   const value = Number.parseInt(color.replace(/^#/, "").slice(0, 6), 16);
   return value > 0xffffff / 2 ? "black" : "white";

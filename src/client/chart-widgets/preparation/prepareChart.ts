@@ -55,7 +55,7 @@ function convertMarkerSeries(series: WidgetSeries): WidgetSeries {
   };
 }
 
-/** Prepares the server's chart for drawing. Returns a new chart. */
+/** Returns the options with which the chart engine draws the server's chart. */
 export function prepareChart(serverChart: WidgetChart, settings: ChartSettings): WidgetChart {
   const { kind, widgetInfo, width, height, canSelect, colors } = settings;
   const isInverted = widgetInfo.isChartInverted === true;
@@ -68,8 +68,7 @@ export function prepareChart(serverChart: WidgetChart, settings: ChartSettings):
   const barOrder = isHorizontal ? getKindSetting(kind, "barOrder") : undefined;
   const ordered = mapSeries(scaled, (series, index) => ({
     ...convertMarkerSeries(series),
-    // `hidden` in the drawing decides what is visible. It also contains the series that the server has
-    // hidden.
+    // The chart engine gets the hidden series separately, including those that the server has hidden.
     visible: true,
     index: barOrder?.get(String(series.color).toLowerCase()) ?? index,
   }));

@@ -9,7 +9,10 @@ import type { WidgetChart } from "../WidgetChart.ts";
  */
 const MIN_TICK_DISTANCE = 0.2;
 
-/** The values that the designer has chosen for the first, the last and the middle colour. */
+/**
+ * The values that get the first, the last and the middle colour of the scale. The widget's designer has
+ * chosen them.
+ */
 interface Thresholds {
   readonly min: number;
   readonly max: number;
@@ -29,7 +32,7 @@ function readThresholds(settings: JsonObject | undefined): Thresholds | undefine
   return { ...ends, center: readNumber(center) };
 }
 
-/** Returns the position of the middle colour, from 0 to 1. */
+/** Returns the position of the middle colour on the scale, from 0 to 1. */
 function findMiddlePosition({ min, max, center }: Thresholds): number {
   return center === undefined ? 0.5 : Math.min(Math.max((center - min) / (max - min), 0), 1);
 }
@@ -50,7 +53,7 @@ function isColor(stop: unknown): stop is string {
 }
 
 /**
- * Prepares the colour scale, which replaces the legend. If the server only sends a list of colours, they get
+ * Completes the colour scale, which replaces the legend. If the server only sends a list of colours, they get
  * equal distances. The designer can choose another position for the middle one of three colours.
  */
 export function prepareColorAxis(
@@ -58,7 +61,7 @@ export function prepareColorAxis(
   settings?: JsonObject,
   isLegendHidden = false,
 ): WidgetChart {
-  // Some servers send a list that contains the axis.
+  // Some servers send the colour axis in a list.
   const { colorAxis, ...plain } = chart;
   const [axis] = [colorAxis ?? []].flat();
   if (!axis?.stops?.length) return plain;

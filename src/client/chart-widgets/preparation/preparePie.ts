@@ -68,7 +68,7 @@ export function findExplodedSlice({ series }: WidgetChart): number | undefined {
   return slice === -1 ? undefined : slice;
 }
 
-/** Pulls out only this slice or, with null, none. */
+/** Pulls only this slice out of the pie or, with null, none. */
 export function explodeSlice(chart: WidgetChart, sliceIndex: number | null): WidgetChart {
   const [first, ...others] = chart.series ?? [];
   if (!first) return chart;

@@ -8,7 +8,9 @@ const ORIGIN_LINE: PlotLine = { value: 0, color: "#A0A0A0", width: 1, originLine
 const Z_INDEX_ABOVE_SERIES = 5;
 const BAND_OPACITY = 0.8;
 
-/** A label that also stores its position in the other orientation of the chart. */
+/**
+ * A label that also stores its position for the other orientation of the chart: with columns, or with bars.
+ */
 export interface SavedLabel extends PlotLabelOptions {
   readonly oldX?: number;
   readonly oldY?: number;
@@ -33,7 +35,8 @@ function rotateAngle(rotation: number, isInverted: boolean): number {
 }
 
 /**
- * Rotates a label together with its chart. A label that was rotated before returns to its original position.
+ * Moves and rotates a label when the chart has changed from columns to bars, or back. A label that was
+ * rotated before returns to its original position.
  */
 export function rotateLabel(
   label: SavedLabel,

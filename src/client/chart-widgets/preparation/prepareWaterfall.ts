@@ -2,7 +2,7 @@ import { toPointRecord } from "../describeMember.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
 import { mapSeries } from "./mapSeries.ts";
 
-/** Marks the last step as the sum of all others. */
+/** The last column of a waterfall chart is the sum of all others. */
 export function prepareWaterfall(chart: WidgetChart): WidgetChart {
   return mapSeries(chart, (series, index) => {
     const last = series.data?.at(-1);

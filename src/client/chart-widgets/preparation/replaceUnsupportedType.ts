@@ -1,12 +1,15 @@
 import { seriesTypes } from "../../../shared/charts/composeChart.ts";
 import type { WidgetSeries } from "../WidgetChart.ts";
 
-/** The types that can be drawn, by their name in lower case. `prepareChart` replaces "marker" later. */
+/**
+ * The types of series that can be drawn, by their name in lower case. `createChartOptions` replaces "marker"
+ * later.
+ */
 const SUPPORTED_TYPES = new Map(
   [...seriesTypes, "marker"].map((type) => [type.toLowerCase(), type]),
 );
 
-/** What other types are drawn as, by a word in their name. */
+/** The replacements for other types of series, by a word that the type contains. */
 const REPLACEMENTS: readonly (readonly [string, WidgetSeries])[] = [
   ["area", { type: "area" }],
   ["column", { type: "column" }],

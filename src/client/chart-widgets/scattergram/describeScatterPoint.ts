@@ -6,7 +6,7 @@ import {
 } from "../describeMember.ts";
 import { readPointDescription } from "./readPointDescription.ts";
 
-/** Describes a member of a scattergram. Its figures come from the server's description of the point. */
+/** Returns the member of a tapped point. Its figures come from the server's description of the point. */
 export function describeScatterPoint(tapped: TappedPoint): ChartMember {
   const { name = "", description, hostCode } = getTappedPoint(tapped);
   const dataFields = readPointDescription(description, tapped.texts, hostCode);

@@ -11,7 +11,7 @@ function bottomMargin({ hideXAxis, hideYAxis }: JsonObject): number {
   return hideYAxis ? 5 : 25;
 }
 
-/** Prepares a chart that shows members as points or blocks, by two measures. */
+/** Returns the options for a chart that shows members as points or blocks, by two measures. */
 export function prepareScattergram(
   { plotOptions: _, ...chart }: WidgetChart,
   { widgetInfo }: ChartSettings,

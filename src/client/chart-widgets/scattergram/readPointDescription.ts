@@ -21,7 +21,8 @@ export function readPointDescription(
 ): MemberField[] {
   const lines = description ? description.split(/<br\s*\/?>/i) : [];
   const [first] = lines;
-  // The first line may be a host code that contains a colon.
+  // A host code may contain a colon, like a figure. If the host code is known, compare it with the first
+  // line.
   const isCode = first !== undefined && (first === knownHostCode || !hasValue(first));
   const hostCode = isCode ? lines.shift() : undefined;
   const [member, dimension] = lines;

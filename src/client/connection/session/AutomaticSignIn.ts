@@ -18,7 +18,9 @@ interface Dependencies {
   readonly texts: Texts;
 }
 
-/** Signs in without the user, in the way that worked last for this data set. */
+/**
+ * Signs the user in without a form: with the stored password, or by single sign-on if they used that last.
+ */
 export class AutomaticSignIn {
   readonly #dependencies: Dependencies;
   /**

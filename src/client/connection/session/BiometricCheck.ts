@@ -14,8 +14,8 @@ export class BiometricCheck {
   readonly #store: UserStore;
   #policy: string | undefined;
   /**
-   * "guarded": the user must show a fingerprint or face. "closed": the data set requires this, but the device
-   * can't do it, so users can't sign in.
+   * "guarded": before the sign-in, the user must show a fingerprint or face. "closed": the data set requires
+   * this, but the device can't do it, so users can't sign in.
    */
   state: "open" | "guarded" | "closed" = "open";
 
@@ -38,7 +38,7 @@ export class BiometricCheck {
     await this.refreshState();
   }
 
-  /** Call when the user may have set up a fingerprint meanwhile. */
+  /** Checks again whether the device can recognise the user. Call when they may have set up a fingerprint. */
   async refreshState(): Promise<void> {
     const policy = this.#policy;
     const isCheckRequired = policy && policy !== "disabled";
@@ -56,7 +56,7 @@ export class BiometricCheck {
     return (await this.#biometrics?.prompt(this.#texts.BIOMETRICS_LOGIN_PROMPT)) === undefined;
   }
 
-  /** An automatic sign-in at the next start would skip the check. */
+  /** An automatic sign-in at the next start would skip the check of the fingerprint or face. */
   #disableAutomaticSignIn(): void {
     if (this.#store.user.rememberMe) void this.#store.update({ rememberMe: false });
   }

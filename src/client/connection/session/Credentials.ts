@@ -30,8 +30,8 @@ const readCredentials: Reader<Credentials> = readObject<Credentials>(
 export class CredentialStore {
   readonly #secrets: SecretStore | undefined;
   /**
-   * The passwords, until they are stored. Afterwards, they are always read from the device, because another
-   * tab may change them.
+   * The text with all passwords, until it is stored. Afterwards, it is always read from the device, because
+   * another tab may change it.
    */
   #unsavedText: string | undefined;
   /**

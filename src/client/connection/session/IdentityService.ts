@@ -27,7 +27,7 @@ interface Dependencies {
   readonly texts: Texts;
 }
 
-/** No failure means that the user has cancelled. */
+/** `failure` is missing if the user has cancelled. */
 type IdentityFailure = { readonly ok: false; readonly failure?: Failure };
 export type IdentityResult = ({ readonly ok: true } & FederatedIdentity) | IdentityFailure;
 

@@ -45,7 +45,7 @@ export class KeepAlive {
     return result;
   }
 
-  /** Asks only once. Sufficient if the server has just answered another request. */
+  /** Asks the server only once. That is enough if it has just answered another request. */
   async isSessionAlive(): Promise<boolean> {
     return (await this.#checkOnce()) === "alive";
   }
@@ -76,7 +76,8 @@ export class KeepAlive {
       timeoutMs: KEEP_ALIVE_TIMEOUT_MS,
       isRepeatable: true,
     });
-    // A host that requires a sign-in of its own sends a page, which says nothing about the session.
+    // An HTML page comes from the web host's own sign-in, not from the dashboard server. It says nothing
+    // about the session.
     if (answer.isOk && !isHtmlPage(answer.text)) return "alive";
     return answer.status === 403 ? "unknown" : "silent";
   }

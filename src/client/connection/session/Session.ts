@@ -68,7 +68,10 @@ export class Session {
     loggedoutelsewhere: [];
   }>();
   isLoggedIn = false;
-  /** The user has logged out in another tab. What is open here is hidden until they sign in again. */
+  /**
+   * The user has logged out in another tab. Open pages with unfinished work stay hidden until they sign in
+   * again.
+   */
   isLocked = false;
   /** The server's answer to the last sign-in. */
   response: LoginResponse | undefined;
@@ -114,7 +117,7 @@ export class Session {
     };
   }
 
-  /** With an `attempt`, the client signs in without the user, with stored credentials. */
+  /** Pass an `attempt` if the client signs in automatically, with stored credentials. */
   async signIn(
     credentials: Credentials,
     { attempt, ...maskOption }: MaskOption & { readonly attempt?: SignInAttempt } = {},
@@ -206,7 +209,7 @@ export class Session {
     const { server, userStore } = this.#dependencies;
     const name = `${userInfo?.username ?? fallbackName} ${server.dataSetKey}`;
     const { choices } = userStore.user;
-    // Older versions stored separate choices for each spelling of a name.
+    // Older versions stored separate choices for each spelling of a user's name, such as "Ann" and "ann".
     const known = name in choices ? [name] : Object.keys(choices);
     const isSame = (each: string) => each.toLowerCase() === name.toLowerCase();
     return [this.visit?.name ?? "", ...known].find(isSame) ?? name;
@@ -230,8 +233,8 @@ export class Session {
   #disableAutomaticSignIn(): void {
     const { credentials, server, userStore } = this.#dependencies;
     server.updateSavedSettings({ isLeft: true });
-    // If the device can't store that, delete the password. Otherwise, the next start would sign the user in
-    // again.
+    // If the device can't store that the user has logged out, delete the password. Otherwise, the next start
+    // would sign them in again.
     void userStore
       .update({ rememberMe: false })
       .then((isSaved) => (isSaved ? undefined : credentials.clear()));

@@ -149,7 +149,7 @@ export class SessionGuard {
     const heartbeat = mask.isBlocking
       ? await this.#checkHeartbeat(undefined, ATTEMPT_PAUSE_MS)
       : await this.#checkHeartbeat(this.#state === "silent" ? 1 : undefined, pauseMs);
-    // A user in offline mode who is signed out isn't disturbed by messages or an automatic sign-in.
+    // Don't disturb a signed-out user in offline mode with messages or an automatic sign-in.
     const isSignedOutOffline = mainPage.isOfflineMode && !session.isLoggedIn;
     if (heartbeat === "alive" || !isSignedOutOffline) await this.#handleHeartbeat(heartbeat);
   }
@@ -158,7 +158,7 @@ export class SessionGuard {
   async reconnect(): Promise<void> {
     const { automaticSignIn, mask, session, texts } = this.#dependencies;
     this.#allowNewSignIn();
-    // The user can cancel this, because it takes long on a slow connection.
+    // The user can cancel the reconnection, because it takes long on a slow connection.
     await automaticSignIn.runWithSignInWindow(() =>
       mask.runCancellable(this.#reconnectUnlessCancelled, texts.LOADING),
     );
@@ -226,7 +226,7 @@ export class SessionGuard {
     const { instanceId } = connection;
     const wasLoggedIn = session.isLoggedIn;
     const heartbeat = await this.#keepAlive.checkHeartbeat(attempts, pauseMs);
-    // The long response that kept the server from answering may be arriving now. Wait until it is complete.
+    // The server may have been busy with a long response, which is arriving now. Wait until it is complete.
     if (heartbeat !== "silent" && !session.isLoggedIn)
       await waitAtMost(ARRIVAL_TIMEOUT_MS, connection.http.waitForIncomingResponses());
     if (instanceId !== connection.instanceId || background.isSuspended) return undefined;
@@ -242,7 +242,7 @@ export class SessionGuard {
     if (typeof this.#state === "object") return this.#state.done;
     const { connection, session } = this.#dependencies;
     if (heartbeat === "unknown") {
-      // Requests from before the connection was lost are sent again in the next session.
+      // Abort the requests from before the connection was lost. They are sent again in the next session.
       if (!session.isLoggedIn) connection.abortRequests();
       return this.#renewSession();
     }
@@ -308,9 +308,9 @@ export class SessionGuard {
       ? await this.#signInAutomatically(renewal)
       : { ok: false };
     if (isReplaced()) return;
-    // If another message has opened since, the notice must not replace it.
+    // If another message has opened during the sign-in, `#notifyOfRenewal` must not replace it.
     const isOtherMessageOpen = messages.box !== undefined && messages.box !== box;
-    // After a temporary failure, another sign-in may succeed.
+    // After a temporary failure, allow another sign-in, because it may succeed.
     this.#state = hasFailedTemporarily(signIn) ? "well" : "tried";
     if (!signIn.ok) return this.#handleLostConnection();
     this.#renewedAt = performance.now();
@@ -330,7 +330,7 @@ export class SessionGuard {
     return automaticSignIn.signIn(isAwaited ? {} : { mask: false });
   }
 
-  /** In offline mode, the user is asked only when they need the server. */
+  /** Asks the user how to continue. In offline mode, this waits until they need the server. */
   #handleLostConnection(): void {
     const { session, mainPage } = this.#dependencies;
     if (!mainPage.isOfflineMode) void this.askHowToContinue();

@@ -53,7 +53,7 @@ export class LayoutDraft {
     return {
       ...storedLayout,
       layoutType: plan.id,
-      // Other clients keep unknown fields of the structure only in layouts with a single slot.
+      // Like other clients, keep unknown fields of the structure only if the layout has a single slot.
       layoutStructure:
         plan.id === "l1" ? { ...storedLayout.layoutStructure, ...structure } : structure,
       header: title.trim(),

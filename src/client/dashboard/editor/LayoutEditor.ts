@@ -40,14 +40,14 @@ export class LayoutEditor {
   state: "view" | "layout" | "preview" = "view";
   draft: LayoutDraft;
   wizard: LayoutWizard | undefined = undefined;
-  /** Set while a preview replaces the dashboard on the same page. It is restored from this. */
+  /** The dashboard before a preview replaced it on the same page. */
   beforePreview: ViewBeforePreview | undefined = undefined;
 
   /** `draftJson` is an unfinished layout from the browser's history. */
   constructor(app: App, dashboard: Dashboard, draftJson?: string) {
     this.#app = app;
     this.#dashboard = dashboard;
-    // Without this right, the user may still have the address of another user's preview.
+    // A user without this right may have the address of another user's preview.
     const canEdit = canSaveLayout(app, dashboard);
     this.#isPreviewPage = dashboard.identifyingFields.preview === "true" && canEdit;
     const restoredDraft = canEdit ? parseJson(draftJson ?? "") : undefined;
@@ -79,7 +79,7 @@ export class LayoutEditor {
     return this.hasUnsavedChanges ? this.draft.json : undefined;
   }
 
-  /** How the widgets look outside of the preview. */
+  /** How the widgets look in the dashboard itself, not in the preview. */
   get widgetStates(): readonly WidgetState[] {
     return this.beforePreview?.states ?? this.#dashboard.widgetStates;
   }
@@ -87,18 +87,18 @@ export class LayoutEditor {
   /** The action of the back button. Undefined if it leaves the dashboard. */
   get backAction(): (() => void) | undefined {
     if (this.state === "view" || this.#isDraftObsolete) return undefined;
-    // The user must not leave before the result of saving is known.
+    // While the layout is being saved, the back button does nothing, because the user must see the result.
     if (this.#isSaving) return () => undefined;
     if (this.wizard) return this.closeWizardIfConfirmed;
     return this.state === "preview" ? this.closePreview : this.cancel;
   }
 
-  /** Starts with the layout that the server has now, because another user may have changed it. */
+  /** Opens the editor with the layout that the server has now, because another user may have changed it. */
   async startEditing(): Promise<void> {
     const { closed, description } = this.#dashboard;
     const answer = await this.#app.dashboards.loadStoredDashboard(description.id ?? "", closed);
     if (closed.aborted || (!answer.ok && isCancelled(answer))) return;
-    // Without an answer, the user edits the visible layout.
+    // If the server doesn't answer, the user edits the visible layout.
     const stored = (answer.ok && answer.data?.layout) || undefined;
     this.draft = this.#createDraft(undefined, stored);
     this.state = "layout";
@@ -116,7 +116,6 @@ export class LayoutEditor {
     );
   }
 
-  /** Removes the visible widget from the slot. */
   removeVisibleWidget(slot: Slot): void {
     this.draft.removeVisibleWidget(slot);
     this.#dashboard.saveToHistory();
@@ -143,8 +142,8 @@ export class LayoutEditor {
   }
 
   /**
-   * Called by the back button. The user may have expected that it keeps the selection in the wizard, so ask
-   * before that is lost.
+   * Called by the back button. Asks before the selection in the wizard is lost, because the user may have
+   * expected that this button keeps it.
    */
   async closeWizardIfConfirmed(): Promise<void> {
     const { messages } = this.#app;
@@ -158,7 +157,7 @@ export class LayoutEditor {
       const states = this.widgetStates;
       this.state = "preview";
       this.beforePreview ??= { description, states };
-      // If a widget fills the page, it is restored, because the user wants to see the whole layout.
+      // A widget that fills the page gets its normal size, because the user wants to see the whole layout.
       changeLayout(
         { ...description, layout },
         states.map(({ isMaximized: _, ...state }) => state),
@@ -245,7 +244,9 @@ export class LayoutEditor {
     return new LayoutDraft(restoredLayout ?? layout, widgets, layout);
   }
 
-  /** Removes the draft from the browser's history, because it was saved, discarded or passed to a preview. */
+  /**
+   * Call when the draft was saved, discarded or passed to a preview. Removes it from the browser's history.
+   */
   #markDraftObsolete(): void {
     this.#isDraftObsolete = true;
     this.#dashboard.saveToHistory();

@@ -26,7 +26,7 @@ export class LayoutWizard {
   apply(): void {
     const draft = this.#draft;
     draft.selectLayoutType(this.layoutType);
-    // If the user has not selected another colour, it stays in the format in which it was stored.
+    // If the colour is the same as before, keep the format in which it was stored.
     if (this.background === decodeColor(draft.storedLayout.background)) return;
     draft.storedLayout = { ...draft.storedLayout, background: this.background };
   }

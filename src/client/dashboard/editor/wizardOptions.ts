@@ -1,4 +1,4 @@
-/** In the order of the wizard's page. `id` is the `data-item-id` of the option. */
+/** The layouts that the wizard offers, in this order. `id` is the `data-item-id` of the option. */
 export const LAYOUT_OPTIONS = [
   { layoutType: "l1", id: "one", text: "1" },
   { layoutType: "l2x1", id: "two", text: "2x1" },
@@ -15,7 +15,10 @@ export const LAYOUT_OPTIONS = [
   { layoutType: "l3x3", id: "eight", text: "3x3" },
 ];
 
-/** The text `BACKGROUND_COLOR_NAMES` lists the names of these colours in the same order. */
+/**
+ * The background colours that the wizard offers. `BACKGROUND_COLOR_NAMES` lists their names in the same
+ * order.
+ */
 export const BACKGROUND_COLORS = [
   "#FFFFFF",
   "#E2E6EE",

@@ -3,7 +3,8 @@ import { backgroundColorStyleOf } from "../../layouts/grid/backgroundStyles.ts";
 import type { DashboardDescription } from "../DashboardResponse.ts";
 
 /**
- * Returns the styles for the page's background colour and the text on it. A free grid has its own background.
+ * Returns the styles for the page's background colour and the text on it. Fixed layouts have their colour in
+ * `layout`, and free grids in `preferences`.
  */
 export function pageBackgroundStyleOf({ layout, preferences }: DashboardDescription) {
   const { dashboardBackgroundColor } = preferences ?? {};

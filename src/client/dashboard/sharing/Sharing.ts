@@ -38,8 +38,8 @@ export class Sharing implements PanelPage {
   }
 
   /**
-   * If the server can't create links, the button for copying shares the dashboard's name instead. If the
-   * device can't share either, there is no button. Otherwise, users would paste what they had copied before.
+   * If the server can't create links, the button shares the name of the dashboard. If the device can't share
+   * texts, the button is hidden, because a tap would copy nothing.
    */
   get showsCopyButton(): boolean {
     return this.#canCreateLinks || this.#app.device.share !== undefined;
@@ -120,7 +120,7 @@ export class Sharing implements PanelPage {
 
   #showLinks(links: ShareLinks): void {
     this.visibleLinks = links;
-    // The dialog was closed for the screenshot.
+    // Open the dialog again, because it was closed for the screenshot.
     this.panel.isOpen = true;
   }
 

@@ -3,7 +3,7 @@ import { SlotLayout } from "../../layouts/slots/SlotLayout.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import { LayoutDraft } from "../editor/LayoutDraft.ts";
 
-/** Returns the layout with the current positions of the widgets, in the format of all clients. */
+/** Returns the layout with the current positions of the widgets, in a format that all clients can read. */
 export function toStoredLayout({ description, layout, widgets }: Dashboard): StoredLayout {
   const stored = description.layout ?? {};
   if (layout instanceof SlotLayout) return new LayoutDraft(stored, widgets).layout;

@@ -11,7 +11,7 @@ import "./toolbar.css";
 
 type Props = {
   items: readonly ToolbarItem[];
-  /** What the buttons are about, such as "Dashboard". Screen readers read it with the name of the menu. */
+  /** The subject of the buttons, such as "Dashboard". Screen readers read it with the name of the menu. */
   label: string;
 };
 
@@ -37,7 +37,7 @@ function ToolbarMenu({ items, label }: Props) {
   const [isOpen, setOpen] = useState(false);
   const opener = useRef<HTMLButtonElement>(null);
   const close = () => setOpen(false);
-  // The main menu is in the same bar and has a similar name.
+  // Without the label, this menu would have nearly the same name as the main menu in the same bar.
   const name = `${texts.MENU}: ${label}`;
   return (
     <>

@@ -54,7 +54,7 @@ function filterItem({ texts }: App, { interaction, selectedLocations }: Dashboar
   };
 }
 
-/** Opens the panel to save the dashboard at the server or on the device. */
+/** Returns the button that opens the panel to save the dashboard, at the server or on the device. */
 function saveAsItem({ catalogue, texts }: App, dashboard: Dashboard) {
   if (dashboard.isOffline) return undefined;
   return {

@@ -33,10 +33,7 @@ export function removeColumns(
   });
 }
 
-/**
- * Adds columns for the names of new levels to the server's order, after the other names. The server may not
- * have listed them yet.
- */
+/** Adds the name columns of newly expanded levels to the server's order, which may not contain them yet. */
 function addNamesToOrder(
   order: readonly string[],
   added: readonly HeaderDescriptor[],
@@ -88,8 +85,8 @@ function insertInOrder(
 }
 
 /**
- * Adds columns for servers that send no `columnGroupOrder`: new names follow the other names, and the
- * description follows the first name.
+ * For servers that send no order of columns (`columnGroupOrder`). Inserts new names after the other names,
+ * and moves the description behind the first name.
  */
 function addColumnsWithoutOrder(
   headers: readonly HeaderNode[],

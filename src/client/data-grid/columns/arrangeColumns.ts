@@ -19,7 +19,7 @@ export interface GridColumn extends PaneColumn {
   readonly text: string;
   readonly header: HeaderDescriptor;
   readonly group: HeaderGroup | undefined;
-  /** Long names in this column are shortened in the middle. */
+  /** Whether long names in this column are shortened in the middle. */
   readonly hasShortenedNames: boolean;
 }
 

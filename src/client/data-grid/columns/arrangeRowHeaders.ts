@@ -9,7 +9,7 @@ interface RowHeader {
   readonly label: string;
   readonly header: HeaderDescriptor;
   readonly isGroup: boolean;
-  /** The text runs from bottom to top. */
+  /** Whether the text runs from bottom to top. */
   readonly isVertical: boolean;
   readonly row: number;
   readonly rowSpan: number;
@@ -82,7 +82,7 @@ function calculateLevels(
     const end = (starts[level] ?? 0) + widthOf(node);
     if (node.children) starts[level + 1] = Math.max(starts[level + 1] ?? 0, end);
   }
-  // The innermost header of a row extends to the figures.
+  // Rows can have different numbers of levels, so compare the right edges of all headers.
   const ends = placed.map(({ node, level }) => (starts[level] ?? 0) + widthOf(node));
   return { starts, width: Math.max(measureName(cornerText), ...ends) };
 }

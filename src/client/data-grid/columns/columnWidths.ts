@@ -11,17 +11,20 @@ export type MeasureText = (text: string, weight?: Weight) => number;
 
 export interface ColumnSize {
   readonly width: number;
-  /** Some values are followed by an icon. The others leave the same room, so that all figures are aligned. */
+  /**
+   * Whether any value is followed by an icon. All others then leave the same room, so that the figures are
+   * aligned.
+   */
   readonly hasIcons: boolean;
-  /** Some texts may be wider than the column, and must be cut off before the next one. */
+  /** Whether texts may be wider than the column. They must then be cut off before the next column. */
   readonly canOverflow: boolean;
   readonly hasShortenedNames?: boolean;
 }
 
 const MIN_WIDTH = 75;
 /**
- * So many rows are measured in all columns. Further rows are only measured in the columns that are visible at
- * first.
+ * The number of rows that are measured in all columns. Further rows are only measured in the columns that are
+ * visible at first.
  */
 const FULLY_MEASURED_ROWS = 100;
 const STYLES_WITHOUT_ICON = /style-(cell|text)/;
@@ -184,7 +187,10 @@ function measureRows(
   }
 }
 
-/** Reserves room for the icon after a marked value, and returns the style of the mark. */
+/**
+ * Reserves room for the icon of a value that the server marks as good or bad. Returns the style of the mark,
+ * such as "highstyle-arrow".
+ */
 function measureIcon(content: ContentSize, record: GridRow, dataIndex: string): string {
   const style = String(record[`${dataIndex}_style`]);
   const hasIcon = !STYLES_WITHOUT_ICON.test(style);

@@ -25,7 +25,7 @@ export class RowSelection {
   readonly #choice: OwnedValue<SelectedKeys>;
   /** The row whose panel is open. It looks selected until the panel closes. */
   rowWithOpenPanel: object | undefined = undefined;
-  /** The selection while more rows are loading. */
+  /** Used while more rows are loading, because their answer clears the user's selection. */
   selectionWhileLoading: SelectedKeys | undefined = undefined;
 
   constructor(source: SelectionSource) {

@@ -23,7 +23,8 @@ export class CollectionMembers implements PanelPage {
     this.#pages = pages;
     this.#node = node;
     const sendAndDetectExclusion = withExclusionListener(sendRequest, () => {
-      // Use only the first answer, because the user may have changed the setting by the next one.
+      // Only use the first answer. By the next one, the user may have changed whether the members are
+      // excluded.
       if (this.picker.selection.isPartial) this.picker.setExcluded(true);
     });
     this.picker = new MemberPicker(() => texts, {

@@ -70,7 +70,7 @@ export class CollectionPages {
       (await this.filterPanel.loadFiltersToSave((each) => each.isSameAs(filter))) ?? [];
     if (!savedFilter) return;
     const { keyId, dimId = -1 } = savedFilter;
-    // If the filter is a collection, it doesn't contain the members. Use those that its page has listed.
+    // The filter of a collection doesn't contain the members. Use those that its page has listed.
     const { members } = filter.collection ? origin.selection : savedFilter.selection;
     const selection = { ...origin.selection, members, isComplete: true } as const;
     await this.openSavePage({ keyId, dimId, title: picker.title, selection }, origin);
@@ -84,8 +84,8 @@ export class CollectionPages {
     const { tree } = this;
     const isKnown = () => tree.findKeyOrDimension(members.keyId, members.dimId) !== undefined;
     if (tree.isEmpty && !(await tree.load())) return;
-    // By default, the tree only contains the keys that the dashboard uses. The members may belong to another
-    // key.
+    // By default, the tree only contains the keys that the dashboard uses. If the members belong to another
+    // key, load all keys.
     if (!isKnown() && !(await tree.load({ showsAllKeys: true }))) return;
     this.filterPanel.panel.show(new SaveCollection(this.#app, this, members, origin));
   }
@@ -97,8 +97,8 @@ export class CollectionPages {
     if (!identifier.ok) return this.#app.connection.showFailure(identifier);
     const { addFilter, editors, context, panel, undoAddFilter } = this.filterPanel;
     const filter = createMemberFilter(members, identifier.data, context);
-    // Servers without `supports-webapi-calculate-collection-identifier` use the same identifier for all such
-    // filters of one dimension. The new filter then replaces the previous one.
+    // On servers without `supports-webapi-calculate-collection-identifier`, a dashboard can only have one
+    // filter without a saved collection for each dimension. The new filter replaces it.
     const replaced = editors.find((each) => !each.isRemoved && each.filter.isSameAs(filter));
     const added = addFilter(filter, replaced);
     await panel.apply();
@@ -119,21 +119,21 @@ export class CollectionPages {
         ? await this.#requestIdentifier({ keyId, dimId, categoryId, collectionId })
         : { ok: true as const, data: fields.identifier };
       if (!identifier.ok) return this.#app.connection.showFailure(identifier);
-      // Some servers don't send `keyDimText`, which becomes the name of the filter.
+      // Some servers don't send `keyDimText`. The filter then gets the name of its key or dimension.
       const { text = "" } = this.tree.findKeyOrDimension(keyId, dimId ?? -1) ?? {};
       filters.push(
         createCollectionFilter({ keyDimText: text, ...fields }, identifier.data, context),
       );
     }
-    // Load the members at once, because only this answer says whether the collection excludes them.
+    // Load the members now. Unlike the tree, this answer says whether the collection excludes them.
     for (const filter of filters) void addFilter(filter, origin).picker.load();
     panel.showFirstPage();
     showTab("available");
   }
 
   /**
-   * Requests the server's identifier for a filter. If `data` is null, the server has no identifiers, and the
-   * filter is identified by its ids.
+   * Requests the server's identifier for a filter. `data` is null if the server has no identifiers. The key
+   * and dimension then identify the filter.
    */
   async #requestIdentifier(ids: object): Promise<Answer<unknown>> {
     const { closed, features } = this.#dashboard;

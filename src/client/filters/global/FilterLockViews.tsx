@@ -26,7 +26,7 @@ type FilterLockProps = { locks: FilterLocks; filter: Filter; name: string };
 
 export const FilterLock = observer(function FilterLock({ locks, filter, name }: FilterLockProps) {
   const texts = useTexts();
-  // Keeps the names of all filters aligned.
+  // An empty space in place of the padlock keeps the names of all filters aligned.
   if (!locks.canLock(filter)) return <span className="icon-spacer" />;
   return (
     <Padlock

@@ -27,7 +27,10 @@ export class FilterLocks {
     return this.#global.isLocked(filter);
   }
 
-  /** Locks the filter with the user's changes in the panel, even if they are not applied yet. */
+  /**
+   * Locks or unlocks a filter. A locked filter includes the user's changes in the panel, even if they are not
+   * applied yet.
+   */
   toggleLock(filter: Filter): Promise<void> {
     return this.#setLocked(!this.isLocked(filter), (each) => each.isSameAs(filter));
   }

@@ -40,7 +40,7 @@ export class GlobalFilters {
   readonly #app: App;
   /** Whether the last request for the locked filters has succeeded, so that `lockedSet` is complete. */
   #isUpToDate = false;
-  /** The user was away, and may have locked other filters on another device. */
+  /** Whether the user was away, and may have locked other filters on another device. */
   isOutdated = false;
   /** Undefined until the server has sent the locked filters. */
   lockedSet: SelectionSet | undefined = undefined;
@@ -76,21 +76,19 @@ export class GlobalFilters {
     return this.isInUse && key !== undefined && findFilterKey(selections, key) !== undefined;
   }
 
-  /** Returns the failure, if any. The previously loaded filters are then still used. */
+  /** If the request fails, returns the failure, and keeps the filters that were loaded before. */
   load(): Promise<Failure | undefined> {
     if (!this.isInUse || !this.#app.session.isLoggedIn) return Promise.resolve(undefined);
     return this.#loadShared();
   }
 
-  /**
-   * Locks filters with their current selections. `choices` contains the dates and prices to lock with them.
-   */
+  /** Locks filters with their current selections. Can also lock the dates and prices of the dashboard. */
   lock(filters: readonly CompleteFilter[], choices?: DateAndPrices): Promise<void> {
     const locked = toSelectionSet(filters, this.#app.features);
     return this.#changeLocks(filters, (known) => mergeSelectionSets(known, locked), choices);
   }
 
-  /** The members of the filters need not be loaded. */
+  /** Unlocks filters. Their members need not be loaded. */
   unlock(filters: readonly Filter[], choices?: DateAndPrices): Promise<void> {
     return this.#changeLocks(
       filters,
@@ -155,7 +153,7 @@ export class GlobalFilters {
 
   /** Makes dashboards open with the locked filters again. */
   async turnOn(): Promise<void> {
-    // The user may have locked other filters on another device since.
+    // Load the locked filters again, because the user may have changed them on another device.
     const failure = await this.#loadShared();
     if (failure) return this.#app.connection.showFailure(failure);
     if (await this.#save(this.lockedSet ?? EMPTY_SET, true)) await this.#setInUse(true);
@@ -216,7 +214,7 @@ export class GlobalFilters {
     await this.#app.entrance.userStore.update({ useGlobalFilters: isInUse });
   }
 
-  /** The home page shows these names until the server sends its own. */
+  /** Adds the names of newly locked filters, for the home page. Later, the server sends its own names. */
   #addFilterNames(filters: readonly Filter[]): void {
     const named = toKeyedFilters(filters, this.#app.features).map(
       ([key, { displayText, name, title }]) => [
@@ -227,7 +225,7 @@ export class GlobalFilters {
     this.filterNames = { ...this.filterNames, ...Object.fromEntries(named) };
   }
 
-  /** A set can contain a filter under either of two keys. Returns both for each filter. */
+  /** Returns two keys for each filter, because sets can contain it under either of them. */
   #keysOf(filters: readonly Filter[]): readonly string[] {
     const keyed = toKeyedFilters(filters, this.#app.features);
     return keyed.flatMap(([key, { filterKey }]) => [key, filterKey]);

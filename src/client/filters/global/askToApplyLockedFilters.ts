@@ -12,8 +12,8 @@ export async function askToApplyLockedFilters(
   const { global } = app.filters;
   const isKnown = global.lockedSet !== undefined && !global.isOutdated;
   if (global.isInUse && !isKnown) await waitWithMask(app, signal, global.load());
-  // If the locked filters could not be loaded, open the dashboard with them, but don't ask. The server knows
-  // them.
+  // If the client could not load the locked filters, don't ask the user. The dashboard still opens with them,
+  // because the server knows them.
   if (!global.lockedSet) return global.isInUse;
   if (!global.hasEffect) return false;
   if (!app.user.showGlobalFilterPrompt || signal.aborted) return true;

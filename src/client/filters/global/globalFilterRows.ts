@@ -10,7 +10,7 @@ import { ALL_MEMBERS, type FilterMember, type FilterSelection } from "../../widg
 import { findFilterKey, readFilterKey } from "../filterKey.ts";
 import type { SelectionSet } from "../selectionSet.ts";
 
-/** The names that users see. */
+/** The names that the home page shows for a locked filter. */
 export interface FilterNames {
   readonly keyDimName?: string;
   readonly collectionDisplayText?: string;

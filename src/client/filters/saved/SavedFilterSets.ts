@@ -87,7 +87,8 @@ export class SavedFilterSets {
     this.lastUsedName = name;
     const answered = readSavedSetId(answer.data);
     if (!before) this.#setAndShareList([...this.list, { name, ...answered }]);
-    // If the set was deleted on another device, the server has created it again with a new id.
+    // Use the id in the answer. If the set was deleted on another device, the server has created it again
+    // with a new id.
     else
       this.#setAndShareList(
         this.list.map((set) => (set === before ? { ...set, ...answered } : set)),
@@ -124,8 +125,8 @@ export class SavedFilterSets {
     const identifyingFields = this.#identifyingFields({ deletedFilterSetId: set.id ?? -1 });
     const fields = { deletedFilterSetName: set.name, ...identifyingFields };
     const answer = await sendFilterSetRequest(this.#app, fields, { isIrreversible: true });
-    // The set may already be gone: deleted on another device, or by an earlier request whose answer was lost.
-    // Don't check this with a server that is failing, because it would not find the set either.
+    // If the set no longer exists, treat it as deleted. Don't check this with a server that is failing,
+    // because it would not find the set either.
     const mayBeDeleted = !answer.ok && answer.message !== "" && answer.status < 500;
     const isDeleted = answer.ok || (mayBeDeleted && (await this.#checkExists(set)) === false);
     if (!isDeleted) return void this.#showFailure("delete", answer);
@@ -134,8 +135,8 @@ export class SavedFilterSets {
   }
 
   /**
-   * Returns the failure if the answer doesn't say whether the set exists. If it doesn't exist, some servers
-   * send an empty set, and others an error page with the status 500.
+   * Whether the server has this set. Returns the failure if the answer doesn't say so. If the set doesn't
+   * exist, some servers send an empty set, and others an error page with the status 500.
    */
   async #checkExists(set: SavedFilterSet): Promise<boolean | Failure> {
     const answer = await this.#requestSet(set);
@@ -156,7 +157,7 @@ export class SavedFilterSets {
     const identifyingFields = this.#identifyingFields({ filterSetId: set.id ?? -1 });
     const fields = { filterSetName: set.name, newFilterSetName, ...identifyingFields, ...more };
     const undo = { filterSetName: newFilterSetName, newFilterSetName: set.name };
-    // If another set was overwritten, the renaming can't be undone.
+    // A renaming that has overwritten another set can't be undone.
     return sendFilterSetRequest(
       this.#app,
       fields,
@@ -188,7 +189,10 @@ export class SavedFilterSets {
     if (list && of === session.visit?.name) this.list = list;
   }
 
-  /** On servers without `globalFilterSets`, sets belong to a dashboard and are identified by their names. */
+  /**
+   * The fields that identify a set together with its name. On servers without `globalFilterSets`, each set
+   * belongs to a dashboard.
+   */
   #identifyingFields(ids: { readonly [field: string]: number }) {
     const isKeyed = this.#app.features.hasFeature("globalFilterSets");
     return isKeyed ? ids : { dashboardId: this.#dashboardId };

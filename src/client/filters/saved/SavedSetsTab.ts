@@ -75,7 +75,7 @@ export class SavedSetsTab {
     const filters = await this.#loadFiltersToSave();
     if (!filters) return undefined;
     const members = toSelectionSet(filters, features);
-    // Sets contain the dates and prices only on servers without `globalFilterSets`.
+    // On servers with `globalFilterSets`, sets don't contain dates and prices.
     const isKeyed = features.hasFeature("globalFilterSets");
     return isKeyed ? members : { ...members, ...readDateAndPrices(filters) };
   };

@@ -12,7 +12,7 @@ export function applySelectionSet(
 ): readonly Filter[] {
   const keys = new Map(toKeyedFilters(filters, features).map(([key, filter]) => [filter, key]));
   const known = new Set([...keys.values()].map((key) => findFilterKey(set.selections, key)));
-  // On servers without `privateCollections`, a dashboard can only be filtered by its own filters.
+  // Add filters that the dashboard doesn't have yet. Servers without `privateCollections` don't support this.
   const missing = features.hasFeature("privateCollections")
     ? Object.entries(set.selections).filter(([key]) => !known.has(key))
     : [];
@@ -34,7 +34,8 @@ function applySetToFilter(filter: Filter, key: string | undefined, set: Selectio
 }
 
 /**
- * An empty value is sent as a member without a name. Otherwise, the server could keep the previous selection.
+ * Selects a date or price in a filter. An empty value is sent as a member without a name. Otherwise, the
+ * server could keep the previous selection.
  */
 function withDateOrPrice(filter: Filter, value: string): Filter {
   const { isDateFilter, hasOldFormat } = filter;

@@ -31,9 +31,9 @@ export class SampleGrid {
   readonly host: WidgetHost;
   /** All requests so far, each with the widget's parameters at that time. */
   readonly requests: { readonly fields: RequestFields; readonly parameter: JsonObject }[] = [];
-  /** The server doesn't answer. */
+  /** Set this to simulate a server that doesn't answer. */
   isUnreachable = false;
-  /** The server answers, but sends no data of the widget. */
+  /** Set this to simulate an answer without the widget's data. */
   sendsNoData = false;
   /** The parameters that were last stored in the browser's history. */
   parametersInHistory: readonly WidgetParameter[] = [];

@@ -15,12 +15,12 @@ type HelpArea = keyof typeof TOPICS;
  */
 const FIRST_AREAS: readonly HelpArea[] = ["home", "dashboard", "filters", "kman"];
 
-/** The help site, and the topics that open automatically. */
+/** The help site, and the help topics that open automatically. */
 export class Help {
   readonly #app: App;
-  /** The topic that covers the page until the user closes it. */
+  /** The number of the help topic that covers the page. Undefined as soon as the user has closed it. */
   topic: number | undefined;
-  /** The client loads the help site only when the user opens it. */
+  /** Whether the user has opened the help site. Until then, the client doesn't load it. */
   wasOpened = false;
 
   constructor(app: App) {
@@ -42,7 +42,8 @@ export class Help {
   /** Opens the help topic of an area if the user is there for the first time. */
   async showTopicOnFirstVisit(area: HelpArea): Promise<void> {
     const { entrance, home, mainPage } = this.#app;
-    // Only one topic opens at a time, and the others open at the next visit. There is no help offline.
+    // Only one topic opens at a time. The others open when the user comes back to their area. There is no
+    // help offline.
     if (this.topic !== undefined || mainPage.isOfflineMode || home.settings.passwordExpiration)
       return;
     if (!entrance.server.help.isAvailable) return;

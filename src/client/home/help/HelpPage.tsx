@@ -10,7 +10,9 @@ import type { App } from "../../app/App.ts";
 import { Page } from "../../shell/Page.tsx";
 import "./help-page.css";
 
-/** Shows the help site. A topic that has opened automatically has no toolbar, only a button to close it. */
+/**
+ * Shows the help site. A help topic that has opened automatically has no toolbar, only a button to close it.
+ */
 export const HelpPage = observer(function HelpPage({ app }: { app: App }) {
   const { texts } = app;
   const { address, topic, wasOpened } = app.home.help;
@@ -44,7 +46,9 @@ export const HelpPage = observer(function HelpPage({ app }: { app: App }) {
   );
 });
 
-/** A topic has no history entry. Therefore, going back must close it instead of leaving the page below. */
+/**
+ * A help topic has no history entry. Therefore, going back must close it instead of leaving the page below.
+ */
 function CloseButton({ app }: { app: App }) {
   const { closeTopic } = app.home.help;
   useCloseRequest(closeTopic);
@@ -103,8 +107,8 @@ function HelpSite({ app, address }: { app: App; address: string }) {
 }
 
 /**
- * When a topic closes, returns the focus to where it was before. This must be a layout effect, because the
- * next panel opens right afterwards and stores the focused element.
+ * When a help topic closes, returns the focus to where it was before. This must be a layout effect, because
+ * the next panel opens right afterwards and stores the focused element.
  */
 function useRestoredFocus(isCovered: boolean): void {
   useLayoutEffect(() => {

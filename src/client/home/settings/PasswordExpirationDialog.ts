@@ -4,7 +4,7 @@ import { PasswordChange } from "./PasswordChange.ts";
 /** Asks for a new password because the old one has expired, or will expire soon. */
 export class PasswordExpirationDialog {
   readonly #app: App;
-  /** The server's explanation, in simple markup. */
+  /** The server's explanation, which may contain simple HTML. */
   readonly message: string;
   /** The user must enter a new password before they can continue. */
   readonly isRequired: boolean;

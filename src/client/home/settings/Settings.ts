@@ -42,7 +42,7 @@ export class Settings {
     this.newCurrencyId = undefined;
     // The user may be typing a new password while the session is renewed. Keep the text.
     const unfinishedChange = this.passwordExpiration?.passwordChange;
-    // The message may be empty although the server requires a new password.
+    // Compare with undefined, because the message may be empty although the server requires a new password.
     this.passwordExpiration =
       passwordResetMsg === undefined
         ? undefined
@@ -59,7 +59,7 @@ export class Settings {
     await this.#app.entrance.userStore.update({ layoutMode });
   }
 
-  /** All other settings are applied as soon as the user changes them. */
+  /** Saves the new password. All other settings are saved as soon as the user changes them. */
   async savePassword(): Promise<void> {
     const { messages, routes, texts } = this.#app;
     const { validationError, isEmpty } = this.passwordChange;

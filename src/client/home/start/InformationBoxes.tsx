@@ -42,7 +42,7 @@ export const InformationBoxes = observer(function InformationBoxes({ app }: { ap
 
 type RowProps = { resource: Resource; onOpen: (resource: Resource) => void };
 
-/** A resource without a safe address is only a text. */
+/** A resource is a link. If its address is missing or unsafe, only the text is shown. */
 function ResourceRow({ resource, onOpen }: RowProps) {
   const { address, description, fileType, title } = resource;
   const look = {

@@ -18,12 +18,12 @@ import "../../data-grid/cells/signs.css";
 import "./compared-dates.css";
 
 /**
- * The page that compares the selected dates. It shows the chart of each widget, and its figures for these
- * dates.
+ * The page that compares the dates that the user has selected. For each widget, it shows the chart and a
+ * table with the figures for these dates.
  */
 export const ComparedDates = observer(function ComparedDates(props: {
   dates: SelectedDates;
-  /** The dashboard that contains the widgets. */
+  /** The dashboard, which knows whether a widget is loading. */
   frameHost: FrameHost;
 }) {
   const { dates, frameHost } = props;
@@ -47,8 +47,8 @@ export const ComparedDates = observer(function ComparedDates(props: {
 });
 
 /**
- * The toolbar of the page that compares dates. After a return to the dashboard, no dates are selected, but
- * this page can still be opened. The toolbar then shows no count.
+ * The toolbar of the page that compares dates. The page can still be opened when no dates are selected any
+ * more. The toolbar then shows a title instead of their number.
  */
 export const ComparedDatesBar = observer(function ComparedDatesBar({
   dates,
@@ -100,7 +100,7 @@ const ComparedWidget = observer(function ComparedWidget({ widget, host, frameHos
   );
 });
 
-/** Highlighted cells have classes that also place the icon which some highlights have. */
+/** Some highlights have an icon beside the value. The class `has-signs` reserves room for it. */
 function getCellClasses(record: GridRow, field: string): string | undefined {
   const highlight = getHighlightClasses(record, field);
   return highlight && `range-cell has-signs ${highlight}`;

@@ -14,7 +14,7 @@ export class SelectedDates implements ToolbarSelection {
   readonly #dashboard: Dashboard;
   readonly kind = "dates";
   readonly backButtonId = "interactionBackBtn";
-  /** Draws the widgets on the page that compares dates. Undefined while this page is closed. */
+  /** The host of the widgets on the page that compares dates. Undefined while this page is closed. */
   comparisonHost: WidgetHost | undefined = undefined;
 
   constructor(dashboard: Dashboard) {
@@ -39,7 +39,7 @@ export class SelectedDates implements ToolbarSelection {
     return [{ id: "compareDateRanges", text, run: () => void this.compare() }];
   }
 
-  /** The widgets for which the server has compared the selected dates. */
+  /** The widgets for which the server has sent a comparison of the selected dates. */
   get comparedWidgets(): readonly Widget[] {
     return this.#dashboard.widgets.filter(({ rangeGrid }) => hasRangeGridContent(rangeGrid));
   }
@@ -57,7 +57,7 @@ export class SelectedDates implements ToolbarSelection {
     const isDone = await update(undefined, { fields: { widgetIds, fullWidgetRefresh: false } });
     runInAction(() => {
       for (const change of changes) isDone ? change.commit() : change.revert();
-      // The user has removed all selected dates while the request was running.
+      // Don't open the page if the user has removed all selected dates during the request.
       if (this.count === 0) this.clear();
       else if (isDone) this.openComparison();
     });
@@ -70,7 +70,8 @@ export class SelectedDates implements ToolbarSelection {
   }
 
   /**
-   * The widgets that the open page compares. They must be loaded even if they are hidden in the dashboard.
+   * The widgets with selected dates, while the page that compares these dates is open. They must be loaded
+   * even if the dashboard hides them.
    */
   get widgetsOnOpenPage(): readonly Widget[] {
     const { parameters, widgets } = this.#dashboard;
@@ -104,7 +105,9 @@ export class SelectedDates implements ToolbarSelection {
   }
 }
 
-/** The server identifies dates by the texts in its charts, so they are sent back unchanged. */
+/**
+ * The server identifies dates by the texts that it has sent in its charts, so these are sent back unchanged.
+ */
 function toServerDateRange({ id, xMinDate, xMaxDate }: DateRange) {
   return { startDate: xMinDate, endDate: xMaxDate, id };
 }

@@ -20,20 +20,23 @@ interface RangeRow {
   readonly record: GridRow;
 }
 
-/** The figures of the selected dates, as a table. */
+/** A table that compares the figures for the selected dates. */
 interface RangeTable {
-  /** The rows of headers, from the top. All but the last row are for groups of columns. */
+  /**
+   * The rows of headers, from the top. The last row has the headers of single columns, all others have those
+   * of groups.
+   */
   readonly headers: readonly (readonly HeaderCell[])[];
-  /** The field of the records that each column shows. */
+  /** For each column: the field of a record that it shows. */
   readonly fields: readonly string[];
-  /** Each row has its own header, in a first column without a title. */
+  /** Whether each row starts with its own header, in a column without a title. */
   readonly hasRowHeaders: boolean;
   readonly rows: readonly RangeRow[];
 }
 
 export const MEMBER_FIELD = "member";
 
-/** Returns the server's message if there is nothing to compare, and otherwise an empty text. */
+/** Returns the message that the server has sent instead of a comparison. Empty if there is none. */
 export function getRangeGridMessage(rangeGrid: JsonObject | undefined): string {
   return typeof rangeGrid?.message === "string" ? rangeGrid.message : "";
 }
@@ -65,7 +68,9 @@ export function readRangeGrid(rangeGrid: JsonObject): RangeTable {
   };
 }
 
-/** Puts the two dates of a range on separate lines, because a single column is too narrow for both. */
+/**
+ * Puts the start and end of a date range on separate lines, because a single column is too narrow for both.
+ */
 function breakDateRange(node: HeaderNode): HeaderNode {
   const [first, second, ...others] = (node.header.text ?? "").split("-");
   if (second === undefined || others.length > 0) return node;
@@ -76,7 +81,7 @@ function getDepth({ children = [] }: HeaderNode): number {
   return 1 + Math.max(0, ...children.map(getDepth));
 }
 
-/** Returns one row of headers. A header without children extends down to the figures. */
+/** Returns the headers at one level. A header without children extends down to the figures. */
 function createHeaderRow(nodes: readonly HeaderNode[], level: number, depth: number): HeaderCell[] {
   return nodes.flatMap((node) => {
     const { header, children } = node;
@@ -88,7 +93,10 @@ function createHeaderRow(nodes: readonly HeaderNode[], level: number, depth: num
   });
 }
 
-/** Each name starts with the names of its groups, as in "Benelux, Ghent". */
+/**
+ * Returns the names of all rows. Each name starts with the names of the groups around the row, as in
+ * "Benelux, Ghent".
+ */
 function listRowNames(
   nodes: readonly HeaderNode[],
   groups: readonly string[] = [],

@@ -10,7 +10,7 @@ const DRILLABLE_COLUMNS = ["default", "measure", "crossBy"];
 
 const isTotalOrAverage = (row: TappedRow) => row?.rowId === "total" || row?.rowId === "average";
 
-/** The order of the conditions matters: the first one that applies decides. */
+/** The first condition that applies decides, so their order matters. */
 export function isDrillDownAllowed(widget: Widget, row: TappedRow): boolean {
   const { context, isFocusControlledByAnyCollection, properties } = widget;
   if (isTotalOrAverage(row)) return false;
@@ -32,7 +32,7 @@ export function isDrillUpAllowed(
 ): boolean {
   if (isTotalOrAverage(row)) return false;
   // Some servers send no data for a widget without figures (strict: `leaveOutEmptyWidgets`). Then, only the
-  // last step shows whether the user can go back up.
+  // widget's last step shows whether the user can go back up.
   const hasDrilledDown = !isLoaded && isDrillStep(steps.at(-1) ?? {});
   return hasDrilledDown || context?.isDrillUpAllowed === true;
 }

@@ -4,15 +4,16 @@ import { keyDimensionIdOf } from "../../widgets/keyDimension.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 import { createSelectMembersStep } from "./steps.ts";
 
-/** The key and dimension of the members in an area of a map. */
+/** The key and dimension to which the members in an area of a map belong. */
 interface AreaKey {
   readonly keyId?: number | string;
   readonly dimId?: number;
 }
 
 /**
- * Returns the step that repeats a filter by an area of a map. Only the server knows the members in this area,
- * so they are taken from the `filters` in its answer. Returns undefined if they are missing there.
+ * Returns the step with which later requests repeat a filter by an area of a map. Only the server knows the
+ * members in this area, so they are taken from the `filters` in its answer. Returns undefined if they are
+ * missing there.
  */
 export function createAreaFilterStep(
   filters: readonly JsonObject[],
@@ -23,8 +24,8 @@ export function createAreaFilterStep(
 }
 
 /**
- * Returns the step that repeats a drill into all members in an area of a map. Returns undefined if the
- * `filters` in the server's answer don't contain these members.
+ * Returns the step with which later requests repeat a drill into the members in an area of a map. Returns
+ * undefined if the `filters` in the server's answer don't contain these members.
  */
 export function createAreaDrillStep(
   filters: readonly JsonObject[],
@@ -38,8 +39,8 @@ export function createAreaDrillStep(
     filter,
     ...filters.filter((item) => isFilterOfKey(item, "workspace", key)),
   ].some(({ type }) => type === "filterWidget");
-  // Filters of this type contain decoded members. Don't decode them again, because a plain code can look like
-  // base64.
+  // Filters of this type contain host codes that are already decoded. Don't decode them again, because a
+  // plain code can look like base64.
   const isDecoded = filter.type === "filterWidget" && !Array.isArray(filter.memberHostCodes);
   const codes = listHostCodes(filter);
   return {

@@ -6,7 +6,7 @@ import { collectionIdField } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 
-/** Returns a step that drills into several rows of a grid at once. All rows must have the same parent. */
+/** Returns the step that drills into several rows of a grid at once. All rows must have the same parent. */
 export function createRowsDrillStep(
   widget: Widget,
   rows: readonly GridRow[],
@@ -37,7 +37,10 @@ export function createRowsDrillStep(
   };
 }
 
-/** `memberDescription` is the name of the member, if there is only one. */
+/**
+ * Returns the fields that identify the members of the rows. `memberDescription` is only set for a single
+ * member.
+ */
 function createMemberFields(rows: readonly GridRow[]) {
   const members = rows.map((row) => ({
     hostCode: row.hostcode,

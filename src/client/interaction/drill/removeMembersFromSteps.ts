@@ -4,11 +4,11 @@ import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 
 interface RemainingSteps {
   readonly downLevels: readonly DownLevel[];
-  /** The ids of the keys and dimensions whose members were removed. "1 3" is dimension 3 of key 1. */
+  /** The keys and dimensions whose members were removed, as ids: "1 3" is dimension 3 of key 1. */
   readonly clearedKeys: ReadonlySet<string>;
 }
 
-/** Removes the members of all keys and dimensions in `keysToClear` from the steps of a widget. */
+/** Removes the members of the keys and dimensions in `keysToClear` from the steps of a widget. */
 export function removeMembersFromSteps(
   steps: readonly DownLevel[],
   keysToClear: ReadonlySet<string>,

@@ -11,14 +11,14 @@ import type { Widget } from "../../widgets/Widget.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 
 /*
- * Creates the steps of a widget. Never change their format, because servers replay them, and saved dashboards
- * contain them.
+ * The steps of widgets. Never change their format, because servers repeat them, and saved dashboards contain
+ * them.
  */
 
 /** The members into which a step drills. Charts provide `drillActions`, and grids a `path`. */
 export interface DrillTarget {
   readonly hostCode?: string | undefined;
-  /** Replaces `hostCode` if there are several members. */
+  /** The host codes of several members. They replace `hostCode`. */
   readonly hostCodes?: readonly string[] | undefined;
   readonly name?: string | undefined;
   readonly drillActions?: readonly object[] | undefined;
@@ -27,7 +27,10 @@ export interface DrillTarget {
 
 export const upLevelStep: DownLevel = { isUplevel: true };
 
-/** Returns undefined if there is no member to drill into, or if the widget isn't grouped. */
+/**
+ * Returns the step that drills into members. Returns undefined if there is no member, or if the widget isn't
+ * grouped.
+ */
 export function createDrillStep(widget: Widget, target: DrillTarget): DownLevel | undefined {
   const groupBy = widget.firstBy;
   const { drillActions = [], path = [] } = target;
@@ -66,50 +69,58 @@ function createMemberDrillStep(
   };
 }
 
-/** Returns a step that focuses a member. The same step also ends the focus. */
+/**
+ * Returns the step that focuses a member, so that linked widgets show it. Sending the same step again ends
+ * the focus.
+ */
 export function createFocusStep({ drillActions = [], path }: DrillTarget): DownLevel | undefined {
   if (path) return { focusPath: path };
   if (drillActions.length === 0) return undefined;
   return { focusPath: drillActions.map((action) => addKeyDimension({ ...action })) };
 }
 
-/** Steps from cross tabs already contain `keyDim`, all others don't. */
+/** Adds `keyDim` to a step of a path. Only the steps of cross tabs already contain this field. */
 function addKeyDimension(action: JsonObject): JsonObject {
   const { keyId, dimId, keyDim = { keyId, dimId } } = action;
   return { ...action, keyDim };
 }
 
-/** Goes up in the path until the member of this key and dimension is the last one. */
+/** Returns the step that goes up in the path, until the member of this key and dimension is the last one. */
 export function createUpLevelStepTo(keyDimension: KeyDimension): DownLevel {
   return { ...keyNamesForStep(keyDimension), ...upLevelStep };
 }
 
-/** Removes the selected members of this key and dimension. */
+/** Returns the step that removes the selected members of this key and dimension. */
 export function createClearMembersStep(keyDimension: KeyDimension): DownLevel {
   return keyNamesForStep(keyDimension);
 }
 
-/** Returns steps that revert all earlier ones, and keep only the grouping. */
+/** Returns the steps that revert all earlier steps of a widget, but keep its grouping. */
 export function createClearAllSteps(groupBy: KeyDimension): readonly DownLevel[] {
   return [{ ...keyNamesForStep(groupBy), isViewBy: true }, { isClearAll: true }];
 }
 
 type FilterAction = "removefilteritem" | "upleveltofilteritem";
 
-/** Removes one of the widget's filters, or goes up in the path until this filter is the last one. */
+/**
+ * Returns the step that removes one of the widget's filters, or that goes up in the path until this filter is
+ * the last item.
+ */
 export function createFilterItemStep(action: FilterAction, filterItem: JsonObject): DownLevel {
   return { action, filterItem };
 }
 
 /**
- * Changes the selected members of one of the widget's filters. `filterItem` already contains the new ones.
+ * Returns the step that changes which members are selected in one of the widget's filters. `filterItem` is
+ * the filter with the new members.
  */
 export function createSelectMembersStep(filterItem: JsonObject): DownLevel {
   return { action: "applyselections", filterItem };
 }
 
 /**
- * For widgets that show a single member at a time. Shows the members that the user has searched for instead.
+ * Returns the step that shows the members for which the user has searched. Only for widgets that show a
+ * single member at a time.
  */
 export function createFocusMembersStep(
   { keyId, dimId }: KeyDimension,
@@ -119,9 +130,9 @@ export function createFocusMembersStep(
 }
 
 interface DrillAndRegroupSteps {
-  /** The earlier steps that are still needed. */
+  /** The widget's earlier steps, without those that are no longer needed. */
   readonly remainingSteps: readonly DownLevel[];
-  /** One step drills into the members, the other one changes the grouping. */
+  /** The first step drills into the members, the second one changes the grouping. */
   readonly newSteps: readonly DownLevel[];
 }
 
@@ -136,8 +147,8 @@ export function isDrillStep({
 }
 
 /**
- * Drills into the selected members, and groups the result by another key or dimension. If a search has
- * selected these members, its step is no longer needed.
+ * Returns the steps that drill into the selected members, and group the result by another key or dimension.
+ * If the members were selected by a search, the step of this search is no longer needed.
  */
 export function createDrillAndRegroupSteps(
   widget: Widget,

@@ -24,7 +24,10 @@ interface SortItem {
   readonly customCls: string;
 }
 
-/** The card of a header in a grid. It can sort the grid, and add or remove columns. */
+/**
+ * The card that opens when the user taps a header in a grid. In it, the user can sort the grid, and add or
+ * remove columns.
+ */
 export class HeaderCard implements PanelPage {
   readonly name = "gridOptionsList";
   readonly #dashboard: Dashboard;
@@ -46,7 +49,8 @@ export class HeaderCard implements PanelPage {
   }
 
   /**
-   * The text of the header. In a cross tab with several dates, it starts with the measure: "Sales - 2026".
+   * The text of the header. In a cross tab with several dates, it starts with the name of the measure, as in
+   * "Sales - 2026".
    */
   get title(): string {
     const { measureName, text } = this.#header;
@@ -70,7 +74,7 @@ export class HeaderCard implements PanelPage {
       : { text: SORT_DESCENDING, customCls: "sort-label-desc" };
   }
 
-  /** The filters that only apply to the dates of this column. */
+  /** Filters that only apply to the dates of this column, and not to the whole widget. */
   get dateFilters(): readonly DateFilter[] {
     return this.#dateSetupId === undefined
       ? []
@@ -89,7 +93,7 @@ export class HeaderCard implements PanelPage {
     this.switches = toggleSwitch(this.switches, item);
   }
 
-  /** Closes the card and sorts the grid. Changes to the switches are discarded. */
+  /** Closes the card and sorts the grid. Changes that the user has made with the switches are discarded. */
   sort(): void {
     const direction = this.#nextSortDirection;
     this.panel.discardAndClose();
@@ -108,8 +112,8 @@ export class HeaderCard implements PanelPage {
   }
 
   /**
-   * Closes the card before the loading mask appears. Otherwise, the mask would later return the focus to the
-   * closed card, and not to the grid.
+   * Closes the card before the mask appears. Otherwise, the focus would later return to the closed card, and
+   * not to the grid.
    */
   apply(): boolean {
     const gridSetup = serializeGridSetup(this.switches);
@@ -119,7 +123,10 @@ export class HeaderCard implements PanelPage {
     return true;
   }
 
-  /** Only the columns of "multicomparative" widgets have their own dates and filters. */
+  /**
+   * The id of the column's date setup. Undefined for most widgets, because only the columns of
+   * "multicomparative" widgets have their own dates and filters.
+   */
   get #dateSetupId(): string | undefined {
     const hasDateSetups = this.widget.kind === "multicomparative";
     return hasDateSetups ? readTextOrNumber(this.#header.dateSetupId) : undefined;

@@ -22,7 +22,7 @@ import "./header-card.css";
 
 type Props = { card: HeaderCard };
 
-/** Opens below the tapped header. */
+/** The card of a header, which opens below it. */
 export const HeaderCardView = observer(function HeaderCardView({ card }: Props) {
   const { anchor, dateFilters, panel, sort, sortItem, title } = card;
   useEffect(() => markAsExpanded(anchor), [anchor]);

@@ -27,17 +27,17 @@ const readFilter = readObject<FilterData>({
   isExclude: readBoolean,
 });
 
-/** A filter that only applies to one date setup. */
+/** A filter that only applies to the dates of one date setup. */
 export interface DateFilter {
   readonly name: string;
   readonly pills: readonly string[];
-  /** The number of selected members. `pills` may contain only the first ones. */
+  /** The number of selected members. `pills` may contain only some of their names. */
   readonly count: number;
-  /** The filter excludes these members. */
+  /** Whether the filter excludes these members. */
   readonly isExcluded: boolean;
 }
 
-/** Returns an empty list if no members are selected in any of the filters. */
+/** Returns the filters of a date setup. Empty if no members are selected in any of them. */
 export function readDateFilters(
   filters: readonly JsonObject[] = [],
   dateSetupId: string,
@@ -58,7 +58,7 @@ function toDateFilter(filter: FilterData): DateFilter {
     return { name, isExcluded: isExclude, pills, count: memberCount };
   }
   const pills = displayText ? [displayText] : [];
-  // For a saved collection, servers send its name as `displayText`, and a `memberCount` of 0.
+  // For a saved collection, servers send its name as `displayText`, and always a `memberCount` of 0.
   const hasSelection = pills.length > 0 && (type === "collection" || memberCount !== 0);
   return { name, isExcluded: isExclude && hasSelection, pills, count: pills.length };
 }

@@ -5,17 +5,17 @@ import {
   readTextOrNumber,
 } from "../../../shared/core/readers.ts";
 
-/** An item in the menu of a header, as the server sends it. All items except "sort" become switches. */
+/** An item in the menu of a header, as the server sends it. All items except "sort" are shown as switches. */
 export interface MenuItem {
   readonly name: string;
   readonly displayName?: string;
-  /** The column that the item adds is already visible. */
+  /** Whether the grid already shows the column that this item adds. */
   readonly state?: boolean;
   readonly dataIndex?: string;
   readonly dataIndex2?: string;
-  /** Items with the same id form a group: a measure, and its differences from another measure. */
+  /** Items with the same id form a group: a measure, and the differences between it and another measure. */
   readonly groupingId?: string;
-  /** The column to remove, if it isn't `dataIndex`. */
+  /** The column that disappears when the user switches this item off. By default, this is `dataIndex`. */
   readonly removedColumnDataIndex?: string;
   readonly compositeDataFieldDataSubType?: string;
 }
@@ -38,7 +38,7 @@ interface ColumnAddition {
   readonly addedColumnType?: string | undefined;
   readonly dataIndex: string;
   readonly compositeDataFieldDataSubType: string;
-  /** This field and the next two are only sent for the measure of a group. */
+  /** This field and the next two are only sent for a measure that is added together with its differences. */
   readonly dataIndex2?: string;
   readonly addDiff?: boolean;
   readonly addPercentChange?: boolean;
@@ -53,11 +53,13 @@ interface MeasureExpansion {
   readonly expanded: boolean;
 }
 
-/** The switches of a header's menu, and the changes that the user has made with them. */
+/** The switches in the card of a header, and the changes that the user has made with them. */
 export interface Switches {
   readonly items: readonly MenuItem[];
   readonly activeItems: ReadonlySet<MenuItem>;
-  /** What the server must add or remove for each changed switch, in the order of the user's taps. */
+  /**
+   * For each changed switch: the column that the server must add or remove. In the order of the user's taps.
+   */
   readonly changes: ReadonlyMap<MenuItem, ColumnAddition | ColumnRemoval>;
   readonly expansion: MeasureExpansion | undefined;
 }
@@ -68,7 +70,7 @@ interface SwitchesDraft extends Switches {
   expansion: MeasureExpansion | undefined;
 }
 
-/** The types of the added columns, by the name of the menu item. */
+/** The server's names for the columns that can be added, by the name of the menu item. */
 const COLUMN_TYPES: { readonly [name: string]: string } = {
   this: "measureThis",
   last: "measureLast",
@@ -113,12 +115,12 @@ export function toggleSwitch(switches: Switches, item: MenuItem): Switches {
   return draft;
 }
 
-/** Whether the item adds the difference between two measures, as a number or in percent. */
+/** Whether the item adds a column with the difference between two measures, as a number or in percent. */
 export function addsDifference({ name }: MenuItem): boolean {
   return name === "diff" || name === "percentchange";
 }
 
-/** Also switches all differences of the measure. */
+/** Switches a measure on or off, and with it all its differences. */
 function toggleMeasure(
   draft: SwitchesDraft,
   measureItem: MenuItem,
@@ -128,7 +130,7 @@ function toggleMeasure(
   if (isOn) recordChange(draft, measureItem, true, createMeasureAddition(measureItem, true, true));
   else draft.changes.delete(measureItem);
   for (const item of group) {
-    // The user has already switched off this difference. Keep that change, which removes its column.
+    // If the user has already switched off this difference, keep that change. It removes the column.
     const isAlreadyRemoved = !isOn && !draft.activeItems.has(item) && draft.changes.has(item);
     if (item === measureItem || isAlreadyRemoved) continue;
     setActive(draft, item, isOn);
@@ -136,7 +138,7 @@ function toggleMeasure(
   }
 }
 
-/** Also changes the measure of the difference, because the server only adds both together. */
+/** Switches a difference on or off. Also changes its measure, because the server only adds both together. */
 function toggleDifference(
   draft: SwitchesDraft,
   measureItem: MenuItem,
@@ -160,14 +162,14 @@ function toggleDifference(
     (each) => addsDifference(each) && draft.activeItems.has(each),
   );
   setActive(draft, measureItem, hasActiveDifference);
-  // The measure's change could still add a difference that has no switch in this menu.
+  // Otherwise, this change could still add a difference that has no switch in this menu.
   if (!hasActiveDifference) draft.changes.delete(measureItem);
   recordChange(draft, item, isOn);
 }
 
 /**
- * Stores the change of a switch, or drops it if the user has switched back. Omit `addition` if the column is
- * added together with its measure.
+ * Stores the change of a switch, or drops it if the user has switched back. `addition` is undefined if the
+ * column is added together with its measure.
  */
 function recordChange(
   draft: SwitchesDraft,

@@ -25,7 +25,7 @@ export interface MapSelectionRow {
   readonly name?: string;
   readonly memberCount?: number;
   readonly members?: readonly { readonly name?: string }[];
-  /** Set if the row is about a saved collection instead of single members. */
+  /** Set if the row stands for a saved collection, and not for single members. */
   readonly collection?: JsonObject;
   readonly collectionName?: string;
   readonly isDrillable?: boolean;
@@ -47,15 +47,18 @@ const readSelectionRows = readList(
 );
 
 /**
- * What the user can do with the members in the selected area. Later requests repeat the action with the step
- * that `createStep` returns.
+ * What the user can do with the members in the selected area of a map. `createStep` returns the step with
+ * which later requests repeat this.
  */
 const ACTIONS = {
   filter: { subAction: "filterselection", createStep: createAreaFilterStep },
   drill: { subAction: "drillselection", createStep: createAreaDrillStep },
 } as const;
 
-/** Shows the members in the selected area of a map, and asks the user what to do with them. */
+/**
+ * The card that shows the members in the selected area of a map. The user can filter by them, or drill into
+ * them.
+ */
 export class MapSelectionPrompt implements PanelPage {
   readonly name = "selectionprompt";
   readonly panel = new Panel(this);
@@ -82,8 +85,8 @@ export class MapSelectionPrompt implements PanelPage {
   }
 
   /**
-   * Loads the members in the selected area. Returns false if that fails, or if the user has selected another
-   * area by now.
+   * Loads the members in the selected area. Returns false if this fails, or if the user has selected another
+   * area during the request.
    */
   async loadRows(): Promise<boolean> {
     const fields = { widgetId: this.widget.id, subAction: "getselectioninfo", ...this.#areaFields };
@@ -98,13 +101,15 @@ export class MapSelectionPrompt implements PanelPage {
     return true;
   }
 
-  /** Keeps the area selected until the returned function is called. */
+  /** Keeps the area on the map selected until the returned function is called. */
   keepAreaSelected(): () => void {
     this.#content.selection = this.#selection;
     return this.#content.endSelecting;
   }
 
-  /** Closes the card, unless the server refuses the action. */
+  /**
+   * Filters by the members in a row, or drills into them. The card closes, unless the server refuses this.
+   */
   async perform(action: keyof typeof ACTIONS, row: MapSelectionRow): Promise<void> {
     const { subAction, createStep } = ACTIONS[action];
     const { widget } = this;
@@ -117,15 +122,15 @@ export class MapSelectionPrompt implements PanelPage {
     const filtersChosenByServer = action === "filter" ? this.#findFiltersFor(row) : [];
     if (!(await this.#dashboard.update(widget, { fields, filtersChosenByServer }))) return;
     this.panel.close();
-    // The answer contains the members in the widget's new filters. Without new filters, there is no step to
-    // repeat.
+    // Only the server knows the members in the area. It sends them in the widget's new filters, and the step
+    // needs them.
     const step = widget.filters !== filters && createStep(widget.filters ?? [], row);
     if (step) this.#dashboard.parameters.addStep(widget.id, step);
     else log.warn(`No filter came back for the ${action} by a part of a map`);
     this.#dashboard.saveToHistory();
   }
 
-  /** Returns the dashboard's filters for the key and dimension of this row. */
+  /** Returns the dashboard's filters for the same key and dimension as this row. */
   #findFiltersFor(row: MapSelectionRow): readonly Filter[] {
     return this.#dashboard.filters.filter(
       ({ collection, isMemberFilter, keyDimensionId }) =>
@@ -146,7 +151,8 @@ export class MapSelectionPrompt implements PanelPage {
 }
 
 /**
- * Describes where the server finds the members of a layer. Returns an empty list for a layer without members.
+ * Returns the table in which the server finds the members of a map layer. Returns an empty list for a layer
+ * without members.
  */
 function createTableField({ geoInfo, keyDim }: MapLayerConfig) {
   if (!keyDim) return [];

@@ -12,12 +12,12 @@ import type { MapAnchor } from "../../widgets/MapSelection.ts";
 import type { MapSelectionPrompt, MapSelectionRow } from "./MapSelectionPrompt.ts";
 import "./map-selection-prompt.css";
 
-/** With less height, the user would have to scroll to see even a single row. */
+/** If the card were lower, the user would have to scroll to see even a single row. */
 const MIN_HEIGHT = "16rem";
 
 /**
- * Opens at the selected area. The card is not higher than the map, so that the content around the map stays
- * visible.
+ * The card about the selected area of a map. It opens there, and isn't higher than the map, so that the page
+ * around the map stays visible.
  */
 export const MapSelectionPromptView = observer(function MapSelectionPromptView({
   prompt,

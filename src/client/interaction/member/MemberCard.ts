@@ -25,19 +25,22 @@ interface MemberFigure {
   readonly label: string;
   readonly value: string;
   readonly isMain?: boolean;
-  /** The id of the image that shows the value as a barcode, if any. */
+  /** The id of the image that shows the value as a barcode. Undefined if there is no barcode. */
   readonly barcodeId?: string;
-  /** Opens the list of members behind this figure. */
+  /** Opens a page with the members that this figure counts. */
   readonly openMembers?: () => void;
 }
 
-/** Figures with a common title, which may be empty. */
+/** Figures under a common title. The title may be empty. */
 interface FigureGroup {
   readonly title: string;
   readonly figures: readonly MemberFigure[];
 }
 
-/** The card of a tapped member. It shows the figures of the member, and the commands to drill into it. */
+/**
+ * The card that opens when the user taps a member. It shows the member's figures, and the commands to drill
+ * into it.
+ */
 export class MemberCard implements PanelPage {
   readonly name = "memberInfo";
   readonly widget: Widget;
@@ -62,7 +65,7 @@ export class MemberCard implements PanelPage {
     observeFields(this);
   }
 
-  /** The first group contains the name of the member. Its figures follow. */
+  /** What the card shows: first the name of the member, then its figures. */
   get figureGroups(): readonly FigureGroup[] {
     const { texts } = this.#host;
     const memberNames = listMemberNames(this.widget, this.member, texts).filter(({ name }) => name);
@@ -73,7 +76,7 @@ export class MemberCard implements PanelPage {
       value: name,
       isMain: true,
     }));
-    // Put the code below the name to which it belongs.
+    // Insert the member's code below its name.
     const nameIndex = memberNames.findLastIndex(({ name }) => name === this.member.name);
     const firstFigures: MemberFigure[] = nameFigures.toSpliced(
       nameIndex < 0 ? nameFigures.length : nameIndex + 1,
@@ -101,15 +104,15 @@ export class MemberCard implements PanelPage {
       : figure;
   }
 
-  /** The card stays open until the members have loaded. */
+  /** The card stays open until the members that the figure counts have loaded. */
   async #openMembersOfFigure(field: MemberField): Promise<void> {
     const { memberGrid } = this.#interaction;
     if (await memberGrid.openMembersOfFigure(this.widget, this.member, field)) this.panel.close();
   }
 
   /**
-   * The member's code. Undefined if the card already shows it, or if the widget is grouped by collections,
-   * which have no code.
+   * The host code of the member. Undefined if the card already shows it, or if the widget is grouped by
+   * collections, which have no code.
    */
   get #internalId(): string | undefined {
     const { dataFields, hostCode } = this.member;
@@ -167,7 +170,10 @@ export class MemberCard implements PanelPage {
     return [{ id: "expand", icon: "maxg.svg", text: texts.IDS_MENU_EXPAND, run }];
   }
 
-  /** Only members of a widget to which other widgets are linked can be focused. */
+  /**
+   * The command that focuses the member, so that linked widgets show it. Empty if no widget is linked to this
+   * one.
+   */
   get #focusActions(): readonly MemberAction[] {
     const { features, texts, widgets } = this.#host;
     const isFollowed = widgets.some((each) => each.isLinkedTo(this.widget));
@@ -202,8 +208,8 @@ export class MemberCard implements PanelPage {
   }
 
   /**
-   * Opens the notes about the member, or offline those about the dashboard. Undefined if there are none to
-   * show.
+   * Opens the notes about the member. Offline, opens those about the dashboard. Undefined if there are no
+   * notes to show.
    */
   get openKnowledge(): (() => void) | undefined {
     const { knowledge, openKnowledge } = this.#interaction;
@@ -215,7 +221,7 @@ export class MemberCard implements PanelPage {
     };
   }
 
-  /** Closes the card first, because the action changes the dashboard behind it. */
+  /** Runs a command. Closes the card first, because the command changes the dashboard behind it. */
   runAction({ run }: MemberAction): void {
     if (!this.panel.isOpen) return;
     this.panel.close();

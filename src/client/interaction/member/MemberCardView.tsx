@@ -10,7 +10,7 @@ import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { MemberCard } from "./MemberCard.ts";
 
-/** Opens where the member was tapped. */
+/** The card of a member, which opens where the user has tapped the member. */
 export const MemberCardView = observer(function MemberCardView({ card }: { card: MemberCard }) {
   const { actions, anchor, highlightMember, openKnowledge, panel, runAction } = card;
   useEffect(highlightMember, [highlightMember]);

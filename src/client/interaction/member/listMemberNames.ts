@@ -4,13 +4,16 @@ import { type KeyDimension, readKeyDimension } from "../../widgets/keyDimension.
 import type { TappedMember } from "../../widgets/TappedMember.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 
-/** The name of a member, and its key and dimension as the label, such as "Store.Region". */
+/** The name of a member. The label is its key and dimension, such as "Store.Region". */
 interface MemberName {
   readonly label: string;
   readonly name: string;
 }
 
-/** Returns two names for a figure in a cross tab, because it belongs to two members. */
+/**
+ * Returns the name of the tapped member. In a cross tab, returns two names, because a figure there belongs to
+ * two members.
+ */
 export function listMemberNames(
   widget: Widget,
   member: TappedMember,
@@ -65,7 +68,10 @@ function formatMonths({ startDate, endDate }: JsonObject): string {
   return months.join("-");
 }
 
-/** In a swapped grid, the rows are measures and dates, and only their headers contain the names. */
+/**
+ * Finds the header of a tapped row. In a grid with rows and columns swapped, the rows are measures and dates,
+ * and only their headers contain the names.
+ */
 function findRowHeader({ rawGrid }: Widget, { row }: TappedMember): JsonObject | undefined {
   const headers = isObject(rawGrid?.rows) ? rawGrid.rows.headerMap : undefined;
   const { rowId } = row ?? {};
@@ -74,7 +80,10 @@ function findRowHeader({ rawGrid }: Widget, { row }: TappedMember): JsonObject |
   return isObject(header) ? header : undefined;
 }
 
-/** Returns undefined for the header of a member, whose label comes from the widget's grouping. */
+/**
+ * Returns the label for a header. Undefined for the header of a member, whose label comes from the widget's
+ * grouping.
+ */
 function getHeaderLabel(header: JsonObject, texts: Texts): string | undefined {
   const { headerType, headerSubType, measureName } = header;
   const isDescription = headerSubType === "description";

@@ -3,47 +3,49 @@ import type { Texts } from "../../../shared/text/texts.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { FilterToSearch, WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
 
-/** An item in the menu of a path step. */
+/** A command in the menu that opens when the user taps an item of the path. */
 export interface PathCommand {
   readonly id: string;
   readonly text: string;
-  /** Returns the change that the command makes, or undefined if there is nothing to change. */
+  /** Returns the change that the command makes in the widget. Undefined if there is nothing to change. */
   readonly createUpdate?: () => WidgetUpdate | undefined | Promise<WidgetUpdate | undefined>;
   /**
-   * Set if the command opens a search for members. Without `filter`, it searches those by which the widget is
-   * grouped.
+   * Set if the command opens a search for members. Without `filter`, these are the members by which the
+   * widget is grouped.
    */
   readonly searchOptions?: { readonly filter?: FilterToSearch };
   /**
-   * Set if the command opens the dialog for the widget's groups. `groupBys` replaces the options in this
-   * dialog.
+   * Set if the command opens the dialog for group-bys. `groupBys` are those that the user can choose there.
    */
   readonly groupsDialogOptions?: { readonly groupBys?: readonly JsonObject[] };
   readonly submenu?: readonly PathCommand[];
 }
 
-/** One part of the path above a widget, such as a filter or a member that the user has drilled into. */
+/** An item of the path above a widget, such as a filter or a member that the user has drilled into. */
 export interface PathStep {
   readonly id: string;
   readonly text: string;
   readonly className: string;
-  /** This step is the current grouping of the widget. */
+  /** Whether this item is the current grouping of the widget. */
   readonly isCurrent?: boolean;
-  /** The text is a list of names, whose end can be cut off. */
+  /** Whether the text is a list of names, whose end can be cut off. */
   readonly canShorten?: boolean;
   readonly tooltip?: string | undefined;
-  /** The character between this step and the previous one. */
+  /** The character between this item and the previous one. */
   readonly separator: string;
-  /** If there are no commands, the step is plain text. */
+  /** If empty, the user can't tap this item. */
   readonly commands: readonly PathCommand[];
 }
 
-/** Fields of requests that can change several widgets. They must not contain the id of a single widget. */
+/**
+ * Fields for requests that can change several widgets. Such a request must not contain the id of a single
+ * widget.
+ */
 export const withoutWidgetId = { widgetId: undefined };
 
 /**
- * Returns the command that opens the dialog for the widget's groups. `groupBys` replaces the options in this
- * dialog.
+ * Returns the command that opens the dialog for group-bys. `groupBys` are those that the user can choose
+ * there.
  */
 export function createViewByCommand(texts: Texts, groupBys?: readonly JsonObject[]): PathCommand {
   return {

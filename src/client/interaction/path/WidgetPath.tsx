@@ -16,8 +16,8 @@ interface OpenMenu {
 }
 
 /**
- * The path above a widget: its filters, the members that the user has drilled into, and its grouping. Each
- * step can have a menu.
+ * The path above a widget: its filters, the members that the user has drilled into, and its grouping. A tap
+ * on an item of the path opens a menu.
  */
 export const WidgetPath = observer(function WidgetPath({ widget, host }: WidgetContentProps) {
   const [menu, setMenu] = useState<OpenMenu>();

@@ -13,8 +13,8 @@ import {
 } from "./PathStep.ts";
 
 /**
- * The groups of filters, in their order in the path. `separator` is the character between the filters of one
- * group.
+ * The kinds of filters, in the order in which the path shows them. `separator` is the character between two
+ * filters of the same kind.
  */
 const FILTER_GROUPS = [
   { group: "workspace", className: "filter-item workspace-filter-item", separator: "●" },
@@ -25,7 +25,7 @@ const FILTER_GROUPS = [
 const GROUP_SEPARATOR = "‖";
 
 /**
- * Returns the path of a widget: its filters, the members that the user has drilled into, and its grouping.
+ * Returns the path above a widget: its filters, the members that the user has drilled into, and its grouping.
  * For servers with the feature `newBreadcrumb`.
  */
 export const describeBreadcrumb: DescribePath = (widget, host) => {
@@ -57,14 +57,17 @@ export const describeBreadcrumb: DescribePath = (widget, host) => {
   );
 };
 
-/** Joins a word such as "Not" with the name after it. Otherwise, a narrow path would show only "Not". */
+/**
+ * Keeps a word such as "Not" on the same line as the name after it. Otherwise, a narrow path would show only
+ * "Not".
+ */
 function addNonBreakingSpaces(text: string, { isExclude, members }: JsonObject): string {
   const [first] = toList<JsonObject>(members);
   const start = isExclude === true ? text.indexOf(String(first?.name ?? "")) : 0;
   return start > 0 ? text.slice(0, start).replaceAll(" ", "\u00a0") + text.slice(start) : text;
 }
 
-/** Returns the commands in the order in which the server lists the permissions. */
+/** Returns the commands that the server permits for a filter, in the server's order. */
 function createCommands(
   widget: Widget,
   host: WidgetHost,
@@ -105,7 +108,7 @@ function createCommands(
     ],
   ]);
   const permissions = toObject(item.permissions);
-  // The editor also shows the members, so it replaces the command to view them.
+  // The user also sees the members when editing them, so a command to view them isn't needed.
   if (permissions.edit === true) commandsByPermission.delete("canView");
   return Object.entries(permissions).flatMap(([id, isAllowed]) => {
     const command = isAllowed === true && commandsByPermission.get(id);

@@ -12,8 +12,8 @@ const SELECTION_TYPES = ["filterWidget", "tempCollection"];
 const CLEARED_TYPES = ["dimensionFilter", ...SELECTION_TYPES];
 
 /**
- * Returns the change that leads back to the first level of the widget, and removes all members that the user
- * has selected on the way.
+ * Returns the change that leads back to the first level of the widget, and removes the members that the user
+ * has selected on the way there.
  */
 export function createClearPathUpdate(widget: Widget, host: WidgetHost): WidgetUpdate {
   const steps = host.parameters.getWidgetParameter(widget.id, "downLevels") ?? [];
@@ -34,15 +34,15 @@ export function createClearPathUpdate(widget: Widget, host: WidgetHost): WidgetU
 }
 
 /**
- * Returns the change that removes the members from all filters of the widget, but keeps its current level.
- * Returns undefined if the filters can't be loaded.
+ * Returns the change that removes the members from all filters of the widget, but keeps the level to which
+ * the user has drilled. Returns undefined if the filters can't be loaded.
  */
 export async function createClearFiltersUpdate(
   widget: Widget,
   host: WidgetHost,
 ): Promise<WidgetUpdate | undefined> {
   const widgetFilters = filtersOfWidget(host, widget).filter(isWidgetFilter);
-  // The step replaces all filters of the widget, so it must also contain the filters that stay.
+  // The new step replaces all filters of the widget, so it must also contain those that don't change.
   const remainingFilters = await host.loadCompleteFilters(
     widgetFilters.flatMap(clearWidgetFilter),
     widget,
@@ -60,8 +60,8 @@ export async function createClearFiltersUpdate(
 }
 
 /**
- * Removes the members of a filter, or the whole filter of a collection. Filters that the user may not change
- * stay as they are.
+ * Returns a filter without its members. A filter for a saved collection is removed completely. Filters that
+ * the user may not change stay as they are.
  */
 function clearWidgetFilter(filter: Filter): readonly Filter[] {
   const { collection, isMemberFilter, permissions } = filter;
@@ -70,7 +70,7 @@ function clearWidgetFilter(filter: Filter): readonly Filter[] {
   return [isMemberFilter ? filter.withSelection(EMPTY_SELECTION) : filter];
 }
 
-/** Returns the dashboard's filters without the members of these keys and dimensions. */
+/** Removes the members of these keys and dimensions from the dashboard's filters. */
 function clearDashboardFilters(
   filters: readonly Filter[],
   keys: ReadonlySet<string>,
@@ -82,8 +82,8 @@ function clearDashboardFilters(
 }
 
 /**
- * Returns the ids of all keys and dimensions that are filtered or drilled into. "1 3" is dimension 3 of key
- * 1.
+ * Returns the keys and dimensions of all members by which a widget is filtered, or into which the user has
+ * drilled. "1 3" is dimension 3 of key 1.
  */
 function listFilteredKeyDimensions({ filters = [] }: Widget): ReadonlySet<string> {
   return new Set(filters.filter(isFilterOrDrill).map(keyDimensionIdOf));

@@ -6,8 +6,8 @@ import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost } from "../../widgets/WidgetHost.ts";
 
 /**
- * Returns a function that formats the filters in a widget's path. Servers without the feature
- * `filterBreadcrumbMemberNameFix` send codes instead of names there, so the names are taken from the widget's
+ * Returns a function that formats the filters in a widget's path. For these, servers without the feature
+ * `filterBreadcrumbMemberNameFix` send codes instead of names, so the names are taken from the widget's
  * `tooltipData`.
  */
 export function createFilterFormatter(
@@ -17,7 +17,8 @@ export function createFilterFormatter(
   const formatWithoutCodes = ({ collection, displayText, isExclude, members }: JsonObject) => {
     const names = toObjects(members).map(({ name, value }) => name || value);
     const text = String(displayText || names.join(", "));
-    // `displayText` already says that the members are excluded, unless it is the name of a collection.
+    // `displayText` already says that the members are excluded. But if it is the name of a collection, it
+    // doesn't.
     const saysExcluded = displayText && !collection;
     return isExclude && !saysExcluded ? addExcludedLabel(text, host.texts) : text;
   };
@@ -44,8 +45,8 @@ interface Member {
 }
 
 /**
- * Returns the selected member if it is the only one and its name is known. If its dimension has several
- * filters, finds the one with the same members.
+ * Returns the member that is selected in a filter. Undefined if there are several, or if its name is unknown.
+ * If `summary` has several filters, finds the one with the same members.
  */
 function findOnlyMember(item: JsonObject, summary: JsonObject | undefined): Member | undefined {
   const filters = toObjects(summary?.filters);

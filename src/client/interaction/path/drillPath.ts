@@ -18,8 +18,8 @@ import {
 } from "./PathStep.ts";
 
 /**
- * Returns the members that the user has drilled into, and the widget's grouping. For servers without the
- * feature `newBreadcrumb`.
+ * Returns the path above a widget: the members that the user has drilled into, and its grouping. For servers
+ * without the feature `newBreadcrumb`.
  */
 export const describeDrillPath: DescribePath = (widget, host) => {
   const { viewerPathItems } = widget.viewerPath ?? {};
@@ -156,8 +156,8 @@ function createClearMemberCommand(
 }
 
 /**
- * Returns the change that leads back to the first level of the widget. It also clears the dashboard's
- * filters, because the answer may not contain them.
+ * Returns the change that leads back to the first level of the widget. Also removes the members from the
+ * dashboard's filters, because the server's answer may not contain the changed filters.
  */
 function createClearDrillPathUpdate(widget: Widget, host: WidgetHost): WidgetUpdate {
   const downLevels = createClearAllSteps(widget.firstBy ?? {});

@@ -7,7 +7,10 @@ import type { WidgetHost } from "../../widgets/WidgetHost.ts";
 import { createRowsDrillStep } from "../drill/createRowsDrillStep.ts";
 import type { ToolbarSelection } from "../toolbar/ToolbarSelection.ts";
 
-/** The commands for the selected rows of a grid. The selection itself is stored in the grid. */
+/**
+ * The commands for the rows that the user has selected in a grid. The grid itself stores which rows are
+ * selected.
+ */
 export class SelectedRows implements ToolbarSelection {
   readonly kind = "rows";
   readonly backButtonId = "widgetBackBtn";
@@ -22,7 +25,7 @@ export class SelectedRows implements ToolbarSelection {
     observeFields(this);
   }
 
-  /** 0 if the grid only highlights its focused row, because the user hasn't selected this row. */
+  /** The number of selected rows. 0 if the grid only highlights the row that is focused. */
   get count(): number {
     return this.#grid.selection.isMultiple ? this.#rows.length : 0;
   }
@@ -65,11 +68,11 @@ export class SelectedRows implements ToolbarSelection {
   }
 
   clear(): void {
-    // If the user hasn't selected any rows, the grid keeps the highlight of its focused row.
+    // If no rows are selected, the highlighted row is only focused. It stays highlighted.
     if (this.#grid.selection.isMultiple) this.#grid.selection.clear();
   }
 
-  /** If the drill fails, the rows stay selected, so that the user can try again. */
+  /** Drills into the selected rows. If this fails, they stay selected, so that the user can try again. */
   async #drillIntoRows(): Promise<void> {
     const downLevel = createRowsDrillStep(this.widget, this.#rows);
     if (!downLevel) return;

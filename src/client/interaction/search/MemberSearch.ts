@@ -26,11 +26,11 @@ interface SearchAnswer {
 
 interface CardPlacement {
   readonly anchor: Anchor;
-  /** The panel of the card in which the search is a page. By default, the search has its own card. */
+  /** The panel of another card in which the search is a page. By default, the search has its own card. */
   readonly panel?: Panel;
 }
 
-/** Searches for members of a widget. The user can scroll the widget to one of them, or select several. */
+/** A search for members of a widget. The user can scroll the widget to a member, or select several. */
 export class MemberSearch implements InteractionCard, PanelPage {
   readonly #app: App;
   readonly #dashboard: Dashboard;
@@ -70,12 +70,18 @@ export class MemberSearch implements InteractionCard, PanelPage {
     return this.picker.selection.isChanged;
   }
 
-  /** Asks the user before changes are discarded, because a tap beside the card is often a mistake. */
+  /**
+   * What happens when the user taps beside the card. Asks before changes are discarded, because such a tap is
+   * often a mistake.
+   */
   get onDismiss(): "wait" | (() => Promise<boolean>) {
     return this.isChanged ? this.#app.messages.confirmDiscard : "wait";
   }
 
-  /** Undefined if the user can see the members, but not change them. */
+  /**
+   * The text of the button that applies the selection. Undefined if the user can see the members, but not
+   * change them.
+   */
   get submitText(): string | undefined {
     const { clearText, isReadOnly, submitText } = this.#purpose;
     if (isReadOnly) return undefined;
@@ -92,8 +98,8 @@ export class MemberSearch implements InteractionCard, PanelPage {
     if (!(await loadAllSelectedMembers(this.#app, [this.picker]))) return false;
     const { fields, ...update } = this.#purpose.createUpdate(this.picker.selection.members);
     const widget = this.#dashboard.findCurrentWidget(this.widget);
-    // The widget's chart and grid must both be loaded again, including the one that is hidden. If a server
-    // doesn't send these fields (strict: `leaveOutDirtyFlags`), both count as outdated already.
+    // Both the chart and the grid of the widget must be loaded again, including the one that is hidden. If a
+    // server doesn't send these fields (strict: `leaveOutDirtyFlags`), both already count as outdated.
     if (widget.chartDirty === false) widget.chartDirty = true;
     if (widget.gridDirty === false) widget.gridDirty = true;
     return this.#dashboard.update(widget, {
@@ -106,12 +112,12 @@ export class MemberSearch implements InteractionCard, PanelPage {
     this.picker.selection.revertChanges();
   }
 
-  /** Scrolls the widget to a member, and unpins all members. */
+  /** Scrolls the widget to a member. No member is pinned afterwards. */
   async goToMember(member: Member): Promise<void> {
     const { hostCode } = member;
     this.discardChanges();
-    // Apply the changes on earlier pages of the panel first. Otherwise, their answer would scroll the widget
-    // back.
+    // First, apply the changes on earlier pages of the panel. If they were applied later, their answer would
+    // scroll the widget back.
     if (this.panel.isChanged) {
       await this.panel.apply();
       if (this.panel.isOpen) return;
@@ -130,7 +136,7 @@ export class MemberSearch implements InteractionCard, PanelPage {
     if (isDone) this.panel.close();
   }
 
-  /** Whether the widget shows a map, which can't scroll to a member. */
+  /** Whether the user sees a map. A map can't scroll to a member. */
   get #isMapVisible(): boolean {
     const shown = viewOf(this.widget);
     return (
@@ -144,7 +150,7 @@ export class MemberSearch implements InteractionCard, PanelPage {
     return isChart ? this.#dashboard.contentOf(this.widget, ChartContent) : undefined;
   }
 
-  /** Opens the card of the member, like a tap on it. */
+  /** Opens the card of the member, as a tap on the member does. */
   #openMemberCard({ hostCode, name }: Member): void {
     this.panel.close();
     if (this.#chart?.tapMember(hostCode, this.anchor)) return;
@@ -181,14 +187,13 @@ export class MemberSearch implements InteractionCard, PanelPage {
     if (!answer.ok) return answer;
     const { memberSearchResults, selectedMemberResults } = answer.data ?? {};
     const members = readNamedMembers(memberSearchResults) ?? [];
-    // Some servers don't send the selected members when the user searches for a text (strict:
-    // `leaveOutSelectedMembers`).
+    // Some servers leave this list out when the user searches for a text (strict: `leaveOutSelectedMembers`).
     const selected = readNamedMembers(selectedMemberResults);
     return { ok: true, data: { members, ...(selected && { selected }) } };
   }
 }
 
-/** Whether the user can search for members by which the widget is grouped. */
+/** Whether the user can search for the members by which the widget is grouped. */
 export function canSearchMembers(widget: Widget, { disabled, features, isReadOnly }: Dashboard) {
   const groupBy = widget.firstBy;
   const hasFeature = features.hasFeature("widgetMemberSearch");

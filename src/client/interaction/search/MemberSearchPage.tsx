@@ -35,7 +35,7 @@ export const MemberSearchPage = observer(function MemberSearchPage(props: {
   );
 });
 
-/** Shows the search in its own card, and not as a page of another card. */
+/** A search for members in its own card, and not as a page of another card. */
 export const MemberSearchCard = observer(function MemberSearchCard(props: {
   search: MemberSearch;
 }) {

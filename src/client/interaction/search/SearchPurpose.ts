@@ -11,29 +11,32 @@ import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
 import { createFocusMembersStep, createSelectMembersStep } from "../drill/steps.ts";
 import { withoutWidgetId } from "../path/PathStep.ts";
 
-/** The server's code for the average of all members. */
+/** The host code that servers expect for the average of all members. */
 const AVERAGE = "*****AVERAGE ALL*****";
 
-/** Why the user searches for members of a widget, and what happens with the selected ones. */
+/** Why the user searches for members of a widget, and what happens with the members that they select. */
 export interface SearchPurpose {
-  /** The name of the key or dimension. */
+  /** The name of the key or dimension to which the members belong. */
   readonly title: string;
   readonly submitText: string;
-  /** Replaces `submitText` when the user has removed all members that were selected before. */
+  /** Replaces `submitText` when the user has deselected all members that were selected before. */
   readonly clearText?: string;
-  /** The members that are selected at first. By default, the server sends them. */
+  /** The members that are selected when the search opens. By default, the server sends them. */
   readonly selected?: readonly Member[];
   readonly selectedLabelFormat?: string;
-  /** The filter to which the members belong. */
+  /** The filter in which the user selects members. Undefined for a search among the members of the widget. */
   readonly filterItem?: JsonObject;
   readonly isReadOnly?: boolean;
   /** Whether a tap on a member scrolls the widget to it. */
   readonly canGoTo?: boolean;
-  /** Returns the change that applies the selected members. */
+  /** Returns the change of the widget that applies the selected members. */
   readonly createUpdate: (members: readonly Member[]) => WidgetUpdate;
 }
 
-/** For a search among the members by which the widget is grouped. */
+/**
+ * For a search among the members by which the widget is grouped. The selected ones are pinned, or shown if
+ * the widget shows a single member at a time.
+ */
 export function createWidgetSearchPurpose(
   widget: Widget,
   host: WidgetHost,
@@ -85,8 +88,8 @@ function createFocusPurpose(
 }
 
 /**
- * For a search among the members of one of the widget's filters. The user can change the selected ones unless
- * `isReadOnly` is true.
+ * For a search among the members of one of the widget's filters. If `isReadOnly` is true, the user can't
+ * change the selected ones.
  */
 export function createFilterSearchPurpose(
   filterItem: JsonObject,
@@ -118,9 +121,13 @@ export function createFilterSearchPurpose(
   };
 }
 
-/** Whether this is the row for the average, which the server adds to some lists of members. */
+/**
+ * Whether this entry stands for the average of all members. The server adds such an entry to some lists of
+ * members.
+ */
 export function isAverageOfAllMembers({ hostCode }: Member, texts: Texts): boolean {
-  // In other languages, compare the whole text. A part of it could belong to the code of a member.
+  // If the server uses another language than the client, compare the whole code. A part of it could also
+  // occur in the code of a member.
   return hostCode.includes(texts.AVERAGE_ABREV) || isTranslationOf("AVERAGE_ABREV", hostCode);
 }
 
@@ -132,7 +139,10 @@ function toUnnamedMember(hostCode: string): Member {
   return { hostCode, name: hostCode };
 }
 
-/** Returns the codes of the visible members. For widgets that show a single member at a time. */
+/**
+ * Returns the host codes of the members that a widget shows. Only for widgets that show a single member at a
+ * time.
+ */
 function listVisibleMembers({ viewerPath }: Widget): readonly string[] {
   const items: unknown = viewerPath?.viewerPathItems;
   const by = Array.isArray(items)
@@ -143,7 +153,7 @@ function listVisibleMembers({ viewerPath }: Widget): readonly string[] {
 }
 
 /**
- * Returns the filters of the dashboard that match an item in the widget's path. If there are several, prefers
+ * Returns the dashboard's filters that are the same as a filter in a widget's path. If several match, prefers
  * those with the same identifier.
  */
 function findMatchingFilters(
@@ -158,8 +168,8 @@ function findMatchingFilters(
 }
 
 /**
- * Whether an item in a widget's `filters` is the same as this filter of the dashboard. Only the dashboard's
- * filter can have the older format, which has no groups.
+ * Whether a filter of the dashboard is the same as an item in a widget's `filters`. Dashboards may have
+ * filters in an older format without groups, but widgets don't.
  */
 export function isSameFilter(
   filter: Filter,

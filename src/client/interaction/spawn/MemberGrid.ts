@@ -13,22 +13,25 @@ import { formatMemberCondition } from "./formatMemberCondition.ts";
 
 const ROWS_PER_REQUEST = 50;
 
-/** `spawnParams` describes for the server which members the grid should contain. */
+/** What to request from the server. `spawnParams` defines which members the grid contains. */
 interface MemberGridRequest {
   readonly source: Widget;
   readonly spawnParams: JsonObject;
 }
 
-/** A grid with the members behind a figure, or in an area of a chart. It isn't part of the dashboard. */
+/**
+ * A grid that isn't part of the dashboard. It lists the members that a figure counts, or those in an area of
+ * a chart.
+ */
 interface MemberGridContent {
-  /** The widget from which the user has opened the grid. */
+  /** The widget in which the user has tapped the figure, or selected the area. */
   readonly source: Widget;
   readonly widget: Widget;
   readonly host: WidgetHost;
   readonly subtitle: string;
 }
 
-/** Shows the members behind a figure, or in an area of a chart, in a grid on its own page. */
+/** The page with a grid of members: those that a figure counts, or those in an area of a chart. */
 export class MemberGrid {
   readonly #app: App;
   readonly #dashboard: Dashboard;
@@ -41,7 +44,7 @@ export class MemberGrid {
     dashboard.events.on("areaselection", this.openMembersInArea, dashboard.closed);
   }
 
-  /** Returns false if there is nothing to show. The user then gets a message. */
+  /** Opens the members that a figure counts. If there are none, shows a message and returns false. */
   openMembersOfFigure(source: Widget, member: TappedMember, field: MemberField): Promise<boolean> {
     const spawnParams = {
       keyDim: source.context?.selectedFirstBy,
@@ -76,8 +79,8 @@ export class MemberGrid {
     const answer = await this.#requestGrid(request, pageSize);
     if (!answer) return false;
     const widget = new Widget(answer);
-    // The grid calls this function to load more rows. All other changes have parameters, and aren't possible
-    // in this grid.
+    // The grid only calls this function to load more rows. Changes with `parameters`, such as a new sort
+    // order, aren't possible in this grid.
     const host = createInertHost(this.#dashboard, async (_, { parameters } = {}) =>
       parameters ? false : this.#loadMoreRows(request, widget),
     );
@@ -88,7 +91,7 @@ export class MemberGrid {
     return true;
   }
 
-  /** Changes the existing widget, so that the grid keeps its scroll position. */
+  /** Merges the new rows into the existing widget, so that the grid keeps its scroll position. */
   async #loadMoreRows(request: MemberGridRequest, widget: Widget): Promise<boolean> {
     const { paging, records } = toObject(widget.swapGrid);
     const visibleRowCount = readNumber(toObject(paging).pageSize) ?? toList(records).length;

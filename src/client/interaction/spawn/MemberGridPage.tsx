@@ -8,7 +8,7 @@ import "./member-grid-page.css";
 
 type Props = { memberGrid: MemberGrid };
 
-/** The page with the members behind a figure, or in an area of a chart. */
+/** The page with a grid of members: those that a figure counts, or those in an area of a chart. */
 export const MemberGridPage = observer(function MemberGridPage({ memberGrid: { content } }: Props) {
   return (
     content && (

@@ -7,7 +7,7 @@ import type { ToolbarSelection } from "./ToolbarSelection.ts";
 
 type Props = {
   selection: ToolbarSelection;
-  /** Drawn before the actions. */
+  /** Shown before the buttons for the selected rows or dates. */
   children?: ReactNode;
 };
 

@@ -18,14 +18,16 @@ const LABELS = {
   date4: "DATE_LAST_END",
 } as const satisfies { readonly [Name in DateName]: keyof Texts };
 
-/** The page for the dates of a widget, on servers without the feature `newDateSetup`. */
+/**
+ * The page on which the user changes the dates of a widget, on servers without the feature `newDateSetup`.
+ */
 export class DateForm implements PanelPage {
   readonly #dashboard: Dashboard;
   readonly #widget: Widget;
   readonly name = "dateForm";
   readonly onBack = "apply";
   readonly #originalDates: Dates;
-  /** Each date is a text such as "2026-03-02", or empty. */
+  /** The dates that the user has entered, as texts such as "2026-03-02". Empty if a date is missing. */
   dates: Dates;
 
   constructor(dashboard: Dashboard, widget: Widget) {
@@ -44,7 +46,10 @@ export class DateForm implements PanelPage {
     observeFields(this);
   }
 
-  /** Leaves out the second range if the widget doesn't compare dates. */
+  /**
+   * The fields for the start and end of two date ranges. Leaves out the second range if the widget doesn't
+   * compare dates.
+   */
   get fields(): readonly { name: DateName; label: keyof Texts }[] {
     const fields = DATE_NAMES.map((name) => ({
       name,
@@ -72,7 +77,7 @@ export class DateForm implements PanelPage {
   }
 }
 
-/** Accepts the two days in any order. */
+/** The user may enter the two dates in any order. */
 function toServerRange(begin: string, end: string) {
   const [first, last] = end && end < begin ? [end, begin] : [begin, end];
   return { item1: toServerDate(first), item2: toServerDate(last) };

@@ -4,7 +4,7 @@ import { readTextOrNumber } from "../../../shared/core/readers.ts";
 import { shareRunningCall } from "../../../shared/core/shareRunningCall.ts";
 import type { App } from "../../app/App.ts";
 
-/** The alert from which the user has opened the dashboard. */
+/** The alert that has led the user to a dashboard. It is about one widget. */
 export class WidgetAlert {
   readonly #app: App;
   readonly #criteriaFormula: unknown;
@@ -13,7 +13,10 @@ export class WidgetAlert {
   readonly jobName: string;
   readonly subject: string;
   readonly message: string;
-  /** The rule that has triggered the alert, as a text. Empty until the server has converted it. */
+  /**
+   * The rule that has triggered the alert, as a text for the user. Empty until the server has converted the
+   * rule to text.
+   */
   criteria = "";
 
   constructor(app: App, alert: JsonObject, closed: AbortSignal) {
@@ -28,8 +31,8 @@ export class WidgetAlert {
   }
 
   /**
-   * Converts the rule to text, unless that is already done. After a failure, the next card that opens tries
-   * again.
+   * Lets the server convert the rule to text, unless this is already done. If it fails, the next card that
+   * opens tries again.
    */
   readonly loadCriteria = shareRunningCall(async () => {
     if (this.criteria !== "" || !this.#criteriaFormula) return;

@@ -29,23 +29,23 @@ import type { WidgetAlert } from "./WidgetAlert.ts";
 import { WidgetMenu } from "./WidgetMenu.ts";
 
 /**
- * The card of a widget, with its settings and menu. The first page of its panel is the card itself. Each
- * editor is another page.
+ * The card that opens when the user taps a widget. The first page has the widget's menu and settings. Each
+ * editor for a setting is another page.
  */
 export class WidgetCard implements InteractionCard, PanelPage {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly name = "widgetInfo";
   readonly widget: Widget;
-  /** The card opens beside this element or position, which the user has tapped. */
+  /** The element or position that the user has tapped. The card opens beside it. */
   readonly anchor: Anchor;
   readonly panel = new Panel(this);
   readonly menu: WidgetMenu;
-  /** The alert from which the user has opened the dashboard, if it is about this widget. */
+  /** The alert that has led the user to the dashboard, if it is about this widget. */
   readonly alert: WidgetAlert | undefined;
-  /** Undefined if the user can't change the chart type. */
+  /** The field for the type of the chart. Undefined if the user can't change it. */
   readonly chartTypes: ListPicker | undefined;
-  /** The chart type that was last sent to the server, or the original one. */
+  /** The chart type that was last sent to the server. At first, the one of the widget. */
   #appliedChartType: string | undefined;
 
   constructor(app: App, dashboard: Dashboard, widget: Widget, anchor: Anchor) {
@@ -71,7 +71,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
     return listWidgetSettings(this.widget, this.#app.texts, this.#hasDateSetups);
   }
 
-  /** Only for servers with the feature `newDateSetup`. */
+  /** The dates of the widget. Only for servers with the feature `newDateSetup`. */
   get dateSetups(): readonly ListedSetup[] {
     return describeDateSetups(this.widget, this.#app.texts, this.#dashboard.features);
   }
@@ -94,8 +94,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
   }
 
   /**
-   * Returns a function that opens the editor of a setting. Returns undefined if the user can't change the
-   * setting.
+   * Returns a function that opens the editor of a setting. Undefined if the user can't change this setting.
    */
   createEditorOpener({ name }: WidgetSetting): (() => void) | undefined {
     if (name === "filtersBtn") return this.#canChangeFilters ? this.openFilters : undefined;
@@ -108,8 +107,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
   }
 
   /**
-   * Returns a function that opens the editor of a date setup. Returns undefined if the user can't change the
-   * dates.
+   * Returns a function that opens the editor of a date setup. Undefined if the user can't change the dates.
    */
   createDateEditorOpener({ index }: ListedSetup): (() => void) | undefined {
     if (!this.#canChangeDates) return undefined;
@@ -133,8 +131,8 @@ export class WidgetCard implements InteractionCard, PanelPage {
   }
 
   /**
-   * Returns true at once, so that the card closes without waiting for the server. Only changes on another
-   * page must wait, because they are applied afterwards.
+   * Returns true at once, so that the card closes without waiting for the server. If another page of the card
+   * is open, the card waits, because that page's changes are applied after the chart type.
    */
   apply(): boolean | Promise<boolean> {
     const isApplied = this.#applyChartType();
@@ -147,7 +145,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
     await this.menu.runItem(id);
   }
 
-  /** Also applies a changed chart type, like a tap beside the card. */
+  /** Closes the card, and applies a changed chart type, as a tap beside the card does. */
   async #closeAndApply(): Promise<void> {
     this.panel.close();
     if (this.isChanged) await this.#applyChartType();

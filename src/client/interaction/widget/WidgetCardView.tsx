@@ -33,13 +33,14 @@ function Page({ page, card }: { page: PanelPage; card: WidgetCard }) {
   return drawDialogPage(page) ?? <WidgetInfo card={card} />;
 }
 
-/** The first page of the card, with the menu and the settings of the widget. */
+/** The first page of the card, with the widget's menu and settings. */
 const WidgetInfo = observer(function WidgetInfo({ card }: { card: WidgetCard }) {
   const { alert, chartTypes, isChanged, settings, menu, title, createEditorOpener, runMenuItem } =
     card;
   const texts = useTexts();
   const chartType = useRef<HTMLDivElement>(null);
-  // A changed chart type adds a bar at the bottom. Scroll down, so that the bar doesn't cover the field.
+  // When the user has changed the chart type, a bar with buttons appears at the bottom. Scroll down, so that
+  // it doesn't cover the field.
   useLayoutEffect(() => {
     const list = chartType.current?.closest(".panel-content");
     if (isChanged && list) list.scrollTop = list.scrollHeight;

@@ -65,8 +65,9 @@ export class WidgetMenu {
   }
 
   /**
-   * Switches at once if the data is already loaded. Otherwise, the widget keeps its mode until the answer
-   * arrives. It also waits while another request is running, because that answer could switch the mode back.
+   * Switches between chart and grid. This happens at once if the data is already loaded, and otherwise when
+   * the answer arrives. Also waits while another request is running, because its answer could switch the
+   * widget back.
    */
   async #switchMode(mode: "grid" | "chart"): Promise<void> {
     const { isOffline, hasPendingUpdates, parameters, saveToHistory, update } = this.#dashboard;
@@ -80,7 +81,7 @@ export class WidgetMenu {
       parameters: { mode },
       fields: ALL_WIDGET_DATA,
     });
-    // Some servers don't send the mode (strict: `leaveOutMode`).
+    // Some servers don't send the new mode (strict: `leaveOutMode`), so set it here.
     if (isDone && hasDataFor(this.#currentWidget, mode)) setWidgetMode(this.#currentWidget, mode);
   }
 
@@ -106,12 +107,12 @@ function hasDataFor(widget: Widget, mode: "grid" | "chart"): boolean {
 }
 
 /**
- * Whether the chart or grid can be shown without a request. Some servers don't say whether its data is
- * outdated (strict: `leaveOutDirtyFlags`), so the client must assume that it is.
+ * Whether the chart or grid can be shown without a request. Some servers don't send whether its data is
+ * outdated (strict: `leaveOutDirtyFlags`). Then, the client must assume that it is.
  */
 function isUpToDate(widget: Widget, mode: "grid" | "chart", isOffline: boolean): boolean {
   const isDirty = (mode === "chart" ? widget.chartDirty : widget.gridDirty) ?? !isOffline;
-  // After a search, the chart may be at a later page. Only a request returns it to the first one.
+  // After a search, the chart may show a later page. Only a request returns it to the first one.
   const isAtLaterPage =
     !isOffline && mode === "chart" && isAfterFirstPage(widget.copyChartSettings()?.paging);
   return hasDataFor(widget, mode) && !isDirty && !isAtLaterPage;

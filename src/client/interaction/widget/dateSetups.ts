@@ -5,12 +5,15 @@ import { type ListedSetup, listDateSetups } from "../../widget-dialogs/dates/Dat
 import type { Widget } from "../../widgets/Widget.ts";
 import { readTooltipData } from "./tooltipData.ts";
 
-/** A date setup has one line for its dates, and another one if it compares them with other dates. */
+/**
+ * The tooltip has one line for the dates of a date setup, and another one if they are compared with other
+ * dates.
+ */
 const MAX_LINES = 2;
 
 /**
- * Returns the date setups of a widget with their complete dates, which only its tooltip contains. If the
- * tooltip doesn't contain all setups, their short labels are returned.
+ * Returns the date setups of a widget with their complete dates, which only the widget's tooltip contains. If
+ * dates are missing there, returns the short labels of all setups.
  */
 export function describeDateSetups(
   widget: Widget,
@@ -19,7 +22,7 @@ export function describeDateSetups(
 ): readonly ListedSetup[] {
   const setups = listDateSetups(widget);
   const isMarkup = features.isServerNewerThan(8, 1, 0);
-  // The card already shows this label.
+  // Remove this label, because the card already shows it.
   const heading = `<b>${texts.IDS_ST_DATE_RANGE}: </b><br />`;
   const completeDates = isMarkup
     ? readDateParagraphs(widget.tooltip.replace(heading, ""))
@@ -46,7 +49,10 @@ function readDateParagraphs(tooltip: string): readonly string[] {
   );
 }
 
-/** Up to version 8.1.0, the dates are on the lines between their label and the next one. */
+/**
+ * Reads the dates from the tooltip of a server up to version 8.1.0. They are the lines from the label of the
+ * dates to the next label.
+ */
 function readDateLines({ tooltip, tooltipData }: Widget, texts: Texts): readonly string[] {
   const heading = `${texts.IDS_ST_DATE_RANGE}:`;
   const sort = readText(readTooltipData(tooltipData)?.sortInfo);
@@ -61,7 +67,7 @@ function readDateLines({ tooltip, tooltipData }: Widget, texts: Texts): readonly
   return joinComparedDates(dates, texts.IDS_DL_VERSUS);
 }
 
-/** Joins the lines of each date setup, such as "May" and "vs. April". */
+/** Joins the lines that belong to the same date setup, such as "May" and "vs. April". */
 function joinComparedDates(lines: readonly string[], versus: string): readonly string[] {
   if (lines.length === 0) return [];
   const comparisonIndex = lines.findIndex((line) => line.includes(versus));

@@ -4,14 +4,17 @@ import type { Texts } from "../../../shared/text/texts.ts";
 import { readMeasureEntries } from "../../widget-dialogs/measures/measureEntries.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 
-/** The fields that identify a measure, by the type of its entry. */
+/** The fields by which entries for the same measure are recognised, for each type of entry. */
 const IDENTIFYING_FIELDS: { readonly [type: string]: readonly string[] } = {
   measure: ["measureId", "groupId"],
   description: ["keyDescriptionIndex", "seriesId"],
   dimension: ["dimId", "keyId", "seriesId"],
 };
 
-/** Returns the names of the measures that a widget shows. Undefined if the widget has no measures. */
+/**
+ * Returns the names of the measures that a widget shows, separated by commas. Undefined if the widget has no
+ * measures.
+ */
 export function formatMeasures({ context }: Widget, texts: Texts): string | undefined {
   const entries = readMeasureEntries(context?.parameters);
   if (!entries) return undefined;
@@ -25,7 +28,7 @@ export function formatMeasures({ context }: Widget, texts: Texts): string | unde
   return [...distinct].join(", ") || texts.IDS_BTN_FILTER_NONE_N;
 }
 
-/** Removes repeated measures, because the server sends a measure again for each period. */
+/** Servers send a measure again for each period. Keeps only the first entry. */
 function withoutRepeatedMeasures(entries: readonly JsonObject[]): readonly JsonObject[] {
   const byKey = new Map<string, JsonObject>();
   for (const entry of entries.filter(isMeasureEntry)) {

@@ -22,7 +22,7 @@ type WidgetSettingName =
   | "modifiers"
   | "filtersBtn";
 
-/** A setting in the card of a widget. Its value can contain line breaks. */
+/** A setting in the card of a widget, such as its dates. The value can contain line breaks. */
 export interface WidgetSetting {
   readonly name: WidgetSettingName;
   readonly label: string;
@@ -30,7 +30,7 @@ export interface WidgetSetting {
   readonly containsMarkup?: true;
 }
 
-/** Leaves out settings without a value. */
+/** Returns the settings that the card of a widget shows. Leaves out those without a value. */
 export function listWidgetSettings(
   widget: Widget,
   texts: Texts,
@@ -76,8 +76,8 @@ export function withoutEmptyFields<Field extends { readonly value: string }>(
 }
 
 /**
- * Returns "None" for a cross tab that has only a second group. With an empty text, the setting would
- * disappear, and the user could no longer add groups.
+ * Returns the names of the group-bys. For a cross tab that only has a cross-by, returns "None". With an empty
+ * text, the setting would disappear, and the user could no longer add group-bys.
  */
 function formatGroupBys({ selectedBys = [] }: Widget, texts: Texts, data?: TooltipData): string {
   if (!data) return "";
@@ -116,7 +116,7 @@ function formatFilter({ keyDim = {}, filters = [] }: FilterInfo, texts: Texts): 
       .filter(Boolean)
       .join(" ");
     const excluding = exclude ? `${texts.FILTER_EXCLUDING} ` : "";
-    // The server may not name the members of a collection.
+    // The server may leave out the members of a collection.
     if (names === "") return collection && excluding + collection;
     return [collection, excluding + escapeMarkup(names)].filter(Boolean).join(" : ");
   });

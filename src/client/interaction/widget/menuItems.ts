@@ -3,7 +3,7 @@ import type { Widget } from "../../widgets/Widget.ts";
 import type { DisabledActions } from "../../widgets/WidgetHost.ts";
 import { widgetTypeOf } from "../../widgets/widgetTypes.ts";
 
-/** All menu items of widgets, in the order of their buttons. */
+/** All items that the menu of a widget can have, in their order. */
 const ITEMS = [
   { id: "grid", icon: "dataviewg.svg", text: "GRID_VIEW" },
   { id: "chart", icon: "graphviewg.svg", text: "GRAPH_VIEW" },
@@ -17,17 +17,17 @@ const ITEMS = [
 export type MenuItemId = (typeof ITEMS)[number]["id"];
 type MenuItem = (typeof ITEMS)[number] & { readonly isDisabled: boolean };
 
-/** Everything except the widget itself that affects its menu. */
+/** Everything that affects the menu of a widget, except for the widget itself. */
 export interface MenuContext {
   readonly isReadOnly: boolean;
-  /** The mode of the dashboard. "explore" if it was opened to explore a widget. */
+  /** The mode of the dashboard. It is "explore" if the user has opened the dashboard to explore a widget. */
   readonly currentMode: string | undefined;
-  /** The server, the user's rights and the type of the widget allow exploring. */
+  /** Whether the server, the user's rights and the type of the widget allow exploring. */
   readonly canExplore: boolean;
-  /** The layout has several cells, and one of them can fill the page. */
+  /** Whether the layout has several cells, one of which can fill the page. */
   readonly canMaximize: boolean;
   readonly isMaximized: boolean;
-  /** What is disabled while the user has selected something in the dashboard. */
+  /** What the user can't do while rows or dates are selected in the dashboard. */
   readonly disabled: DisabledActions;
 }
 
@@ -39,7 +39,8 @@ export function listMenuItems(widget: Widget, context: MenuContext): readonly Me
   const isShown: Record<MenuItemId, boolean> = {
     grid: canToggle && mode !== "grid",
     chart: canToggle && mode !== "chart" && hasChart(widget),
-    // The server only calculates one of these two views at a time, so switching needs a request.
+    // The server calculates only one of these two views at a time. Switching needs a request, which is
+    // impossible if the dashboard is read-only.
     customview: !isReadOnly && customView === "customviewgrid",
     customviewgrid: !isReadOnly && customView === "customview",
     restore: canMaximize && isMaximized,
@@ -56,7 +57,9 @@ export function listMenuItems(widget: Widget, context: MenuContext): readonly Me
   }));
 }
 
-/** Returns the visible view of a widget that the designer's own script draws. Undefined for other widgets. */
+/**
+ * Returns which view is visible in a widget that a designer has programmed. Undefined for all other widgets.
+ */
 function getCustomView({ properties = {} }: Widget): "customview" | "customviewgrid" | undefined {
   const { customVisualizationOptions: options } = properties;
   const { customVisualizationModeEnabled: isEnabled, customVisualizationTPL: script } = properties;
@@ -65,7 +68,7 @@ function getCustomView({ properties = {} }: Widget): "customview" | "customviewg
 }
 
 /**
- * A map counts as a chart unless it shows its grid. Some servers send no mode for it (strict:
+ * Returns "chart" or "grid". A map counts as a chart. Some servers send no mode for it (strict:
  * `leaveOutMode`).
  */
 function getMode(widget: Widget): string | undefined {
@@ -79,7 +82,10 @@ function canToggleMode(widget: Widget): boolean {
   return canToggleWidget !== true || properties?.allowViewerWidgetModeToggling !== false;
 }
 
-/** Some servers don't send `canToggleWidget`. For these, the client must know which widgets have no chart. */
+/**
+ * Whether a widget can be shown as a chart. Some servers don't send `canToggleWidget`, so the client must
+ * know which widgets have no chart.
+ */
 function hasChart(widget: Widget): boolean {
   const { canToggleWidget, kind, properties } = widget;
   if (typeof canToggleWidget === "boolean") return true;

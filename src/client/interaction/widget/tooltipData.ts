@@ -12,11 +12,11 @@ interface GroupBy {
 }
 
 export interface DateRangeInfo {
-  /** A text for the user, such as "2 Mar 2026". */
+  /** The date as a text for the user, such as "2 Mar 2026". */
   readonly startString?: string;
   readonly endString?: string;
   readonly unitString?: string;
-  /** With a time, such as "2026-03-02T00:00:00". */
+  /** The date with a time, such as "2026-03-02T00:00:00". */
   readonly startDate?: string;
   readonly endDate?: string;
 }
@@ -33,7 +33,9 @@ export interface FilterInfo {
   readonly filters?: readonly FilterPart[];
 }
 
-/** The settings of a widget, as the server describes them. Those that don't apply are missing. */
+/**
+ * The settings of a widget, as the server describes them. Settings that the widget doesn't have are missing.
+ */
 export interface TooltipData {
   readonly title?: string;
   readonly groupBys?: readonly GroupBy[];

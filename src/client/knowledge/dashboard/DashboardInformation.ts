@@ -53,7 +53,10 @@ export class DashboardInformation {
     return data !== undefined;
   }
 
-  /** After a failure, shows a message and returns undefined. */
+  /**
+   * Loads the description, the resources and the comments. After a failure, shows a message and returns
+   * undefined.
+   */
   async fetchFromServer(): Promise<JsonObject | undefined> {
     const fields = { resource: "kman", infoType: "dashboard", ...this.#dashboardIdFields };
     const options = { signal: this.#dashboard.closed, isRepeatable: true };
@@ -66,7 +69,7 @@ export class DashboardInformation {
     return this.#addDraft({ kind, ...(kind === "description" && { begun: this.description }) });
   }
 
-  /** Without drafts in which the user has not changed anything. */
+  /** The drafts in which the user has changed something. */
   get unsentDrafts(): readonly Draft[] {
     return this.drafts.filter(({ isChanged }) => isChanged);
   }
@@ -111,7 +114,7 @@ export class DashboardInformation {
     const { description, resources, comments } = data;
     const text = typeof description === "string" ? description : "";
     // An unchanged draft contains the old description. Sending it would revert what others have written
-    // since, so remove it.
+    // since, so discard it.
     const draft = this.drafts.find(({ kind }) => kind === "description");
     if (draft && !draft.isChanged) this.discardDraft(draft);
     this.description = text;

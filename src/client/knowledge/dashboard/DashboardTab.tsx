@@ -13,7 +13,7 @@ import type { Item } from "../items.ts";
 import type { KnowledgePanel } from "../KnowledgePanel.ts";
 import "./dashboard-tab.css";
 
-/** On this tab, dates are in English in all languages. */
+/** This tab shows dates in the English format in all languages, unlike the tab about a member. */
 const { commentFormat } = dateFormatsOf("english");
 
 /** Shows what users have written about the dashboard. */
@@ -123,7 +123,7 @@ function List({ items, empty, itemId, onOpen }: ListProps) {
   const list = useRef<HTMLUListElement>(null);
   const { length } = items;
   const previousLength = useRef(length);
-  // New items are at the end of the list, which may be out of view.
+  // Scroll to a new item. It is at the end of the list, which may be out of view.
   useEffect(() => {
     if (length > previousLength.current)
       list.current?.lastElementChild?.scrollIntoView({ block: "nearest" });

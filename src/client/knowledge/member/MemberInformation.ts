@@ -21,10 +21,7 @@ export interface MemberIdentity {
   readonly hostCode: string | undefined;
   readonly memberDescription: string;
   readonly keyId: number | undefined;
-  /**
-   * A member of the key itself has no dimension. This is then undefined if the widget shows a key list, and
-   * -1 otherwise.
-   */
+  /** For a member of the key itself, this is -1, or undefined if the widget only shows such members. */
   readonly dimId: number | undefined;
 }
 
@@ -59,7 +56,7 @@ export class MemberInformation {
     return JSON.stringify(this.identity) === JSON.stringify(identity);
   }
 
-  /** Loads in the background, so that the user can continue. */
+  /** Loads the topics in the background, so that the user can continue. */
   async load(): Promise<void> {
     if (this.state === "failed") this.state = "loading";
     const answer = await this.#app.dashboards.requestData(this.#requestFields, {
@@ -83,8 +80,8 @@ export class MemberInformation {
   }
 
   /**
-   * Adds the draft to this topic, and starts a new draft. After a failure, returns false, and the draft
-   * remains.
+   * Adds the user's draft to this topic, and starts a new draft. After a failure, returns false, and the
+   * draft remains.
    */
   async saveDraftTo(topic: Topic): Promise<boolean> {
     const { dimId, ...otherFields } = this.identity;
@@ -106,7 +103,10 @@ export class MemberInformation {
     return true;
   }
 
-  /** After a failure, shows a message and returns undefined. */
+  /**
+   * Loads all topics, and returns the current version of this one. After a failure, shows a message and
+   * returns undefined.
+   */
   async #reloadTopic({ id }: Topic): Promise<Topic | undefined> {
     const data = readAnswerOrAlert(
       this.#app,
@@ -115,7 +115,7 @@ export class MemberInformation {
     return this.#readTopics(data).find((topic) => topic.id === id);
   }
 
-  /** Servers expect `hideMask` in this request. It has no effect on the client's own mask. */
+  /** Servers expect `hideMask` in all of these requests, even if the client shows its mask. */
   get #requestFields(): RequestFields {
     return { resource: "kman", infoType: "member", hideMask: true, ...this.identity };
   }

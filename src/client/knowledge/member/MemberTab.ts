@@ -10,7 +10,7 @@ export class MemberTab {
   readonly #app: App;
   /** Undefined if the user hasn't tapped a member. */
   readonly member: MemberInformation | undefined;
-  /** The topic as it was when the user selected it. `topic` is its current version. */
+  /** The topic as it was when the user selected it. `topic` also contains later changes. */
   selectedTopic: Topic | undefined = undefined;
   isFormOpen = false;
 

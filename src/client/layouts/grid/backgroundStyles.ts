@@ -34,7 +34,7 @@ export function backgroundImageCssOf(name: unknown, baseUrl: string): string | u
   return address && `url("${address.replace(/["\\]/g, "\\$&").replace(/\n/g, "")}")`;
 }
 
-/** The server sends the opacity `a` in percent. There is no colour below an image. */
+/** The server sends the opacity `a` in percent. Behind an image, the background is transparent. */
 function readTabBackgroundColor({ backgroundType, backgroundColor }: JsonObject): string {
   if (backgroundType === "image") return "rgba(255, 255, 255, 0)";
   const { r, g, b, a } = toObject(backgroundColor);

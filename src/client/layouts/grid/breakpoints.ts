@@ -39,7 +39,7 @@ export function filterMobileBreakpoints(
   });
 }
 
-/** Only the grid for desktops has a limit. */
+/** Returns infinity for all grids except the one for desktops, because only that has a limit. */
 export function maxGridWidthOf(config: BreakpointConfig): number {
   const { name, maxWidth, minWidthBeforeScrolling = 0 } = config;
   if (name !== "desktop" || !maxWidth) return Number.POSITIVE_INFINITY;

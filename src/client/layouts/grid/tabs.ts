@@ -25,7 +25,9 @@ const readStoredTabs = readList(
   }),
 );
 
-/** The look of a widget at one breakpoint. Only tab widgets have a type and a style. */
+/**
+ * The look of a widget in one range of page widths (breakpoint). Only tab widgets have a type and a style.
+ */
 interface BreakpointSetting {
   readonly name?: string;
   readonly showBorder?: boolean;

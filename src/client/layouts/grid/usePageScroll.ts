@@ -5,8 +5,8 @@ import type { PageScroll } from "../PanMode.ts";
 const TOLERANCE_PX = 2;
 
 /**
- * Calls `onChange` when the element's parent is scrolled or has another size. Inner elements that have been
- * scrolled get the attribute `data-moved`, so that the user can always scroll them back.
+ * Calls `onChange` when the element's parent is scrolled or has another size. Inner elements that the user
+ * has scrolled get the attribute `data-moved`. They stay scrollable, so that the user can scroll them back.
  */
 export function usePageScroll(onChange: (scroll: PageScroll) => void): RefCallback<HTMLElement> {
   return useCallback(

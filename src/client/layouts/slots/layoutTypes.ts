@@ -15,11 +15,11 @@ interface LayoutType {
    * For example, "aab" contains two slots, of which the first is twice as wide.
    */
   readonly rows: readonly string[];
-  /** The number of slots in each group of the stored structure, in the order of the slots. */
+  /** How many slots each group of the stored layout contains. The first group contains the first slots. */
   readonly groups: readonly number[];
   /**
-   * The orientation of the stored structure, and that of its groups if it has any. All clients write these
-   * values and none reads them, so some are wrong.
+   * The orientation that is stored for the layout, and for its groups if it has any. All clients write these
+   * values, but none reads them, so some are wrong.
    */
   readonly orientations: readonly [structure: Orientation, groups?: Orientation];
 }
@@ -28,7 +28,7 @@ type Orientation = "horizontal" | "vertical";
 
 const ONE_SLOT: LayoutType = { rows: ["a"], groups: [1], orientations: ["horizontal"] };
 
-/** The type of a free grid. If the grid has no version for phones, all widgets share one slot. */
+/** The type of layouts with a free grid. If there is no grid for phones, all widgets share one slot. */
 const FREE_GRID = "dl";
 
 const LAYOUT_TYPES: { readonly [id: string]: LayoutType } = {
@@ -59,7 +59,7 @@ export interface StoredLayout {
   readonly background?: string;
 }
 
-/** Either a group of nodes or one slot with its widgets. */
+/** A node in the structure of a layout: either a group of nodes, or one slot with its widgets. */
 interface LayoutNode {
   readonly orientation?: string;
   readonly contains?: readonly (LayoutNode | null)[] | null;
@@ -93,8 +93,8 @@ export interface LayoutPlan extends LayoutType {
 }
 
 /**
- * The structure may come from another type of layout, so only the position of each slot counts. An unknown
- * type becomes a single slot with all widgets.
+ * The stored structure may belong to another type of layout, so only the position of each slot counts. An
+ * unknown type becomes a single slot with all widgets.
  */
 export function readLayoutPlan({ layoutType, layoutStructure }: StoredLayout): LayoutPlan {
   const root = layoutStructure ?? {};
@@ -121,7 +121,7 @@ export function gridAreasOf(rows: readonly string[]) {
   };
 }
 
-/** Returns the structure of a layout in the format that all clients use. */
+/** Returns the structure of a layout in the format in which servers and other clients store it. */
 export function buildLayoutStructure(
   { groups, orientations: [orientation, groupOrientation] }: LayoutPlan,
   slots: readonly (readonly number[])[],

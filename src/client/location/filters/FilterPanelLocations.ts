@@ -36,12 +36,14 @@ export class FilterPanelLocations {
     this.selected = this.selected.filter((each) => each !== location);
   }
 
-  /** Opens the panel in which the user selects locations. */
   openLocationPanel(): void {
     this.#locations.openPanelWithSelection(this.selected, this.setSelected);
   }
 
-  /** If the locations have changed, applies them with `request`, which applies the filters. */
+  /**
+   * Calls `request`, which applies the filters. If the user has changed the locations, the request also
+   * applies them.
+   */
   applyWithFilters(request: () => Promise<boolean>): Promise<boolean> {
     return this.isChanged ? this.#locations.applyAndSave(this.selected, request) : request();
   }

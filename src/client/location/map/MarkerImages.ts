@@ -8,7 +8,7 @@ export interface MarkerImage {
 }
 
 const PIN = { width: 17, height: 24, middle: 8 };
-/** The scale of the pin whose location is shown below the map. */
+/** How much larger the pin is whose location is shown below the map. */
 const FOCUSED_PIN_SCALE = 1.4;
 const PIN_SHAPE = new Path2D(
   "M8 23.2C6.5 18.5 1 14.4 1 8.4a7.25 7.25 0 0 1 14.5 0c0 6-6 10.1-7.5 14.8Z",

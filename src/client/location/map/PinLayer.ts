@@ -29,7 +29,7 @@ const PIN_HEIGHT_PX = 24;
 const TAP_RADIUS_PX = 24;
 /** The highest resolution. Sharper images would only take longer to draw. */
 const MAX_PIXEL_RATIO = 2;
-/** After so many markers, the browser gets time to react to the user. */
+/** After drawing this many markers, pause, so that the browser can react to the user. */
 const MARKERS_PER_TASK = 100;
 
 interface Tile {
@@ -41,8 +41,8 @@ interface Tile {
 }
 
 /**
- * Draws all pins on tiles, like those of the server's layers. Thousands of pins would make a phone slow if
- * each were an element of the page. A single large image would take too long to draw.
+ * Draws all pins on tiles, like the map itself. Thousands of pins would make a phone slow if each were an
+ * element of the page. A single large image would take too long to draw.
  */
 export class PinLayer {
   readonly #map: L.Map;
@@ -57,7 +57,7 @@ export class PinLayer {
 
   constructor(map: L.Map) {
     this.#map = map;
-    // Draw the pins above all layers from the server.
+    // Draw the pins above all layers of the map.
     map.createPane("pins").style.zIndex = "640";
     const layer = new L.GridLayer({ pane: "pins", tileSize: TILE_PX });
     Object.assign(layer, { createTile: this.#createTile });

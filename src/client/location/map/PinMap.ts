@@ -11,7 +11,7 @@ import { PinLayer, type ShownPins, toLatLng } from "./PinLayer.ts";
 const MIN_MOVE_PX = 8;
 const INITIAL_ZOOM = 12;
 const DETAILS_HEIGHT_PX = 140;
-/** The room that a pin needs around its position. */
+/** The space between the outermost pins and the edge of the map. */
 const PIN_MARGIN_PX = 32;
 
 interface Gestures {
@@ -19,14 +19,14 @@ interface Gestures {
   readonly onLongPress: (hostCode: string) => void;
 }
 
-/** Draws the map with the locations in the page. */
+/** The map in the page, with a pin for each location. */
 export class PinMap implements DrawnMap {
   readonly #map: ServerMap;
   readonly #pins: PinLayer;
   readonly #state: LocationMapState;
   readonly #gestures: Gestures;
   readonly #longPress = new LongPress();
-  /** The map is moving, but not because of the user. */
+  /** Whether the client is moving the map, not the user. */
   #isMovedByScript = false;
 
   constructor(
@@ -107,7 +107,7 @@ export class PinMap implements DrawnMap {
     const center = toPosition(engine.getCenter());
     const { lastView } = this.#state;
     const zoom = engine.getZoom();
-    // When only its size changes, the centre of the map can move by about a pixel.
+    // Measure in pixels: if only the size of the map changes, its centre can still move by about a pixel.
     const project = (position: Position) => engine.project(toLatLng(position), zoom);
     const distance = lastView ? project(lastView.center).distanceTo(project(center)) : 0;
     const isSame = lastView?.zoom === zoom && distance < MIN_MOVE_PX;

@@ -91,7 +91,7 @@ export class LocationFilters {
     void entrance.userStore.update({
       locationFilters: { ...user.locationFilters, [changed.filterKey]: changed.chosenMembers },
     });
-    // A search may have replaced all filters while the page was open.
+    // Find the filter again, because a search may have replaced all filters while the page was open.
     this.editors = this.editors.map((each) =>
       each.filter.isSameAs(changed) ? this.#createEditor(changed) : each,
     );

@@ -44,8 +44,8 @@ export class LocationList {
   /** Locations further away are left out. 0 means no limit. */
   #maxDistance = 0;
   /**
-   * The search has failed, so the list contains only selected locations. The search text doesn't apply to
-   * them.
+   * Whether the search has failed. The list then only contains selected locations, and ignores the search
+   * text.
    */
   #showsOnlySelected = false;
   sorting: Sorting;
@@ -116,7 +116,8 @@ export class LocationList {
   }
 
   /**
-   * The selected locations, sorted like the list. Until the first answer, they are missing in `locations`.
+   * The selected locations, sorted like the list. Complete even before the first search, when `locations` is
+   * still empty.
    */
   get sortedSelection(): readonly MapLocation[] {
     const listed = this.locations.filter(this.isSelected);

@@ -8,21 +8,23 @@ export interface Area {
   readonly northEast: Position;
 }
 
-/** The map while it is in the page. */
+/** A map that is in the page. */
 export interface DrawnMap {
   readonly visibleArea: Area;
   /** Resolves when the map has stopped moving. */
   moveTo(position: Position): Promise<void>;
 }
 
-/** The state of the map with the locations. */
+/**
+ * The state of the map with the locations. It remains when the map is removed from the page and drawn again.
+ */
 export class LocationMapState {
   readonly layers: readonly MapLayerConfig[];
   /** The host code of the location whose details are shown below the map. */
   focusedCode: string | undefined = undefined;
   /** The user has moved the map since the last search. */
   hasMoved = false;
-  /** The map must next show all locations that were found. */
+  /** Whether the map moves when the next pins are drawn, so that all locations are visible. */
   mustShowAllLocations = false;
   /** The last visible part, for a new map that replaces this one. */
   lastView: { readonly center: Position; readonly zoom: number } | undefined = undefined;
@@ -44,7 +46,7 @@ export class LocationMapState {
     this.#drawnListeners = [];
   }
 
-  /** Call when the map is removed from the page. Another one may follow. */
+  /** Call when the map is removed from the page. A new map may already have replaced it. */
   removeDrawnMap(drawn: DrawnMap): void {
     if (this.#drawn === drawn) this.#drawn = undefined;
   }
@@ -62,7 +64,6 @@ export class LocationMapState {
     this.focusedCode = hostCode === this.focusedCode ? undefined : hostCode;
   }
 
-  /** Call when a new search starts. */
   resetForSearch(): void {
     this.focusedCode = undefined;
     this.hasMoved = false;

@@ -15,7 +15,7 @@ const UNEXPECTED_ERROR_TEXT =
   "An unexpected error has occurred while getting nearby locations, please try again.";
 
 /**
- * - "off": the user has not turned the service on yet.
+ * - "off": the user has not turned the location service on yet.
  * - "waiting": for the user's position, or for the server.
  * - "failed": the user can try again, and can still change the previous selection.
  */
@@ -27,7 +27,7 @@ export class LocationPanel implements PanelPage {
   readonly #onApply: (places: readonly StoredLocation[]) => void;
   readonly #latestRequest = new LatestRequest();
   /**
-   * Whether the map has shown all locations within the current distance. From then on, it stays where the
+   * Whether the map has already moved to show all locations within the current distance. Afterwards, only the
    * user moves it.
    */
   #hasFittedMap = false;
@@ -75,7 +75,10 @@ export class LocationPanel implements PanelPage {
     return this.header.phase === "results" ? this.header.clearSearch : undefined;
   }
 
-  /** Whether there is, or will soon be, something to show on a map. */
+  /**
+   * Whether the panel contains a map. There is none if the server doesn't offer it, or if the client can't
+   * find the user's position.
+   */
   get hasMap(): boolean {
     const isSearching = this.phase === "waiting" || this.phase === "found";
     return this.map !== undefined && (isSearching || this.userPosition !== undefined);
@@ -116,7 +119,7 @@ export class LocationPanel implements PanelPage {
     await this.#search();
   }
 
-  /** Repeats what has failed: finding the user's position, or searching for locations. */
+  /** Searches for locations again. If the user's position is still unknown, determines it first. */
   repeatFailedStep(): Promise<void> {
     return this.userPosition ? this.#search() : this.locateAndSearch();
   }
@@ -218,7 +221,7 @@ export class LocationPanel implements PanelPage {
     this.map?.resetForSearch();
     const area = this.distance?.value === 0 ? (await this.map?.whenDrawn)?.visibleArea : undefined;
     if (signal.aborted || !this.panel.isOpen) return;
-    // Without a map, there is no area to search. Use the first distance instead.
+    // The distance 0 stands for the visible area of the map. Without a map, use the first other distance.
     if (!area && this.distance?.value === 0) [this.distance] = this.selectableDistances;
     const maxDistance = this.distance?.value ?? 0;
     locations.searchedDistance = this.distance;
@@ -244,7 +247,8 @@ export class LocationPanel implements PanelPage {
     const found = readLocationSearchAnswer(answer.data) ?? {};
     if (!answer.ok || found.errorMessage)
       return this.#showFailure(found.errorMessage || UNEXPECTED_ERROR_TEXT);
-    // If filters were requested but are missing in the answer, the server has none.
+    // If the server no longer offers a filter, its selection was deleted. The answer still depends on it, so
+    // search again.
     const isSelectionDeleted = includeFilters && this.filters.setFilters(found.filters);
     if (isSelectionDeleted) return this.#search();
     this.#showResults(found, maxDistance);
@@ -275,7 +279,7 @@ export class LocationPanel implements PanelPage {
     this.header.canSearch = this.tab === "locations" && this.userPosition !== undefined;
   }
 
-  /** The title contains the search text only above the list of locations. */
+  /** The header shows the search text only on the tab with the locations. */
   #updateHeader(): void {
     const { texts } = this.#app;
     const search = this.tab === "locations" ? this.list.textSearch : undefined;
@@ -283,7 +287,7 @@ export class LocationPanel implements PanelPage {
     this.header.title = search ? `${texts.SEARCH}: ${search.text}` : texts.IDS_LOCATION;
   }
 
-  /** The text search as request fields, if the server supports it. Otherwise, the list itself is searched. */
+  /** The search text and its settings as request fields. Empty if the client itself searches the list. */
   get #textSearchFields(): object {
     const { textSearch } = this.list;
     if (!textSearch || !this.#app.features.hasFeature("locationServerSearch")) return {};
@@ -309,7 +313,8 @@ export class LocationPanel implements PanelPage {
 
   #setTextSearch(search: { text: string; settings: SearchSettings } | undefined): void {
     this.list.textSearch = search;
-    // After a failure, the list has nothing to search in, so ask the server again.
+    // If the server doesn't support text searches, the client searches the list. But after a failure, the
+    // list is empty, so send the request again.
     const isForServer = this.#app.features.hasFeature("locationServerSearch");
     if (isForServer || this.phase === "failed") void this.repeatFailedStep();
   }

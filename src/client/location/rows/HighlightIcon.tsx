@@ -1,6 +1,6 @@
 /**
- * Without the colours, the shapes still distinguish good from bad values. "Swapped" is for measures of which
- * less is better.
+ * The shapes tell good from bad values even if the user can't see the colours. In the "swapped" styles, less
+ * is better.
  */
 const UP = { arrow: "M12 20V5M5 12l7-7 7 7", triangle: "M12 5l9 15H3z" };
 const DOWN = { arrow: "M12 4v15M5 12l7 7 7-7", triangle: "M12 19L3 4h18z" };

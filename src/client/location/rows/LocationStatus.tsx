@@ -40,7 +40,7 @@ interface FrameProps {
   readonly children: ReactNode;
 }
 
-/** A tap shows the dates of the figures. */
+/** A button around the figures of a location. A tap shows their dates. */
 function DateRangeButton({ label, dateRange, children }: FrameProps) {
   const texts = useTexts();
   const [target, setTarget] = useState<Element>();

@@ -25,7 +25,10 @@ import { readWidgetParameters, type WidgetParameter } from "../../widgets/Widget
  */
 export type DashboardCopy = JsonObject & DashboardResponse;
 
-/** The caller must have applied `answer` to `dashboard` before. */
+/**
+ * Returns the copy of a dashboard that will be stored on the device. The caller must already have applied
+ * `answer` to `dashboard`.
+ */
 export function buildCopy(
   app: App,
   dashboard: Dashboard,
@@ -60,14 +63,14 @@ export function buildCopy(
 }
 
 /**
- * Neither the chart nor the grid is marked as outdated, because the copy has just loaded both, and can't load
- * anything newer offline.
+ * Returns a widget as it is stored in a copy. Its chart and grid are never marked as outdated, because the
+ * copy has just loaded both, and can't load newer data offline.
  */
 export function toStoredWidget(widget: Widget): WidgetAnswer {
   return { ...widget.getSavedFields(), id: widget.id, chartDirty: false, gridDirty: false };
 }
 
-/** Returns the fields of the session that a copy needs to look the same offline, and the current time. */
+/** Returns the current time, and the fields of the session that a copy needs to look the same offline. */
 export function collectSessionFields({ entrance, features, session }: App): JsonObject {
   return {
     savedAt: new Date().toISOString(),
@@ -81,8 +84,8 @@ export function collectSessionFields({ entrance, features, session }: App): Json
 }
 
 /**
- * Returns the data set and the server's address if they differ from those of the current session. A test
- * server often has dashboards with the same ids, but with other figures.
+ * Returns the data set and the server from which a copy was saved if they differ from those of the current
+ * session. A test server often has dashboards with the same ids, but other figures.
  */
 export function describeForeignOrigin(
   { entrance, user }: App,
@@ -92,8 +95,8 @@ export function describeForeignOrigin(
   const [index, address = ""] = (readText(copy.savedFrom) ?? dataSetKey).split(" ");
   const [ownIndex, ownAddress = ""] = dataSetKey.split(" ");
   const dataSet = readText(copy.savedIn) ?? "";
-  // Since the copy was saved, the server may have switched to HTTPS. It may also have more data sets, which
-  // changes their numbers.
+  // Since the copy was saved, the server may have switched to HTTPS. It may also have got more data sets,
+  // which changes their numbers.
   const isSameServer = address.replace("http:", "https:") === ownAddress.replace("http:", "https:");
   const isSameDataSet = dataSets.includes(dataSet)
     ? dataSet === user.dataSetName
@@ -102,12 +105,12 @@ export function describeForeignOrigin(
   return dataSet ? `${dataSet}, ${address}` : address;
 }
 
-/** Returns the state in which a copy opens, so that it looks as the user left it. */
+/** Returns the state in which a copy opens, so that the dashboard looks as it did when the user saved it. */
 export function initialStateOf(copy: DashboardCopy, app: App): InitialDashboardState {
   const features = new Features();
   const flags = isObject(copy.features) ? copy.features : app.features.flags;
   const gridExpansion = readBoolean(copy.supportsRowExpansion);
-  // Copies that an older version of the client has synced contain only this feature.
+  // Copies that an older version of the client has synced contain only this one of the server's features.
   features.flags = gridExpansion === undefined ? flags : { ...flags, gridExpansion };
   features.apiVersion = readText(copy.apiVersion) ?? app.features.apiVersion;
   const widgetStates = widgetStatesOf(copy);
@@ -144,8 +147,8 @@ export function widgetParametersOf({
 }
 
 /**
- * Returns the requests that create the dashboard at the server, if its id is not enough. Older versions
- * didn't store them.
+ * Returns the requests that create the dashboard at the server. Empty if its id is enough. Older versions of
+ * the client didn't store these requests.
  */
 export function trailOf({ id, trail }: DashboardCopy): Trail {
   if (Array.isArray(trail)) return trail;

@@ -1,7 +1,10 @@
 import { isObject, type JsonObject, toObject } from "../../../shared/core/json.ts";
 import type { DashboardResponse } from "../../dashboard/DashboardResponse.ts";
 
-/** The parts of a dashboard that name its background images: its own, and those of its tabs. */
+/**
+ * The parts of a dashboard that contain the names of background images: one of the dashboard, and one of each
+ * tab.
+ */
 export type Backgrounds = Pick<DashboardResponse, "preferences" | "widgets">;
 
 export function listBackgroundNames({ preferences, widgets = [] }: Backgrounds): unknown[] {

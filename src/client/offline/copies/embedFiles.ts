@@ -10,24 +10,29 @@ import type { DashboardCopy } from "./DashboardCopy.ts";
 import { embedUploadedImages, listUploadedImages } from "./uploadedImages.ts";
 
 const FILE_TIMEOUT_MS = 5000;
-/** Browsers open up to six connections to a server. Requests that wait for a free one could time out. */
+/**
+ * Browsers open up to six connections to a server. With more requests, some would wait for a free connection,
+ * and could time out.
+ */
 const MAX_PARALLEL_REQUESTS = 4;
 
-/** Images and scripts as data URLs. The keys are the names by which the dashboard refers to them. */
+/**
+ * Images and scripts of a dashboard as data URLs. The keys are the names that the dashboard uses for them.
+ */
 export type Files = MapOf<string>;
 
 interface FetchedFiles {
   readonly files: Files;
   /**
-   * The addresses of the scripts that custom views need. These views are in frames, which get no files from
-   * the service worker.
+   * The addresses of the scripts for views that a designer has programmed. These views are in frames, where
+   * the service worker can't provide the scripts offline.
    */
   readonly customViewScripts: readonly string[];
 }
 
 /**
- * Loads the images and scripts of a dashboard. If one can't be loaded, its older version from `olderFiles` is
- * used.
+ * Loads the images and scripts of a dashboard. If a file can't be loaded, its older version from `olderFiles`
+ * is used.
  */
 export async function fetchFiles(
   app: App,
@@ -68,8 +73,8 @@ export async function fetchFiles(
 }
 
 /**
- * Replaces the names of files in a copy with the files. If a file is missing, its name stays, so that the
- * browser can load it when there is a connection.
+ * Replaces the names of images and scripts in a copy with their data URLs. If a file is missing, its name
+ * stays, so that the browser can load it when there is a connection.
  */
 export function embedFiles(copy: DashboardCopy): DashboardCopy {
   const files = new Map(Object.entries(readMap(readText)(copy.files) ?? {}));
@@ -90,9 +95,9 @@ export function embedFiles(copy: DashboardCopy): DashboardCopy {
 }
 
 /**
- * Whether this is the address of an uploaded image, also after decoding. Designers can write any other
- * address into the HTML of a widget. The client would load that file with the user's rights, and scripts in
- * the HTML could read it.
+ * Whether this is the address of an uploaded image, both before and after decoding. Designers can write any
+ * other address into the HTML of a widget. The client would load that file with the user's rights, and
+ * scripts in the HTML could read it.
  */
 function isUploadedImage(address: string, baseUrl: string): boolean {
   const folder = toUrl(imageAddress(baseUrl, ""))?.href ?? "";

@@ -6,7 +6,7 @@ const THUMBNAIL_TIMEOUT_MS = 5000;
 
 export interface Thumbnail {
   readonly imageUrl: string;
-  /** Contains the image as a data URL. The key is `imageUrl`. Empty if the image could not be loaded. */
+  /** The image as a data URL. Its key is `imageUrl`. Empty if the image could not be loaded. */
   readonly images: ReadonlyMap<string, string>;
 }
 

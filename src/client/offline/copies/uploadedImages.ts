@@ -3,7 +3,7 @@ import { readText } from "../../../shared/core/readers.ts";
 
 /** Finds the names of uploaded images in HTML. */
 const UPLOADED_IMAGE = /UploadedImages\/([^\s"')<>]+)/gi;
-/** The characters that can precede an address in HTML. */
+/** In HTML, the address of an image starts after one of these characters. */
 const BEFORE_ADDRESS = /[\s"'(=]/;
 
 export function listUploadedImages(markup: unknown): string[] {
@@ -13,8 +13,8 @@ export function listUploadedImages(markup: unknown): string[] {
 }
 
 /**
- * Replaces the addresses of uploaded images with the images. Reads each character only once, because the HTML
- * may contain a pasted image with a million characters.
+ * Replaces the addresses of uploaded images with their data URLs. Reads each character only once, because the
+ * HTML may contain a pasted image with a million characters.
  */
 export function embedUploadedImages(markup: unknown, images: ReadonlyMap<string, string>): unknown {
   if (typeof markup !== "string") return markup;

@@ -47,8 +47,8 @@ export class MovePopup implements PanelPage {
   }
 
   /**
-   * A second call during the first one does nothing. Otherwise, a double tap would create the new folder, and
-   * then report that its name is taken.
+   * Moves the dashboards. A second call during the first one does nothing. Otherwise, a double tap would
+   * create the new folder, and then report that its name is taken.
    */
   readonly move = shareRunningCall(async () => {
     const { messages, texts } = this.#app;

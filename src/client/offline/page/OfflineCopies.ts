@@ -12,23 +12,24 @@ import type { OfflineStore } from "../store/OfflineStore.ts";
 import { syncCopies } from "../sync/syncCopies.ts";
 import { MovePopup } from "./MovePopup.ts";
 
-/** What the user will do with the dashboards that they are selecting. */
+/** What the user wants to do with the dashboards that they are selecting. */
 type Task = "move" | "delete" | "sync";
 
-/** The state of the page with the copies on this device, which shows one folder at a time. */
+/** The state of the page that lists the copies on this device. It shows one folder at a time. */
 export class OfflineCopies {
   readonly #app: App;
   readonly #store: OfflineStore;
   readonly #reading = new LatestRequest();
   readonly #syncing = new LatestRequest();
   folders: readonly OfflineFolder[] = [];
-  /** The open folder. `entries` contains its dashboards. */
+  /** The open folder. `entries` contains its dashboards for the list. */
   folder: OfflineFolder | undefined = undefined;
   entries: readonly Entry[] = [];
-  /** The id of the folder that the user has opened. Another tab may have deleted this folder since. */
+  /**
+   * The id of the folder that the user has opened. Another browser tab may have deleted this folder since.
+   */
   openedFolderId: string | undefined = undefined;
   isLoaded = false;
-  /** The device's store could not be read. */
   isUnreadable = false;
   viewMode: ViewMode = "grid";
   task: Task | undefined = undefined;
@@ -41,7 +42,7 @@ export class OfflineCopies {
     observeFields(this);
   }
 
-  /** Reads the folders again, because other tabs may have changed them. */
+  /** Reads the folders again, because another browser tab may have changed them. */
   async load(): Promise<void> {
     this.stopSelecting();
     await this.#readCurrentFolder();
@@ -77,7 +78,7 @@ export class OfflineCopies {
     this.selectedIds = new Set(this.entries.map(({ path }) => path));
   }
 
-  /** Opens a dashboard. While the user is selecting dashboards, selects or deselects it instead. */
+  /** Opens a dashboard, or selects and deselects it while the user is selecting dashboards. */
   openOrSelect({ path }: Entry): void {
     if (!this.task) {
       this.#app.routes.go(`offline-dashboard/${path}`);
@@ -102,7 +103,9 @@ export class OfflineCopies {
     }
   }
 
-  /** Does nothing if the folder isn't empty, because another tab may just have saved something in it. */
+  /**
+   * Does nothing if the folder isn't empty, because another browser tab may just have saved something in it.
+   */
   async deleteFolder(): Promise<void> {
     const { folder } = this;
     if (!folder) return;
@@ -113,7 +116,7 @@ export class OfflineCopies {
     await this.openFolder(this.folders[index + 1]?.internalId);
   }
 
-  /** Returns false if the device can't store the change, and shows an error message. */
+  /** Shows an error message and returns false if the device can't store the change. */
   async updateFolders(...change: Parameters<OfflineStore["updateFolders"]>): Promise<boolean> {
     try {
       await this.#store.updateFolders(...change);
@@ -126,7 +129,7 @@ export class OfflineCopies {
     }
   }
 
-  /** Asks the user first, because deleted copies can't be saved again without a connection. */
+  /** Asks the user first, because without a connection, deleted copies can't be saved again. */
   async #delete(ids: ReadonlySet<string>): Promise<void> {
     const { messages, texts } = this.#app;
     const names = this.entries.filter(({ path }) => ids.has(path)).map(({ name }) => name);
@@ -138,7 +141,8 @@ export class OfflineCopies {
 
   async #sync(entries: readonly OfflineEntry[]): Promise<void> {
     const { entrance, mask, messages, session, texts } = this.#app;
-    // Sync the oldest copies first. If the user cancels this, the next sync continues with the others.
+    // Start with the oldest copies. If the user cancels the sync, the next one then continues with the
+    // others.
     const ids = entries
       .toSorted((one, other) => (one.savedAt ?? "").localeCompare(other.savedAt ?? ""))
       .map(({ internalId }) => internalId);
@@ -180,7 +184,7 @@ export class OfflineCopies {
     this.isUnreadable = folders === undefined;
     this.folder = folder;
     this.entries = entries;
-    // If the store can't be read, the folders may still exist. Don't remove them from the page.
+    // If the device's store can't be read, the folders may still exist. Don't remove them from the page.
     if (!folders) return;
     this.folders = folders;
     this.openedFolderId = folder?.internalId;
@@ -188,7 +192,7 @@ export class OfflineCopies {
   }
 }
 
-/** Returns the names of the dashboards that could not be synced, with the server's reasons. */
+/** Returns the names of the dashboards that could not be synced, together with the server's reasons. */
 function describeRefusals(
   entries: readonly OfflineEntry[],
   refusals: ReadonlyMap<string, string>,

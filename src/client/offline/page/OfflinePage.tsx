@@ -18,7 +18,8 @@ export const OfflinePage = observer(function OfflinePage({ app }: { app: App }) 
   const { copies } = app.offline;
   const { folder, folders, isLoaded, isUnreadable, load, movePopup, task } = copies;
   const { texts } = app;
-  // Tells the user how to save a dashboard. On a narrow screen, this command is in the menu.
+  // The name of the command that saves a dashboard on the device. On a narrow screen, this command is in the
+  // menu.
   const saveCommand = `${useIsNarrowScreen() ? `${texts.MENU}, ` : ""}${texts.SAVE_OFFLINE}`;
   return (
     <Page
@@ -27,8 +28,8 @@ export const OfflinePage = observer(function OfflinePage({ app }: { app: App }) 
       itemId="offlineDashboardTitle"
       backId="offlineBackBtn"
       title={texts.OFFLINE_DASHBOARDS}
-      // After the user has deleted an empty folder, the focused button is gone. A new `subject` moves the
-      // focus to the page.
+      // When the user has deleted an empty folder, the button that had the focus is gone. A new `subject`
+      // moves the focus to the page.
       subject={folders.length}
       toolbar={task && <SelectingBar copies={copies} task={task} />}
       tools={
@@ -126,7 +127,7 @@ const SelectingBar = observer(function ChoosingBar({ copies, task }: BarProps) {
 const SelectingButtons = observer(function ChoosingButtons({ copies, task }: BarProps) {
   const { selectAll, selectedIds, runTask, stopSelecting } = copies;
   const texts = useTexts();
-  // In the toolbar, a primary button would have the same colour as the background.
+  // In the toolbar, a primary button would have the same colour as its background.
   const isPrimary = useIsNarrowScreen() && selectedIds.size > 0;
   const labels = { delete: texts.DELETE, move: texts.IDS_ST_MOVE_M, sync: texts.SYNC };
   return (

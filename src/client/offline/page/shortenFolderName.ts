@@ -2,7 +2,7 @@ const MAX_LENGTH = 50;
 const EARLIEST_BREAK = 35;
 const LATEST_BREAK = 48;
 
-/** Shortens a long name, between two words if possible. */
+/** Cuts off the end of a long name, between two words if possible. */
 export function shortenFolderName(name: string): string {
   if (name.length <= MAX_LENGTH) return name;
   const start = name.slice(0, LATEST_BREAK);

@@ -19,7 +19,6 @@ export class OfflineFolderPicker {
   folder: OfflineFolder | undefined = undefined;
   entries: readonly Entry[] = [];
   isLoading = true;
-  /** The device's store could not be read. */
   isUnreadable = false;
 
   constructor(app: App, store: OfflineStore, dashboard: Dashboard) {
@@ -30,7 +29,7 @@ export class OfflineFolderPicker {
     void this.open();
   }
 
-  /** Lists the dashboards of a folder. Without an id, lists all folders. */
+  /** Shows the dashboards in a folder. Without an id, shows the list of all folders. */
   async open(folderId?: string): Promise<void> {
     const signal = this.#reading.nextSignal();
     const folders = await this.#store.readFolders();
@@ -39,7 +38,7 @@ export class OfflineFolderPicker {
     const entries = folder
       ? await readFolderEntries(this.#store, folder)
       : foldersToEntries(folders ?? []);
-    // The user may have returned to the list of folders, which loads faster than a folder.
+    // While the folder was loading, the user may have returned to the list of folders, which loads faster.
     if (signal.aborted) return;
     this.isUnreadable = folders === undefined;
     this.folder = folder;
@@ -47,10 +46,7 @@ export class OfflineFolderPicker {
     this.isLoading = false;
   }
 
-  /**
-   * Creates a folder and opens it. Returns false if the name is taken, or if the device can't store the
-   * folder.
-   */
+  /** Creates a folder and opens it. Returns false if its name is taken, or if the device can't store it. */
   async addFolder(folderName: string): Promise<boolean> {
     const { messages, texts } = this.#app;
     const internalId = uuid();
@@ -67,7 +63,7 @@ export class OfflineFolderPicker {
       return false;
     }
     if (isTaken) void messages.alert("", texts.OFFLINE_FOLDER_NAME_OVERWRITE);
-    // If another tab has created a folder with this name, the reloaded list contains it.
+    // If another browser tab has created a folder with this name, the list of folders now contains it.
     await this.open(isTaken ? undefined : internalId);
     return !isTaken;
   }

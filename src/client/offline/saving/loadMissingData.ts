@@ -10,8 +10,8 @@ import { widgetTypeOf } from "../../widgets/widgetTypes.ts";
 type Refresh = Dashboard["refresh"];
 
 /**
- * Loads what a copy needs and the open dashboard hasn't loaded yet: each widget both as a chart and as a
- * grid, the data of widgets that have not loaded, and the rows that the user has expanded. If the figures are
+ * Loads the data that a copy needs and the open dashboard doesn't have yet: each widget both as a chart and
+ * as a grid, the widgets that have not loaded, and the rows that the user has expanded. If the figures are
  * from an earlier day, loads all widgets again.
  */
 export async function loadMissingData(
@@ -25,7 +25,7 @@ export async function loadMissingData(
       hasFiguresOfEarlierDay || !widget.isLoaded || !new ExpandedPaths(widget, dashboard).isEmpty,
   );
   const oldTooltipData = new Map(widgets.map((widget) => [widget, widget.tooltipData]));
-  /** Requests several widgets at once. Then requests those that the answer leaves out one by one. */
+  /** Requests several widgets at once. If the answer leaves out some of them, requests these one by one. */
   const requestWidgets = async (
     refresh: Refresh,
     expected: readonly Widget[],
@@ -35,14 +35,14 @@ export async function loadMissingData(
       subAction: "offlineSync",
       fullWidgetRefresh: false,
       widgetIds: JSON.stringify(requested.map(({ id }) => id)),
-      // Without these fields, the server would switch the mode of the widgets.
+      // Without these fields, the server would switch widgets between chart and grid.
       ...widgetStateFields(widgetStates),
     };
     const answer = await refresh(fields, { isRepeatable: true }, { isForHiddenMode: true });
     if (!answer.ok) return answer;
     const omitted = expected.filter(({ id }) => !answer.loadedIds.has(id));
     const { sid, widgets: answered = [] } = answer.data;
-    // Fail, so that an incomplete copy doesn't replace a complete one that was saved before.
+    // Return a failure. Otherwise, an incomplete copy would replace a complete one that was saved before.
     if (!sid && answered.length === 0 && omitted.length > 0)
       return app.connection.createInvalidResponseFailure();
     const others = await Promise.all(
@@ -56,15 +56,16 @@ export async function loadMissingData(
     return isComplete ? answer : app.connection.createInvalidResponseFailure();
   };
 
-  // An answer contains each widget in only one mode. Request the mode that isn't visible first.
+  // An answer contains each widget either as a chart or as a grid. First, request the one that the user
+  // doesn't see.
   const otherModes = await requestWidgets(
     requestOtherModes(dashboard),
     widgets.filter(otherModeOf),
     incomplete,
   );
   if (!otherModes.ok || cancelSignal.aborted) return otherModes;
-  // If the dates of a widget have changed, the server has newer figures. Then, load the visible mode again,
-  // too.
+  // If the answer contains other dates for a widget, the server has newer figures. Then, also request what
+  // the user sees.
   const missing = widgets.filter(
     (widget) =>
       incomplete.includes(widget) ||
@@ -73,14 +74,15 @@ export async function loadMissingData(
   if (missing.length === 0) return otherModes;
   const answer = await requestWidgets(dashboard.refresh, missing);
   if (answer.ok) return answer;
-  // These widgets may now have new figures only in the mode that isn't visible. Load them again.
+  // The hidden charts and grids of these widgets may now have newer figures than the visible ones. Load the
+  // visible ones again.
   for (const widget of missing) dashboard.markOutdated(widget);
   dashboard.loadVisibleWidgets();
   return answer;
 }
 
 /**
- * Returns a function that requests each widget in the mode that isn't visible. The visible mode doesn't
+ * Returns a function that requests each chart as a grid, and each grid as a chart. What the user sees doesn't
  * change.
  */
 function requestOtherModes(dashboard: Dashboard): Refresh {
@@ -96,10 +98,12 @@ function requestOtherModes(dashboard: Dashboard): Refresh {
   };
 }
 
-/** Returns "grid" for a chart and "chart" for a grid. Undefined if the user can't switch the widget. */
+/**
+ * Returns "grid" for a chart and "chart" for a grid. Undefined for widgets without figures, such as texts.
+ */
 export function otherModeOf(widget: Widget): "chart" | "grid" | undefined {
   const { mode } = widget.properties ?? {};
   if (mode === "grid") return "chart";
-  // Some servers send no mode for maps (strict: `leaveOutMode`).
+  // A map counts as a chart. Some servers send no mode for it (strict: `leaveOutMode`).
   return mode === "chart" || widgetTypeOf(widget).isMap ? "grid" : undefined;
 }

@@ -49,8 +49,8 @@ export async function saveCopy(
 }
 
 /**
- * Returns undefined if the user has cancelled, or if something could not be loaded. In the second case, also
- * shows an error message.
+ * Returns undefined if the user has cancelled. Also returns undefined if something could not be loaded, and
+ * then shows an error message.
  */
 async function makeCopy(app: App, dashboard: Dashboard, cancelSignal: AbortSignal) {
   const answer = await loadMissingData(app, dashboard, cancelSignal);
@@ -60,8 +60,8 @@ async function makeCopy(app: App, dashboard: Dashboard, cancelSignal: AbortSigna
     return undefined;
   }
   const dashboardInfo = await fetchNotes(dashboard, answer.data);
-  // Servers list only some members of a long choice in a filter. A copy needs all of them, because a later
-  // sync can't use the handle of this dashboard to request them.
+  // Servers list only some members of a long choice in a filter. The copy needs all of them, because a later
+  // sync no longer has this dashboard's handle to request the others.
   const filters = await dashboard.loadCompleteFilters(dashboard.filters.filter(isDashboardFilter));
   if (!dashboardInfo || !filters) return undefined;
   const copy = buildCopy(app, dashboard, { ...answer.data, dashboardInfo }, filters);
@@ -74,8 +74,8 @@ async function makeCopy(app: App, dashboard: Dashboard, cancelSignal: AbortSigna
 }
 
 /**
- * If the dashboard was saved under another name, the answer still contains the notes about the original
- * dashboard. Load those about the new one.
+ * If the user has saved the dashboard under another name, the answer still contains the notes about the
+ * original dashboard. Then, load the notes about the new one.
  */
 async function fetchNotes(
   { interaction: { knowledge }, isSavedAsCopy }: Dashboard,
@@ -109,8 +109,8 @@ async function confirmAndSave(
 }
 
 /**
- * Checks the name in the stored folder, because another tab may have used the same name since the user opened
- * the folder.
+ * Saves the copy, unless its name is taken. Checks this in the stored folder, because another browser tab may
+ * have used the name since the user opened the folder.
  */
 async function saveUnlessTaken(
   store: OfflineStore,

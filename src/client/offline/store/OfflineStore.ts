@@ -10,16 +10,16 @@ const FOLDERS_KEY = "offline-folders";
 const DASHBOARD_PREFIX = "offline-dashboards/";
 const IMAGE_PREFIX = "offline-badges/";
 /**
- * This item only occupies space. It is deleted when the device is full, so that the list of folders can still
- * be changed.
+ * This item only occupies space. When the device is full, it is deleted, so that the list of folders can
+ * still be changed.
  */
 const RESERVE_KEY = "offline-reserve";
 const RESERVE_BYTES = 65_536;
 
-/** A new list of folders, and the contents of the dashboards that were added to it. */
+/** A new list of folders, and the contents of the dashboards that were added to them. */
 export interface FoldersUpdate {
   readonly folders: readonly OfflineFolder[];
-  /** The keys are the dashboards' `internalId`. */
+  /** The contents of the dashboards. The keys are their `internalId`. */
   readonly dashboards?: ReadonlyMap<string, JsonObject>;
   /** Images as data URLs. The keys are their addresses at the server. */
   readonly images?: ReadonlyMap<string, string>;
@@ -28,8 +28,8 @@ export interface FoldersUpdate {
 type FoldersChange = (folders: readonly OfflineFolder[]) => FoldersUpdate | undefined;
 
 /**
- * Stores the folders and dashboards on this device, as JSON texts. Each change is a single transaction.
- * Therefore, it is never incomplete, even if a tab closes, the device is full or two tabs write at the same
+ * Stores the folders and dashboards on this device, as JSON texts. Each change is one transaction, so it is
+ * never stored only in part, even if a browser tab closes, the device is full or two tabs write at the same
  * time.
  */
 export class OfflineStore {
@@ -52,8 +52,8 @@ export class OfflineStore {
   }
 
   /**
-   * Returns undefined if the dashboard doesn't exist. Rejects if the store can't be read. Reads the dashboard
-   * like an answer of the server, because older versions stored these answers unchanged.
+   * Returns undefined if the dashboard doesn't exist. Rejects if the store can't be read. Uses the reader for
+   * the server's answers, because older versions of the client stored these answers unchanged.
    */
   async readDashboard(internalId: string): Promise<JsonObject | undefined> {
     const text = await this.#device.store.getItem(DASHBOARD_PREFIX + internalId);
@@ -61,17 +61,20 @@ export class OfflineStore {
     return stored && { ...stored };
   }
 
-  /** Also returns undefined if the store can't be read, because lists work without images. */
+  /**
+   * Returns undefined if there is no image. Does the same if the store can't be read, because lists also work
+   * without images.
+   */
   async readImage(address: string): Promise<string | undefined> {
     const picture = await this.#device.store.getItem(imageKey(address)).catch(() => undefined);
     return typeof picture === "string" ? picture : undefined;
   }
 
   /**
-   * Calls `change` with the current folders, which another tab may have written, and stores the result.
-   * Deletes the dashboards and images that are no longer in any folder. Rejects if the device can't store the
-   * change. Then, the folders stay the same, but the dashboards that `change` has removed may already be
-   * deleted.
+   * Calls `change` with the stored folders, which another browser tab may have written, and stores the
+   * result. Deletes the dashboards and images that are no longer in any folder.
+   * Rejects if the device can't store the change. Then, the folders stay the same, but the dashboards that
+   * `change` has removed may already be deleted.
    */
   async updateFolders(change: FoldersChange): Promise<void> {
     await this.#migrateOnce();
@@ -93,9 +96,9 @@ export class OfflineStore {
   }
 
   /**
-   * Deletes the obsolete items and the reserve in a transaction of their own, because a full device refuses
-   * every text, even one that is shorter than the old one. Users can then still move and delete dashboards,
-   * but not add any.
+   * Makes room when the device is full. A full device refuses every text, even if it is shorter than the old
+   * one. Therefore, this first deletes the reserve, and the dashboards and images that `change` removes.
+   * Users can then still move and delete dashboards, but not add any.
    */
   #freeSpace(change: FoldersChange): Promise<void> {
     return this.#device.store.update(FOLDERS_KEY, (text) => {
@@ -111,8 +114,8 @@ export class OfflineStore {
     const { store } = this.#device;
     try {
       if ((await store.keys(RESERVE_KEY)).length > 0) return;
-      // Random bytes, because stores may compress their items, and repeated bytes would then occupy hardly
-      // any space.
+      // Use random bytes. Stores may compress their items, and repeated bytes would then hardly occupy any
+      // space.
       const bytes = crypto.getRandomValues(new Uint8Array(RESERVE_BYTES));
       await store.setItem(RESERVE_KEY, bytesToBase64(bytes));
     } catch (error) {
@@ -120,7 +123,7 @@ export class OfflineStore {
     }
   }
 
-  /** Moves the folders of older versions into this store. */
+  /** Moves the folders that older versions of the client have stored into this store. */
   #migrateOnce(): Promise<void> {
     this.#migration ??= this.#migrateOlderFolders().catch((error: unknown) => {
       // The old folders still exist, so the next call tries again.

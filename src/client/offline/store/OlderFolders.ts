@@ -10,8 +10,8 @@ interface OlderDashboard {
 }
 
 /**
- * Reads the folders that older versions stored in `localStorage`, with complete dashboards inside. Lists of
- * entries without dashboards, which are also there, are ignored.
+ * Reads the folders that older versions of the client have stored in `localStorage`. These contain complete
+ * dashboards. Entries that only list the name of a dashboard are ignored.
  */
 export class OlderFolders {
   readonly #folders: RecordStore;
@@ -27,9 +27,9 @@ export class OlderFolders {
   }
 
   /**
-   * Adds the older folders to the current ones. If both contain a dashboard, the older folder has its newer
-   * state, because older versions synced only that one. But if the current entry has a date, it was saved by
-   * this version, and stays.
+   * Adds the folders of older versions to the current ones. If both contain the same dashboard, the older
+   * folder has its newer state, because older versions synced only that one. But if the current entry has a
+   * date, this version has saved it, and it stays.
    */
   mergeInto(folders: readonly OfflineFolder[]): FoldersUpdate {
     const known = new Map(entriesOf(folders).map((entry) => [entry.internalId, entry]));
@@ -43,7 +43,8 @@ export class OlderFolders {
       );
       for (const { entry, dashboard } of newer) dashboards.set(entry.internalId, dashboard);
       const added = newer.filter(({ entry }) => !known.has(entry.internalId));
-      // Two tabs may do this at the same time. Both must use the same ids.
+      // Don't create a new id. Two browser tabs may add the same folder at the same time, and must use the
+      // same id for it.
       const id = readText(internalId) || recordId;
       const index = result.findIndex((folder) => folder.internalId === id);
       const folder = result[index] ?? {
@@ -81,7 +82,7 @@ const HTML_ENTITIES = new Map([
   ["&quot;", '"'],
 ]);
 
-/** Older versions stored the names of dashboards as HTML, such as "P&amp;L". */
+/** Older versions of the client stored the names of dashboards as HTML, such as "P&amp;L". */
 function decodeEntities(name: string | undefined): string | undefined {
   return name?.replace(/&\w+;/g, (sign) => HTML_ENTITIES.get(sign) ?? sign);
 }

@@ -5,10 +5,10 @@ import { readList, readObject, readText, readTextOrNumber } from "../../../share
 export interface OfflineEntry {
   readonly internalId: string;
   readonly savedName: string;
-  /** The image's address at the server. The device stores the image under this address. */
+  /** The address of the image at the server, under which the device also stores the image. */
   readonly imageUrl?: string;
   readonly preferences?: JsonObject;
-  /** When its figures were loaded. */
+  /** When the figures of the dashboard were loaded. */
   readonly savedAt?: string;
 }
 
@@ -20,7 +20,7 @@ export interface OfflineFolder {
 
 type Folders = readonly OfflineFolder[];
 
-/** Leaves out folders and entries that can't be read. */
+/** Reads the list of folders. Leaves out folders and dashboards that can't be read. */
 export const readFolders = readList(
   readObject<OfflineFolder>(
     {
@@ -50,7 +50,7 @@ export function entriesOf(folders: Folders): readonly OfflineEntry[] {
   return folders.flatMap(({ folderData }) => folderData);
 }
 
-/** Replaces the entry with the same id. If there is none, adds the entry at the end of the folder. */
+/** Adds a dashboard at the end of a folder, or replaces the one with the same id. */
 export function addOrReplaceEntry(
   folders: Folders,
   folderId: string,
@@ -69,7 +69,10 @@ export function removeEntries(folders: Folders, ids: ReadonlySet<string>): Folde
   }));
 }
 
-/** Moves dashboards to the end of another folder. Those whose name is taken there stay in their folder. */
+/**
+ * Moves dashboards to the end of another folder. If that folder already contains a dashboard of the same
+ * name, the moved one stays in its folder.
+ */
 export function moveEntries(folders: Folders, ids: ReadonlySet<string>, targetId: string): Folders {
   const target = folders.find(({ internalId }) => internalId === targetId);
   if (!target) return folders;

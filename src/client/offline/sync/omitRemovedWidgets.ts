@@ -23,8 +23,8 @@ export function omitRemovedWidgets(
     .flatMap((tab) => tab.widgets);
   const known = new Set([...answeredWidgets, ...inTabs].map(({ id }) => id));
   const { containsAllWidgets, slots } = readLayoutPlan(description.layout ?? {});
-  // On a free grid, the position is a property of the widget. The slots may be left over from an earlier
-  // layout.
+  // On a free grid, each widget contains its position. The layout may still have slots from an earlier
+  // arrangement, so ignore them.
   const isPlaced = (widget: Widget) =>
     hasFreeGrid(description) || containsAllWidgets
       ? widgetTypeOf(widget).showsNoFigures &&

@@ -26,20 +26,20 @@ import {
 import { otherModeOf } from "../saving/loadMissingData.ts";
 
 /**
- * The two answers that update a copy. An answer contains each widget either as a chart or as a grid, and a
- * copy needs both.
+ * The two answers that update a copy on the device. An answer contains each widget either as a chart or as a
+ * grid, and a copy needs both.
  */
 export interface CopyAnswers {
   readonly ok: true;
-  /** The dashboard, with the mode of each widget that the user sees. */
+  /** The dashboard, with each widget as the user sees it: as a chart or as a grid. */
   readonly currentModes: DashboardResponse;
-  /** The widgets in the mode that the user doesn't see. */
+  /** The same widgets, with charts as grids and grids as charts. */
   readonly otherModes: readonly WidgetAnswer[];
 }
 
 /**
- * Loads the current figures of a copy, with all changes that the user had made to the dashboard. Fails if the
- * server can't restore exactly this state.
+ * Loads the current figures for a copy, with everything that the user had changed in the dashboard. Fails if
+ * the server can't restore exactly this state.
  */
 export async function requestCurrentFigures(
   app: App,
@@ -66,7 +66,7 @@ export async function requestCurrentFigures(
         identifyingFields: { id: found.id ?? copy.id, sid: found.sid },
         parameters,
       }),
-      // If the user's setting shows one widget at a time, a server may send only that widget. The others
+      // If the user has chosen to see one widget at a time, a server may send only that widget. The others
       // would keep their old figures.
       requestSingleLayout: false,
     };
@@ -90,8 +90,8 @@ export async function requestCurrentFigures(
 }
 
 /**
- * Returns the server's message if it has sent only messages instead of figures. It may be unable to calculate
- * anything now, or for this user. The copy then keeps its old figures.
+ * Returns the server's message if the answer contains messages, but no figures. The server may be unable to
+ * calculate anything now, or for this user. The copy then keeps its old figures.
  */
 function findErrorMessage(copy: DashboardCopy, { widgets = [] }: DashboardResponse) {
   if (!copy.widgets?.some(hasFigures) || widgets.some(hasFigures)) return undefined;
@@ -102,8 +102,8 @@ function findErrorMessage(copy: DashboardCopy, { widgets = [] }: DashboardRespon
 const RETRY_DELAY_MS = 1500;
 
 /**
- * Repeats a request once if the session or the connection was lost, which is likely while many dashboards are
- * synced.
+ * Sends a request, and repeats it once if the session or the connection was lost. This is likely while many
+ * dashboards are synced.
  */
 async function requestWithRetry(
   app: App,
@@ -111,7 +111,7 @@ async function requestWithRetry(
   signal: AbortSignal,
 ): Promise<Answer<unknown>> {
   const { closed, connection, entrance, session } = app;
-  // With `isRepeatable`, a request that was lost while the client was in the background is repeated, too.
+  // With `isRepeatable`, a request is also repeated if it was lost while the client was in the background.
   const options = { signal, mask: false, isRepeatable: true } as const;
   const answer = await connection.requestData(fields, options);
   if (answer.ok || !["network", "session"].includes(answer.reason)) return answer;
@@ -122,8 +122,8 @@ async function requestWithRetry(
 }
 
 /**
- * Returns the widgets that were added to the dashboard since the copy was saved. They must be requested in
- * their other mode, too.
+ * Returns the widgets that were added to the dashboard since the copy was saved. The copy needs them both as
+ * a chart and as a grid, too.
  */
 function listAddedWidgets(
   known: readonly WidgetAnswer[],
@@ -133,7 +133,7 @@ function listAddedWidgets(
   return widgets.filter((widget) => !ids.has(widget.id) && !isFilterWidget(widget));
 }
 
-/** Returns the parameters that switch each widget to its other mode. */
+/** Returns the parameters with which the server sends each chart as a grid, and each grid as a chart. */
 function otherModeParameters(
   copy: DashboardCopy,
   widgets: readonly WidgetAnswer[],
@@ -148,8 +148,9 @@ function otherModeParameters(
 }
 
 /**
- * An explored dashboard has the same id as its original. A server that can't restore the explored one may
- * send the original, whose figures would be wrong for this copy.
+ * Whether the answer contains the dashboard of this copy. An explored dashboard has the same id as its
+ * original. If the server can't restore the explored one, it may send the original, whose figures would be
+ * wrong for this copy.
  */
 function isSameAnalysis(copy: DashboardCopy, answer: DashboardResponse): boolean {
   if (copy.currentMode !== "explore") return true;
@@ -158,8 +159,8 @@ function isSameAnalysis(copy: DashboardCopy, answer: DashboardResponse): boolean
 }
 
 /**
- * Leaves out texts and images, because some servers don't repeat them in their answers (strict:
- * `leaveOutWidgetsWithoutFigures`).
+ * Returns the type of each widget, by its id. Leaves out texts and images, because some servers don't repeat
+ * them in their answers (strict: `leaveOutWidgetsWithoutFigures`).
  */
 function widgetTypesById({ widgets = [] }: DashboardResponse): object {
   const records = widgets.filter((each) => !isFilterWidget(each)).map((each) => new Widget(each));

@@ -3,21 +3,21 @@ import type { OfflineStore } from "../store/OfflineStore.ts";
 import { syncCopy } from "./syncCopy.ts";
 
 /**
- * This many dashboards use the full speed of the connection. With more of them, all would finish late, and a
- * lost connection would leave none complete.
+ * This many dashboards use the full speed of the connection. If more were synced at the same time, all would
+ * finish later, and a lost connection would leave none complete.
  */
 const MAX_PARALLEL_SYNCS = 5;
 
 interface SyncResult {
   /** The ids of the copies that keep their old figures, with the server's reasons. A reason may be empty. */
   readonly refusals: ReadonlyMap<string, string>;
-  /** The device is full, so the last dashboards were not synced. */
+  /** Whether the sync has stopped because the device is full. */
   readonly isDeviceFull: boolean;
 }
 
 /**
- * Loads new figures for copies on the device. Each copy is stored as soon as it is complete. Then,
- * `onProgress` is called with the number of finished copies.
+ * Loads new figures for copies on the device. Stores each copy as soon as it is complete, and then calls
+ * `onProgress` with the number of finished copies.
  */
 export async function syncCopies(
   app: App,

@@ -21,7 +21,8 @@ import { type CopyAnswers, requestCurrentFigures } from "./requestCurrentFigures
 import { updateWidgets } from "./updateWidgets.ts";
 
 /**
- * "full" means that the device has no space for the new figures. `refusal` is the server's reason, or empty.
+ * The result of a sync. "full" means that the device has no space for the new figures. `refusal` is the
+ * server's reason, or an empty text.
  */
 type Outcome = "done" | "full" | { readonly refusal: string };
 
@@ -60,8 +61,8 @@ export async function syncCopy(
 }
 
 /**
- * Returns a function for `updateFolders` that stores the new figures. `hasOldFigures` is true if some widgets
- * keep their old ones.
+ * Returns a function for `updateFolders` that stores the new figures in the copy. `hasOldFigures` is true if
+ * some widgets keep their old figures.
  */
 async function prepareUpdate(
   app: App,
@@ -80,7 +81,8 @@ async function prepareUpdate(
   const widgets = updateWidgets(before, answered, otherModes, parameters);
   const entries = parameters.toList().map((entry) => [entry.id, entry]);
   const session = collectSessionFields(app);
-  // The date of a copy is the date of its oldest figures.
+  // The date of a copy is the date of its oldest figures. If a widget gets no new figures, the old date
+  // stays.
   const hasOldFigures = before.some((widget) => canBeOutdated(widget) && widgets.includes(widget));
   const savedAt = readText(hasOldFigures ? copy.savedAt : session.savedAt);
   const updatedCopy = {
@@ -97,14 +99,15 @@ async function prepareUpdate(
     fetchThumbnail(app, currentModes.imageUrl),
     fetchFiles(app, updatedCopy, readMap(readText)(copy.files)),
   ]);
-  // If the new image could not be loaded, keep the old address. The device has the image for it.
+  // If the new image could not be loaded, keep the old address, because the device still has the image for
+  // it.
   const image = images.size > 0 ? { imageUrl } : {};
   const changeFolders: Parameters<OfflineStore["updateFolders"]>[0] = (folders) => {
     const entry = entriesOf(folders).find(({ internalId }) => internalId === id);
     const folder = folders.find(({ folderData }) => entry && folderData.includes(entry));
-    // The copy has been deleted meanwhile.
+    // The user has deleted the copy during the sync.
     if (!entry || !folder) return undefined;
-    // Another tab has saved a newer copy under the same name.
+    // Another browser tab has stored a newer version of this copy during the sync.
     if ((entry.savedAt ?? "") > (readText(copy.savedAt) ?? "")) return undefined;
     const updatedEntry = { ...entry, ...image, ...(savedAt && { savedAt }) };
     const dashboard = { ...updatedCopy, ...files, imageUrl: copy.imageUrl, ...image };
@@ -117,7 +120,7 @@ async function prepareUpdate(
   return { hasOld: hasOldFigures, revise: changeFolders };
 }
 
-/** Texts and images don't become outdated. */
+/** Texts and images have no figures, and therefore never become outdated. */
 function canBeOutdated(given: JsonObject): boolean {
   const widget = new Widget(given);
   return widget.isLoaded && !widgetTypeOf(widget).showsNoFigures;

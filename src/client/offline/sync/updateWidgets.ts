@@ -8,8 +8,8 @@ import type { WidgetParameters } from "../../widgets/WidgetParameters.ts";
 import { toStoredWidget } from "../copies/DashboardCopy.ts";
 
 /**
- * Updates the widgets of a copy with two answers, which contain each widget as a chart and as a grid. If one
- * of them has no new figures for a widget, the widget stays unchanged.
+ * Updates the widgets of a copy with two answers. One contains each widget as a chart, the other one as a
+ * grid, or the other way round. A widget only changes if both answers contain new figures for it.
  */
 export function updateWidgets(
   stored: readonly WidgetAnswer[],
@@ -38,13 +38,19 @@ export function updateWidgets(
   ];
 }
 
-/** Leaves out the filters, which some servers send among the widgets (strict: `putFiltersAmongWidgets`). */
+/**
+ * Returns the widgets by their id. Leaves out filters, which some servers send among the widgets (strict:
+ * `putFiltersAmongWidgets`).
+ */
 function indexById(widgets: readonly WidgetAnswer[]): ReadonlyMap<number, WidgetAnswer> {
   const others = widgets.filter((widget) => !isFilterWidget(widget));
   return new Map(others.map((widget) => [widget.id, widget]));
 }
 
-/** Combines both modes of a widget. If both answers contain a field, the value of the first one counts. */
+/**
+ * Combines the answers that contain a widget as a chart and as a grid. If both contain a field, the value of
+ * the first answer counts.
+ */
 function mergeAnswers(answer: JsonObject, other: JsonObject): JsonObject {
   const [context, more] = [toObject(answer.context), toObject(other.context)];
   return {

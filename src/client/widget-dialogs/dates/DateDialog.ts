@@ -19,28 +19,28 @@ import { SetupMenu } from "./SetupMenu.ts";
 import { listNamedDateSetups, saveDateSetups } from "./saveDateSetups.ts";
 
 interface Options extends DialogOptions {
-  /** Shows only this date setup, without the list. */
+  /** The index of a date setup. If it is set, the dialog shows only this one, without the list of all. */
   readonly index?: number;
 }
 
-/** The open date setup, and all setups of its widget. */
+/** The date setup that the user is editing, and all date setups of its widget. */
 interface OpenSetup {
   readonly menu: SetupMenu;
-  /** Undefined if the server has not sent the setups. Changes can then not be applied. */
+  /** All date setups. Undefined if the server has not sent them. Then, changes can't be applied. */
   readonly dateSetups: readonly DateSetup[] | undefined;
 }
 
 interface PendingSetups {
-  /** The setups that the user has changed or added, by their index. */
+  /** The date setups that the user has changed or added, by their index. */
   readonly menus: ReadonlyMap<number, SetupMenu>;
-  /** All setups of the widget with these changes. Undefined if they are the same as at the server. */
+  /** All date setups of the widget, including these changes. Undefined if there are no changes. */
   readonly dateSetups: readonly DateSetup[] | undefined;
 }
 
 /**
- * The dialog for the dates of a widget. If the widget can have several date setups, the dialog first lists
- * them. The server calculates all ranges, so each edit is sent to it. The widget only changes when the setups
- * are applied.
+ * The dialog for the dates of a widget. Some widgets can have several date setups, which the dialog lists
+ * first. The server calculates all dates, so each edit is sent to it, but the widget only changes when the
+ * user applies the dialog.
  */
 export class DateDialog implements WidgetDialog {
   readonly #app: App;
@@ -51,15 +51,15 @@ export class DateDialog implements WidgetDialog {
   readonly onBack = "apply";
   readonly widget: Widget;
   readonly panel: Panel;
-  /** The index of the setup that is open or loading. Undefined while the list is visible. */
+  /** The index of the date setup that is open or loading. Undefined while the list is visible. */
   dateSetupIndex: number | undefined = undefined;
   currentSetup: OpenSetup | undefined = undefined;
-  /** The name that the user is typing for the open setup. Undefined if the user isn't renaming it. */
+  /** The name that the user is typing for the open date setup. Undefined if the user isn't renaming it. */
   newName: string | undefined = undefined;
-  /** The message if the setup could not be loaded. It can be empty. */
+  /** The message if the date setup could not be loaded. It can be empty. */
   failureMessage: string | undefined = undefined;
   pendingSetups: PendingSetups = { menus: new Map(), dateSetups: undefined };
-  /** The value of `pendingSetups` when the current setup was opened. "Cancel" restores it. */
+  /** The value that `pendingSetups` had when the user opened the current date setup. "Cancel" restores it. */
   #pendingSetupsBefore = this.pendingSetups;
 
   constructor(app: App, dashboard: Dashboard, widget: Widget, options: Options = {}) {
@@ -74,7 +74,7 @@ export class DateDialog implements WidgetDialog {
     if (initialIndex !== undefined) void this.openSetup(initialIndex);
   }
 
-  /** All setups of the widget, including changes that are not applied yet. */
+  /** All date setups of the widget, including changes that are not applied yet. */
   get listedSetups(): readonly ListedSetup[] {
     const { menus } = this.pendingSetups;
     const existing = listDateSetups(this.widget);
@@ -93,7 +93,7 @@ export class DateDialog implements WidgetDialog {
     return this.pendingSetups.menus.size > 0 || Boolean(this.newName);
   }
 
-  /** The user can only name setups of widgets that can have several. */
+  /** Only some widgets can have several date setups. Only these have names. */
   get canRename(): boolean {
     return this.widget.kind === "multicomparative";
   }
@@ -134,11 +134,11 @@ export class DateDialog implements WidgetDialog {
       ...opened,
       dateSetups: this.#mergePendingSetups(dateSetups, opened.dateSetups, index),
     };
-    // A new setup can be applied without further changes.
+    // The user can apply a new date setup without editing it.
     if (isNew) this.#addPendingSetup(this.currentSetup);
   }
 
-  /** The new setup starts with dates that the server chooses. */
+  /** Adds a date setup and opens it. The server chooses its first dates. */
   addSetup(): void {
     void this.openSetup(Math.max(-1, ...this.listedSetups.map(({ index }) => index)) + 1);
   }
@@ -147,7 +147,7 @@ export class DateDialog implements WidgetDialog {
     void this.openSetup(this.dateSetupIndex ?? 0);
   }
 
-  /** Asks the user, and removes the setup at once. This also applies all other changes. */
+  /** Asks the user, and then removes a date setup at once. This also applies the changes to all others. */
   async removeSetup({ index, label }: ListedSetup): Promise<void> {
     const { messages, texts } = this.#app;
     const question = format(texts.CONFIRM_DELETE_NODE, escapeMarkup(label));
@@ -156,18 +156,18 @@ export class DateDialog implements WidgetDialog {
     const request = { dateSetupIndex: index, isRemove: true, appliedDateSetups };
     const { dateSetups } = this.widget;
     const isDone = await saveDateSetups(this.#dashboard, this.widget, request);
-    // Without setups in the answer, the server has not removed any.
+    // If the answer contains no date setups, the server has not removed this one.
     if (!isDone || this.widget.dateSetups === dateSetups) return;
-    // The other setups may have the names of their measures. Keep these names.
+    // Some of the remaining date setups are named after a measure. They keep this name.
     this.pendingSetups = { menus: new Map(), dateSetups: listNamedDateSetups(this.widget) };
   }
 
-  /** Call with undefined to cancel the renaming. */
+  /** Call with an empty text to start the renaming, and with undefined to cancel it. */
   setNewName(newName: string | undefined): void {
     this.newName = newName;
   }
 
-  /** Returns false if the server refuses the name. */
+  /** Sends the new name of the open date setup. Returns false if the server refuses it. */
   async submitNewName(): Promise<boolean> {
     const { newName = "", currentSetup } = this;
     this.newName = undefined;
@@ -178,7 +178,8 @@ export class DateDialog implements WidgetDialog {
   }
 
   /**
-   * Sends an edit to the server, which calculates the new ranges. If the server refuses, the edit is dropped.
+   * Sends an edit to the server, which calculates the new dates. If the server refuses the edit, it has no
+   * effect.
    */
   editSetup(updateAction: string, dateSetup: DateSetup): Promise<void> {
     return this.panel.delayDismissUntil(this.#requestEdit(updateAction, dateSetup));
@@ -199,7 +200,10 @@ export class DateDialog implements WidgetDialog {
     this.#addPendingSetup(changed);
   }
 
-  /** "Cancel" reverts the changes since the setup was opened, and returns to the list. */
+  /**
+   * "Cancel" in an open date setup reverts the changes to it, and returns to the list. Returns false if the
+   * whole dialog must close.
+   */
   closeInnerPart(cause: "apply" | "cancel"): boolean {
     if (cause === "apply" || !this.#canReturnToList) return false;
     this.pendingSetups = this.#pendingSetupsBefore;
@@ -207,7 +211,7 @@ export class DateDialog implements WidgetDialog {
     return true;
   }
 
-  /** Changes stay in the list until they are applied. */
+  /** Returns to the list of date setups. `pendingSetups` keeps the changes until the user applies them. */
   returnToList(): void {
     this.#openRequest.abort();
     this.dateSetupIndex = undefined;
@@ -228,8 +232,8 @@ export class DateDialog implements WidgetDialog {
   }
 
   /**
-   * Returns the index of the setup that was open when the user left the previous dialog. After changes were
-   * applied, this is undefined, and the dialog starts with the list.
+   * Returns the index of the date setup that was open when the user left the previous dialog, so that this
+   * one opens it again. Undefined if the changes there were applied: then, this dialog starts with the list.
    */
   #findLastOpenIndex(previousDialog: WidgetDialog | undefined): number | undefined {
     if (!(previousDialog instanceof DateDialog) || previousDialog.widget !== this.widget)
@@ -246,8 +250,8 @@ export class DateDialog implements WidgetDialog {
   }
 
   /**
-   * The answer doesn't contain the pending changes to other setups, so only this setup is taken from it. A
-   * new setup is the last one in the answer.
+   * Replaces one of the pending date setups with the one in the answer. The answer doesn't contain the
+   * pending changes to the others. A new date setup is the last one in it.
    */
   #mergePendingSetups(
     pendingSetups: OpenSetup["dateSetups"],

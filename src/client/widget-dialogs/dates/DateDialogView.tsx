@@ -22,7 +22,7 @@ export const DateDialogView = observer(function DateDialogView({ dialog }: Props
   );
 });
 
-/** Lists all date setups of a widget. The last one can't be removed. */
+/** The list of a widget's date setups. If there is only one, it can't be removed. */
 const SetupList = observer(function SetupList({ dialog }: Props) {
   const { listedSetups, addSetup, openSetup, removeSetup } = dialog;
   const texts = useTexts();

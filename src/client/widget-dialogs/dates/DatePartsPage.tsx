@@ -8,8 +8,8 @@ import type { DatePart, DatePartsPicker } from "./DatePartsPicker.ts";
 import "./date-dialog.css";
 
 /**
- * Lets the user choose the parts of a date, such as day, month and year. They are `select` elements, which
- * phones show as wheels.
+ * Lets the user pick the parts of a date, such as day, month and year. Each part is a `select` element, which
+ * phones show as a wheel.
  */
 export const DatePartsPage = observer(function DatePartsPage(props: { picker: DatePartsPicker }) {
   const { isComplete, label, parts, confirm, pickPart } = props.picker;
@@ -45,7 +45,7 @@ export const DatePartsPage = observer(function DatePartsPage(props: { picker: Da
   );
 });
 
-/** Takes the names of the months from the browser, which knows them in every language. */
+/** The browser knows the names of the months in every language. */
 function withMonthNames(options: DatePart["options"]): DatePart["options"] {
   const { lang } = document.documentElement;
   const names = new Intl.DateTimeFormat(lang || undefined, {

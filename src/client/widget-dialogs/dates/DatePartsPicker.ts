@@ -6,11 +6,11 @@ export type DatePartName = "day" | "month" | "year" | "period";
 export interface DatePart {
   readonly name: DatePartName;
   readonly options: readonly PickerOption[];
-  /** Empty if no option is selected. */
+  /** The value of the selected option. Empty if none is selected. */
   readonly value: string;
 }
 
-/** A page on which the user chooses each part of a date. */
+/** A page on which the user picks the parts of a date, such as day, month and year. */
 export interface DatePartsPicker extends PanelPage {
   readonly label: string;
   readonly parts: readonly DatePart[];
@@ -19,7 +19,7 @@ export interface DatePartsPicker extends PanelPage {
   confirm(): void;
 }
 
-/** Returns an empty text if there is no option with this value. */
+/** Returns the value if it is one of the options, and otherwise an empty text. */
 export function valueIfOffered(options: readonly PickerOption[], value: string): string {
   return options.some((option) => option.value === value) ? value : "";
 }

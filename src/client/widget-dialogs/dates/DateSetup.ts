@@ -11,14 +11,14 @@ import {
 import type { Widget } from "../../widgets/Widget.ts";
 
 /**
- * The dates of a widget, and those to which it compares them, as the server has sent them. Fields that the
- * client doesn't know are sent back unchanged.
+ * The dates of a widget, and those to which it compares them, as the server has sent them. The client sends
+ * back unchanged what it doesn't know.
  */
 export type DateSetup = JsonObject;
 
 export type RangeName = "thisSetup" | "lastSetup";
 
-/** An option that the user can choose. Its key must be sent back with its original type. */
+/** An option that the user can choose. Its key must be sent back as the same type, text or number. */
 export interface DateOption {
   readonly key: string | number;
   readonly value: string;
@@ -31,7 +31,7 @@ export interface PeriodDate {
   readonly periodYear: number;
 }
 
-/** All options for one date setup. */
+/** What the user can choose in a date setup. */
 export interface DateSetupOptions {
   readonly resolutions?: readonly DateOption[];
   readonly thisDateRangePreConfiguredSetups?: readonly DateOption[];
@@ -89,7 +89,7 @@ const readRange = readObject<{ readonly range: SetupRange }>(
         mostRecentComplete: readBoolean,
         comparison: readText,
       },
-      // A range without a preset counts as missing.
+      // If this field is missing, the whole range counts as missing.
       "selectedPreset",
     ),
   },
@@ -110,12 +110,15 @@ export function editRange(setup: DateSetup, rangeName: RangeName, change: JsonOb
 }
 
 /**
- * The keys of resolutions, which servers send as texts or numbers. All other keys stand for periods that the
- * company has defined.
+ * The server's keys for the units in which users pick dates. All other keys stand for periods that the
+ * company has defined, such as quarters.
  */
 export const RESOLUTIONS = { day: "-1", week: "-2", month: "-3", notOffered: "-4" } as const;
 
-/** Compares keys as texts, because a setup can contain a text and the option a number. */
+/**
+ * Finds the option with this key. Compares texts, because a date setup can contain a key as a text, and the
+ * option has it as a number.
+ */
 export function findOption(
   options: readonly DateOption[],
   key: string | number | undefined,
@@ -133,7 +136,7 @@ const readSetupLabel = readObject<SetupLabel>({
   origDateSetupIndex: readNumber,
 });
 
-/** The short name of a date setup, and the index by which the server identifies it. */
+/** The name of a date setup in a list, and the index by which the server identifies it. */
 export interface ListedSetup {
   readonly label: string;
   readonly index: number;

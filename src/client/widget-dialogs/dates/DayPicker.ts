@@ -21,16 +21,22 @@ interface Settings {
   readonly label: string;
   readonly texts: Texts;
   readonly value: Day;
-  /** For a month, the user picks only the year and the month. For a week, only its first or last day. */
+  /**
+   * What the user picks: a day, the first or last day of a week, or a month. For a month, there is no field
+   * for the day.
+   */
   readonly unit: "day" | "week" | "month";
   readonly weekEnding: string;
   readonly isEnd: boolean;
-  /** The order of the parts, such as "m/d/Y". */
+  /** The order of the fields, such as "m/d/Y" for month, day and year. */
   readonly format: string;
   readonly onDone: (day: Day) => void;
 }
 
-/** The years that the user can pick, relative to the current one. The selected year can always be picked. */
+/**
+ * The user can pick years from 20 years ago to 2 years ahead. The list is longer if the selected year is
+ * outside this range.
+ */
 const YEARS_BACK = 20;
 const YEARS_AHEAD = 2;
 
@@ -50,17 +56,21 @@ export class DayPicker implements DatePartsPicker {
   readonly #settings: Settings;
   readonly name = "datePicker";
   /**
-   * A tap beside the panel must not apply changes on earlier pages, because the user doesn't see them here.
+   * On this page, the user doesn't see the changes on earlier pages of the panel. A tap beside the panel must
+   * not apply them.
    */
   readonly onDismiss = "wait";
   /**
-   * The list stays the same while the user picks a year. Otherwise, the previous year could disappear from
-   * it.
+   * Stays the same while the user picks a year. Otherwise, the year that was selected before could disappear
+   * from the list.
    */
   readonly #yearOptions: readonly PickerOption[];
   year: number;
   month: number;
-  /** The last picked day. If the current month doesn't have this day, the user must pick another one. */
+  /**
+   * The last day of the month that the user has picked. If the selected month doesn't have this day, the user
+   * must pick another one.
+   */
   day: number;
 
   constructor(settings: Settings) {

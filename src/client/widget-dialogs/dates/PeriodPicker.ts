@@ -12,7 +12,7 @@ import type { PeriodDate } from "./DateSetup.ts";
 interface Settings {
   readonly label: string;
   readonly dates: readonly PeriodDate[];
-  /** The index of the current period in `dates`. */
+  /** The index of the selected period in `dates`. */
   readonly periodIndex: number | undefined;
   readonly onDone: (date: string) => void;
 }
@@ -22,7 +22,10 @@ export class PeriodPicker implements DatePartsPicker {
   readonly #settings: Settings;
   readonly name = "datePicker";
   readonly onDismiss = "wait";
-  /** An index in `dates`. If this period isn't in the picked year, the user must pick another one. */
+  /**
+   * The index of the picked period in `dates`. If this period isn't in the picked year, the user must pick
+   * another one.
+   */
   period: number | undefined;
   year: number | undefined;
 

@@ -7,7 +7,9 @@ import "../../../shared/ui/headers/search-header.css";
 
 type Props = { dialog: DateDialog; onBack: (() => void) | undefined };
 
-/** Shows the name of a date setup. The user can change the name if the widget can have several setups. */
+/**
+ * Shows the name of a date setup. If the widget can have several date setups, the user can change the name.
+ */
 export const SetupHeader = observer(function SetupHeader({ dialog, onBack }: Props) {
   const { canRename, setNewName, newName, currentSetup } = dialog;
   const texts = useTexts();
@@ -29,7 +31,7 @@ export const SetupHeader = observer(function SetupHeader({ dialog, onBack }: Pro
 
 type NameProps = { dialog: DateDialog; name: string };
 
-/** If the field is empty, the server chooses a name. */
+/** The field for a new name. If the user leaves it empty, the server chooses a name. */
 const NameField = observer(function NameField({ dialog, name }: NameProps) {
   const { setNewName, newName, submitNewName } = dialog;
   const texts = useTexts();
@@ -55,7 +57,7 @@ const NameField = observer(function NameField({ dialog, name }: NameProps) {
         onInput={(event) => setNewName(event.currentTarget.value)}
         onKeyDown={(event) => {
           if (event.key !== "Escape") return;
-          // Escape cancels the renaming. It must not also close the panel.
+          // Escape only cancels the renaming. Without this, it would also close the panel.
           event.preventDefault();
           cancelRenaming();
         }}

@@ -25,7 +25,7 @@ interface SetupMenuContext {
   readonly sendEdit: (updateAction: string, edited: DateSetup) => Promise<void>;
 }
 
-/** A field of a date setup, whose value the user chooses on another page. */
+/** A field of a date setup. A tap on it opens a page on which the user chooses its value. */
 export interface SetupField {
   readonly name: string;
   readonly label: string;
@@ -33,7 +33,7 @@ export interface SetupField {
   readonly open: () => void;
 }
 
-/** A range of dates. The user chooses a preset such as "Yesterday", or a start and an end. */
+/** The fields for a range of dates. The user chooses a preset such as "Yesterday", or a start and an end. */
 export interface SetupRangeFields {
   readonly preset: SetupField;
   readonly start: SetupField;
@@ -46,7 +46,7 @@ const DAY_UNITS = new Map<unknown, "day" | "week" | "month">([
   [RESOLUTIONS.month, "month"],
 ]);
 
-/** The fields in which the user edits one date setup. */
+/** The fields with which the user edits one date setup. */
 export class SetupMenu {
   readonly #context: SetupMenuContext;
   readonly #setup: DateSetup;
@@ -64,7 +64,7 @@ export class SetupMenu {
     return this.#fields.customName ?? "";
   }
 
-  /** The custom name or the dates, such as "12/01/2026 - 12/20/2026". */
+  /** The name that the user has given to the date setup, or its dates, such as "12/01/2026 - 12/20/2026". */
   get title(): string {
     const { start, end } = this.thisRange ?? {};
     return this.customName || `${start?.value ?? ""} - ${end?.value ?? ""}`;
@@ -82,7 +82,10 @@ export class SetupMenu {
     });
   }
 
-  /** Undefined for months and other periods that don't consist of weeks. */
+  /**
+   * The field for the last day of the week. Undefined if the user picks months, or other periods that don't
+   * consist of weeks.
+   */
   get weekEnding(): SetupField | undefined {
     const { texts } = this.#context;
     const { resolution, weekEnding = "" } = this.#fields;
@@ -119,7 +122,10 @@ export class SetupMenu {
     return this.#fields.thisSetup?.range.mostRecentComplete === true;
   }
 
-  /** Undefined if the dates are complete periods, which can only be compared with complete periods. */
+  /**
+   * The field that determines whether the last period is compared as a whole, or only up to the same day.
+   * Undefined for complete periods, which are always compared as a whole.
+   */
   get comparison(): SetupField | undefined {
     const { texts } = this.#context;
     const { lastSetup } = this.#fields;
@@ -239,8 +245,8 @@ export class SetupMenu {
 }
 
 /**
- * Adds the year if a period of another year has the same name. Some servers send names without the year
- * (strict: `leaveOutYear`).
+ * Returns the name of a period. Adds the year if a period of another year has the same name, because some
+ * servers send names without the year (strict: `leaveOutYear`).
  */
 function periodLabel(dates: readonly PeriodDate[], index = -1): string {
   const period = dates[index];

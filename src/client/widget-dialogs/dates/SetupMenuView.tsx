@@ -52,12 +52,14 @@ export function SetupMenuView({ menu }: { menu: SetupMenu }) {
 }
 
 /**
- * The second range and the button that adds it replace each other. When the user has pressed a button in one
- * of them, the focus moves to the other one.
+ * Either the second date range is visible, or the button that adds it. When a button in one of them replaces
+ * it with the other, the focus moves there.
  */
 function useFocusTransfer(isRangeVisible: boolean) {
   const shown = useRef<HTMLElement>(null);
-  /** Whether the pressed button had a visible focus outline. Undefined if none was pressed. */
+  /**
+   * Whether the button that the user has pressed had a visible focus outline. Undefined if none was pressed.
+   */
   const hasFrame = useRef<boolean>(undefined);
   // biome-ignore lint/correctness/useExhaustiveDependencies: run this when another element is there.
   useLayoutEffect(() => {

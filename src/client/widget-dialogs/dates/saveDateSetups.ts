@@ -9,8 +9,8 @@ import {
 import type { DateSetup } from "./DateSetup.ts";
 
 /**
- * Sends changed date setups. The answer contains the new setups of all widgets that share these dates, and
- * later requests repeat them.
+ * Sends the changed date setups of a widget. The answer contains the new ones of all widgets that share these
+ * dates. Later requests repeat them.
  */
 export async function saveDateSetups(
   dashboard: Dashboard,
@@ -31,14 +31,14 @@ export async function saveDateSetups(
     },
   });
   if (!isDone) return false;
-  // Some servers leave out a widget that has no figures for these dates (strict: `leaveOutEmptyWidgets`). Its
-  // new setups are then those of the request.
+  // Some servers leave out a widget that has no figures for the new dates (strict: `leaveOutEmptyWidgets`).
+  // Then, take its date setups from the request.
   if (request.isSave && previousSetups.has(widget.dateSetups)) {
     widget.merge({ dateSetups: request.appliedDateSetups });
     markOutdated(widget);
   }
   for (const each of dashboard.widgets) {
-    // The answer has replaced the date setups of these widgets.
+    // Only the widgets that got new date setups with the answer.
     if (each.dateSetups && !previousSetups.has(each.dateSetups)) {
       addDateSetupsToParameters(dashboard, each, request);
     }
@@ -53,7 +53,7 @@ function addDateSetupsToParameters(
   { dateSetupIndex, isRemove }: JsonObject,
 ): void {
   const { id } = widget;
-  // After a removal, the other setups keep their names, even if these are the names of measures.
+  // After a removal, the remaining date setups keep their names, even if these come from measures.
   const dateSetups = isRemove ? listNamedDateSetups(widget) : widget.dateSetups;
   if (!features.hasFeature("exploreMode")) {
     parameters.updateWidgetParameter(id, "dateSetups", dateSetups);
@@ -63,7 +63,7 @@ function addDateSetupsToParameters(
   parameters.addStep(id, { dateSetup: dateSetups, dateSetupIndex, measures });
 }
 
-/** A setup without a name gets the name of a measure that uses its dates. */
+/** Returns the date setups of a widget. One without a name gets the name of a measure that uses its dates. */
 export function listNamedDateSetups(widget: Widget): readonly DateSetup[] {
   const measures = measuresOf(widget);
   return (widget.dateSetups ?? []).map((setup, index) => {

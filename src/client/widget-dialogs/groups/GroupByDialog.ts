@@ -34,19 +34,20 @@ import {
 import { type AvailableGroupBy, buildGroupByTree } from "./groupByTree.ts";
 
 /**
- * With this feature of the server, users can change all group-bys. Without it, they can only select the first
- * one.
+ * If the server has this feature, users can change all group-bys of a widget. Otherwise, they can only select
+ * which one comes first.
  */
 export const GROUP_BYS_FEATURE = "modifyGroupBys";
 
 interface Options extends DialogOptions {
-  /** The available group-bys, in this order. By default, those of the widget. */
+  /** The group-bys that the user can choose, in this order. By default, those that the widget has. */
   readonly bys?: readonly JsonObject[];
 }
 
 /**
- * The dialog for the group-bys of a widget, in the order in which the user drills down through them. A tap on
- * another group-by is applied at once. Other changes wait until the user applies them.
+ * The dialog for the group-bys of a widget, in the order in which the user drills down through them. If the
+ * user taps a group-by to make it the first one, this is applied at once. Other changes wait until the user
+ * applies them.
  */
 export class GroupByDialog implements WidgetDialog {
   readonly #app: App;
@@ -90,7 +91,7 @@ export class GroupByDialog implements WidgetDialog {
     this.panel = panel ?? new Panel(this);
   }
 
-  /** All group-bys except the second one of a cross tab. */
+  /** All group-bys that the dialog lists. The cross-by of a cross tab has its own field. */
   get rows(): readonly GroupBy[] {
     const { bys } = this.state;
     return this.#sortsByDrillOrder
@@ -123,20 +124,25 @@ export class GroupByDialog implements WidgetDialog {
     return supportsAdvancedMode(this.#dashboard, GROUP_BYS_FEATURE);
   }
 
-  /** Without `modifyGroupBys`, the user can only drag a group-by to make it the second one of a cross tab. */
+  /**
+   * Whether the user can drag group-bys. Without `modifyGroupBys`, they can only drag one to the field of the
+   * cross-by.
+   */
   get supportsDragDrop(): boolean {
     const isCrossTab = this.widget.kind === "crosstab" && this.crossBy !== undefined;
     const isAdvancedViewer = this.#dashboard.description.isAdvancedViewer === true;
     return this.supportsReorder || (isAdvancedViewer && isCrossTab);
   }
 
-  /** Whether the user can choose group-bys whose rows are always expanded. */
+  /** Whether the user can choose that the rows of a group-by are always expanded. */
   get supportsAlwaysExpanded(): boolean {
     const isPossible = this.#dashboard.features.hasFeature("multiBy") && this.supportsReorder;
     return isPossible && this.widget.supportsMultiBy === true;
   }
 
-  /** Applies the new order at once, unless the user has already made other changes. */
+  /**
+   * Makes a group-by the first one. This is applied at once, unless the user has already made other changes.
+   */
   async makeFirstBy(by: GroupBy): Promise<void> {
     if (drillPositionOf(by) === 0) return;
     if (by !== this.firstBy) {
@@ -150,7 +156,7 @@ export class GroupByDialog implements WidgetDialog {
     if (crossBy && firstBy) await this.#applyAtOnce(makeCrossBy(this.state.bys, firstBy));
   }
 
-  /** Both positions count only the rows that have a position in the drill order. */
+  /** Moves a group-by in the drill order. `from` and `to` count only the rows that are part of this order. */
   async moveRow(from: number, to: number): Promise<void> {
     const rows = this.rows.filter((by) => drillPositionOf(by) > 0);
     const target = rows[to];
@@ -159,8 +165,8 @@ export class GroupByDialog implements WidgetDialog {
   }
 
   /**
-   * Makes a row the second group-by of a cross tab. `rowIndex` counts only the rows that have a position in
-   * the drill order.
+   * Makes a row the cross-by of a cross tab. `rowIndex` counts only the rows that are part of the drill
+   * order.
    */
   async makeRowCrossBy(rowIndex: number): Promise<void> {
     const by = this.rows.filter((each) => drillPositionOf(each) > 0)[rowIndex];
@@ -180,7 +186,7 @@ export class GroupByDialog implements WidgetDialog {
     await this.#changeGroupBys(this.state.bys.filter((each) => each !== by));
   }
 
-  /** Adds or removes a group-by, or switches to another cube. */
+  /** Adds a group-by, or removes it if the widget has it. If the item is a cube, switches to this cube. */
   async toggleAvailableItem({ by, cubeId }: AvailableGroupBy): Promise<void> {
     if (cubeId !== undefined) return this.#switchCube(cubeId);
     if (!by) return;
@@ -188,7 +194,7 @@ export class GroupByDialog implements WidgetDialog {
     const others = bys.filter((each) => !isSameGroupBy(each, by));
     if (others.length < bys.length) return this.#changeGroupBys(others);
     const { keyId, dimId, displayText, isExpanded, collectionId } = by;
-    // A new group-by has no position in the drill order yet.
+    // A new group-by has no position in the drill order at the server yet.
     const { drillOrder: _, ...sent } = by.sent ?? {};
     const position = { index: -1, newOrder: highestDrillOrder(bys) + 1 };
     await this.#changeGroupBys([
@@ -229,7 +235,9 @@ export class GroupByDialog implements WidgetDialog {
     return this.state.bys.some((each) => isSameGroupBy(each, by));
   }
 
-  /** If the server refuses the changed list, the previous one is restored. */
+  /**
+   * Applies changed group-bys, and closes the dialog. If the server refuses them, restores the previous ones.
+   */
   async #applyAtOnce(bys: readonly GroupBy[]): Promise<void> {
     const before = this.state;
     this.state = { ...before, bys };
@@ -241,7 +249,7 @@ export class GroupByDialog implements WidgetDialog {
     return this.panel.delayDismissUntil(this.#requestChange(bys));
   }
 
-  /** Shows a changed list at once, and restores the previous one if the server refuses it. */
+  /** Shows the changed group-bys at once. If the server refuses them, restores the previous ones. */
   async #requestChange(bys: readonly GroupBy[]): Promise<void> {
     const before = this.state;
     this.state = { ...before, bys };
@@ -271,10 +279,11 @@ export class GroupByDialog implements WidgetDialog {
     );
     if (!answer.ok) return answer;
     const { availableBys, selectedBys } = answer.data ?? {};
-    // The user may have changed the list since the request was sent.
+    // Ignore the group-bys in the answer if the user has changed them during the request.
     if (state === this.state) {
       this.state = { bys: readGroupBys(selectedBys) ?? state.bys, cubeId };
-      // The server's list can be more complete than that of the widget. This is not a change by the user.
+      // The server's list can be more complete than that of the widget. This difference must not count as a
+      // change by the user.
       if (!isChanged && cubeId === this.initialState.cubeId) this.initialState = this.state;
     }
     const cubeText = this.#app.texts.IDS_ST_CUBE;
@@ -287,7 +296,7 @@ export class GroupByDialog implements WidgetDialog {
     fields = {},
     mask = true,
   ): Promise<Answer<JsonObject>> {
-    // Send null instead of an empty list, which would remove all groups.
+    // An empty list would remove all group-bys. If they are unknown, send null.
     const groupBys = bys === UNKNOWN_GROUP_BYS ? null : JSON.stringify(generateGroupBysParam(bys));
     return this.#dashboard.requestData(
       {
@@ -306,7 +315,10 @@ export class GroupByDialog implements WidgetDialog {
     return this.widget.kind === "geowidget" ? geoCubes : cubes;
   }
 
-  /** Call when the user cancels a search. Reverts all changes since the dialog was opened. */
+  /**
+   * Reverts all changes since the dialog was opened. Call when the user cancels a search that was started in
+   * basic mode.
+   */
   #revertChanges(): void {
     if (this.state.cubeId !== this.initialState.cubeId) this.lists.setTree(undefined);
     this.state = this.initialState;

@@ -21,8 +21,8 @@ export const GroupByDialogView = observer(function GroupByDialogView({ dialog }:
     dialog;
   const { onBack } = usePanelPage();
   const texts = useTexts();
-  // If the user can change several rows one after the other, show the bar from the start. Otherwise, it would
-  // move the rows when it appears.
+  // If the user can make several changes one after the other, show the bar with "Apply" and "Cancel" from the
+  // start. If it appeared after the first change, it would move the rows.
   const hasBar =
     shouldShowBottomBar || (lists.viewMode === "basic" && dialog.supportsAlwaysExpanded);
   return (
@@ -110,7 +110,7 @@ const Row = observer(function Row({ dialog, by }: RowProps) {
   );
 });
 
-/** Switches whether the rows of a group-by are always expanded. */
+/** The button that sets whether the rows of a group-by are always expanded. */
 const ExpandButton = observer(function ExpandButton({ dialog, by }: RowProps) {
   const texts = useTexts();
   if (!dialog.supportsAlwaysExpanded || by.byType === "lineItem") return null;

@@ -21,8 +21,8 @@ export interface GroupByState {
 }
 
 /**
- * Reads the group-bys in a widget's path. The path doesn't contain the second group-by of a cross tab, so
- * this one is added.
+ * Reads the group-bys that the server has sent for a widget's path. The cross-by of a cross tab isn't among
+ * them, so it is added.
  */
 export function readPathGroupBys(
   data: readonly JsonObject[],
@@ -34,8 +34,8 @@ export function readPathGroupBys(
 }
 
 /**
- * Returns a text that only changes if the user has changed something. It leaves out the server's numbers,
- * which can be different in each answer.
+ * Returns a text that only changes when the user has changed something. It doesn't contain the positions that
+ * the server sends, because these can differ between two answers.
  */
 export function groupByFingerprint({ bys, cubeId }: GroupByState): string {
   const write = ({ keyId, dimId, collectionId, isExpanded }: GroupBy) => [
@@ -46,15 +46,15 @@ export function groupByFingerprint({ bys, cubeId }: GroupByState): string {
   ];
   const crossBy = findCrossBy(bys);
   const ordered = sortByDrillOrder(bys);
-  // If the widget shows a group-by outside the drill order, position 1 is free. Moving a group-by there is a
-  // change, even if the list looks the same.
+  // If the widget shows a group-by outside the drill order, the order has no first group-by. Making one the
+  // first is a change, even if the list looks the same.
   const hasFirst = ordered.some((by) => drillPositionOf(by) === 1);
   return JSON.stringify([cubeId, hasFirst, ordered.map(write), crossBy && write(crossBy)]);
 }
 
 /**
- * Returns the steps for servers without `modifyGroupBys`. They contain only the group-bys that the user has
- * moved.
+ * Returns the steps that apply changed group-bys on servers without `modifyGroupBys`. They contain only the
+ * group-bys that the user has moved.
  */
 export function buildViewBySteps(
   bys: readonly GroupBy[],

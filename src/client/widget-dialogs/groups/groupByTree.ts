@@ -16,7 +16,10 @@ interface CubeSelection {
 
 const isLineItem = ({ byType }: GroupBy) => byType === "lineItem";
 
-/** Returns the cubes, then a folder for each key, and then the line items of the cube. */
+/**
+ * Returns the items in their order: the cubes, then a folder for each key, then the line items of the
+ * selected cube.
+ */
 export function buildGroupByTree(
   bys: readonly GroupBy[],
   { cubes, cubeId, cubeText }: CubeSelection,
@@ -37,7 +40,7 @@ export function buildGroupByTree(
 function buildCubeFolder(current: Cube, cubes: readonly Cube[]): AvailableGroupBy {
   return {
     text: current.description,
-    // This title is the same in all languages.
+    // There are no translations of this title.
     title: "Cube Selection",
     icon: "cubeg.svg",
     cubeId: current.id,
@@ -49,7 +52,7 @@ function buildCubeFolder(current: Cube, cubes: readonly Cube[]): AvailableGroupB
   };
 }
 
-/** The folder contains the key itself, and then its dimensions in the server's order. */
+/** Returns a folder that contains the key itself, and then its dimensions in the server's order. */
 function buildKeyFolder(bys: readonly GroupBy[]): AvailableGroupBy {
   const children = bys
     .filter(({ collectionId }) => collectionId === undefined)
@@ -65,8 +68,8 @@ function sortValueOf(by: GroupBy): number {
 }
 
 /**
- * If a dimension has collections, it is a folder that contains the dimension itself, and then the
- * collections.
+ * Returns the item for a dimension. If the dimension has collections, returns a folder that contains the
+ * dimension itself, and then the collections.
  */
 function buildDimensionNode(by: GroupBy, bys: readonly GroupBy[]): AvailableGroupBy {
   const leaf = toLeaf(by);

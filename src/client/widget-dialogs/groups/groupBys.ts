@@ -14,25 +14,28 @@ import {
 
 /** A key and dimension by which a widget is grouped, or can be grouped. */
 export interface GroupBy extends KeyDimension {
-  /** The group-by as the server has sent it. Fields that the user has not changed are sent back from here. */
+  /**
+   * The group-by as the server has sent it. When the client sends the group-by back, fields that the user has
+   * not changed come from here.
+   */
   readonly sent?: JsonObject;
-  /** The position in the server's list. -1 if the user has added or moved the group-by. */
+  /** The position in the server's list of group-bys. -1 if the user has added or moved this one. */
   readonly index?: number;
   /**
-   * The position in the drill order, starting at 1. 0 if the group-by is outside this order, for example
-   * because the user has drilled into it.
+   * The position in the order in which the user drills down, starting at 1. 0 if the group-by isn't part of
+   * this order, for example because the user has already drilled into it.
    */
   readonly drillOrder?: number;
   /**
-   * The position in the drill order that the user has selected. `CROSS_BY` for the second group-by of a cross
-   * tab.
+   * The new position that the user has chosen in this order. `CROSS_BY` if the user has made this the
+   * cross-by.
    */
   readonly newOrder?: number;
-  /** This is the second group-by of a cross tab, which has no position in the drill order. */
+  /** Whether this is the cross-by of a cross tab, which isn't part of the drill order. */
   readonly isCrossBy?: boolean;
   readonly isFiltered?: boolean;
   readonly isTemporary?: boolean;
-  /** Only in the list of available group-bys: the widget already has this one. */
+  /** Whether the widget already has this group-by. Only set in the list of available ones. */
   readonly isChecked?: boolean;
   /** The name of the cube to which a line item belongs. */
   readonly cubeDescription?: string;
@@ -40,7 +43,7 @@ export interface GroupBy extends KeyDimension {
 
 export const CROSS_BY = -1;
 
-/** Used until the server has sent the group-bys of a widget. */
+/** Used if the server has not sent the group-bys of a widget yet. */
 export const UNKNOWN_GROUP_BYS: readonly GroupBy[] = [];
 
 const SENT_FIELDS = ["keyId", "dimId", "index", "drillOrder", "newOrder", "isExpanded"] as const;
@@ -74,7 +77,10 @@ export function generateGroupBysParam(bys: readonly GroupBy[]): readonly JsonObj
   });
 }
 
-/** Returns the position that the user has selected, or otherwise the current one. */
+/**
+ * Returns the position that the user has chosen, or otherwise the one that the server has sent. `CROSS_BY`
+ * for the cross-by.
+ */
 export function drillPositionOf({ drillOrder = 0, isCrossBy, newOrder }: GroupBy): number {
   return newOrder ?? (isCrossBy ? CROSS_BY : drillOrder);
 }
@@ -83,12 +89,14 @@ export function findCrossBy(bys: readonly GroupBy[]): GroupBy | undefined {
   return bys.find((by) => drillPositionOf(by) === CROSS_BY);
 }
 
-/** A filter may need the group-by, and a temporary one disappears automatically. */
+/**
+ * False if a filter uses the group-by. Also false for a temporary one, because it disappears automatically.
+ */
 export function canRemove({ isFiltered, isTemporary }: GroupBy): boolean {
   return !isFiltered && !isTemporary;
 }
 
-/** Group-bys outside the drill order come first. */
+/** Sorts the group-bys of the rows. Those that aren't part of the drill order come first. */
 export function sortByDrillOrder(bys: readonly GroupBy[]): readonly GroupBy[] {
   const rows = bys
     .filter((by) => drillPositionOf(by) !== CROSS_BY)
@@ -105,7 +113,10 @@ export function highestDrillOrder(bys: readonly GroupBy[]): number {
   return Math.max(0, ...bys.map(({ drillOrder = 0 }) => drillOrder));
 }
 
-/** Moves a group-by to another position in the drill order. It then has no position in the server's list. */
+/**
+ * Moves a group-by to another position in the drill order. Its `index` becomes -1, because its position in
+ * the server's list is no longer valid.
+ */
 export function moveGroupBy(
   bys: readonly GroupBy[],
   moved: GroupBy | undefined,
@@ -114,7 +125,7 @@ export function moveGroupBy(
   return bys.map((by) => (by === moved ? { ...by, newOrder, index: -1 } : by));
 }
 
-/** Makes a group-by the second one of a cross tab. The previous one returns to the drill order. */
+/** Makes a group-by the cross-by of a cross tab. The previous cross-by returns to the drill order. */
 export function makeCrossBy(bys: readonly GroupBy[], newCrossBy: GroupBy): readonly GroupBy[] {
   const newOrder = drillPositionOf(newCrossBy) === 1 ? 1 : 2;
   const oldCrossBy = bys.find(({ isCrossBy }) => isCrossBy);

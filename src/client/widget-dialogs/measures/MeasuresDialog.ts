@@ -18,12 +18,13 @@ import {
 import { groupSelectedMeasures, isExceptionWidget, type MeasureGroup } from "./selectedMeasures.ts";
 import { buildViewerMeasures } from "./viewerMeasures.ts";
 
-/** With this feature, the server can add and remove measures. Without it, the server can only hide them. */
+/** If the server has this feature, it can add and remove measures. Otherwise, it can only hide them. */
 const SET_MEASURES_FEATURE = "mobileSupportsSettingMeasures";
 
 /**
- * The dialog for the measures of a widget. The user can hide them, and in advanced mode also add and remove
- * them. The server checks the list after each change. The widget only changes when the list is applied.
+ * The dialog for the measures of a widget. The user can hide measures, and in advanced mode also add and
+ * remove them. The server checks the list after each change, but the widget only changes when the user
+ * applies it.
  */
 export class MeasuresDialog implements WidgetDialog {
   readonly #app: App;
@@ -34,7 +35,7 @@ export class MeasuresDialog implements WidgetDialog {
   readonly widget: Widget;
   readonly panel: Panel;
   readonly lists: DialogLists<AvailableMeasure>;
-  /** The whole list, including entries that the dialog doesn't show. */
+  /** All entries of the server's list, including those that the dialog doesn't show. */
   entries: readonly MeasureEntry[];
 
   constructor(app: App, dashboard: Dashboard, widget: Widget, { panel }: DialogOptions = {}) {
@@ -73,8 +74,8 @@ export class MeasuresDialog implements WidgetDialog {
   }
 
   /**
-   * Without `mobileSupportsSettingMeasures`, servers identify rows by the ids of their measures. Rows without
-   * such an id can't be hidden.
+   * Whether the user can hide a measure. Without `mobileSupportsSettingMeasures`, servers need the id of the
+   * measure for this, and some entries have none.
    */
   canHide({ measureId }: MeasureEntry): boolean {
     const isKnown = this.#canSetMeasures || (measureId ?? null) !== null;
@@ -85,7 +86,7 @@ export class MeasuresDialog implements WidgetDialog {
     return canEditWidgetFilters(this.#dashboard);
   }
 
-  /** Adds a measure, or removes it everywhere in the list. */
+  /** Adds a measure. If the widget already has it, removes it from all groups. */
   async toggleAvailableItem({ entry }: AvailableMeasure): Promise<void> {
     const isFound = (other: MeasureEntry) =>
       (other.parentId ?? null) === null && isSameMeasure(other, entry, false);
@@ -99,7 +100,8 @@ export class MeasuresDialog implements WidgetDialog {
     if (!this.canHide(row)) return;
     const isHidden = row.isHidden !== true;
     const entries = this.entries.map((entry) =>
-      // Without `mobileSupportsSettingMeasures`, servers hide a measure for all dates at once.
+      // Without `mobileSupportsSettingMeasures`, servers can't hide a measure in only one group. Then, hide
+      // it in all groups.
       isSameMeasure(entry, row, this.#canSetMeasures) ? { ...entry, isHidden } : entry,
     );
     if (!this.#supportsAdvancedMode) this.entries = entries;
@@ -110,7 +112,7 @@ export class MeasuresDialog implements WidgetDialog {
     await this.#changeEntries(this.entries.filter((entry) => !isSameMeasure(entry, row, true)));
   }
 
-  /** Opens the filters for the dates of these measures. Changes that were not applied are lost. */
+  /** Opens the filters for the dates of a group. Changes in this dialog that were not applied are lost. */
   openFilters({ dateSetupId, name }: MeasureGroup): void {
     if (dateSetupId === undefined) return;
     const { widget } = this;
@@ -132,7 +134,7 @@ export class MeasuresDialog implements WidgetDialog {
   async apply(): Promise<boolean> {
     const { messages, parameters, texts, update } = this.#dashboard;
     const rows = this.groups.flatMap((group) => group.rows.filter(this.canHide));
-    // Without `mobileSupportsSettingMeasures`, only these rows are sent to the server.
+    // The measures that the request will contain. If all of them are hidden, the user gets a message.
     const listed = this.#canSetMeasures
       ? this.entries.filter(({ type }) => type !== "group")
       : rows;
@@ -164,8 +166,8 @@ export class MeasuresDialog implements WidgetDialog {
   }
 
   /**
-   * Returns the entries in the format for requests. Advanced mode is only about measures, so it leaves out
-   * the numbers of passed and failed members.
+   * Returns the entries in the format for requests. An exception widget also has entries for the numbers of
+   * passed and failed members. Advanced mode leaves them out, because it is only about measures.
    */
   #toRequestParams(entries: readonly MeasureEntry[]) {
     const isLeftOut = isExceptionWidget(this.widget) && this.#isInAdvancedMode;
@@ -179,7 +181,7 @@ export class MeasuresDialog implements WidgetDialog {
   }
 
   /**
-   * Shows a changed list at once, and restores the previous one if the server refuses it. The server may also
+   * Shows the changed list at once. If the server refuses it, restores the previous one. The server may also
    * change the order, or hide other measures.
    */
   async #requestChange(entries: readonly MeasureEntry[], shownEntry?: MeasureEntry): Promise<void> {

@@ -53,7 +53,10 @@ const Group = observer(function Group({ dialog, group }: GroupProps) {
   );
 });
 
-/** Shows the dates that these measures share, and the filters for these dates. */
+/**
+ * The header of a group of measures. It shows the name of the group, and the filters for the dates that its
+ * measures share.
+ */
 const GroupHeader = observer(function GroupHeader({ dialog, group }: GroupProps) {
   const { canEditFilters, openFilters, widget } = dialog;
   const { dateSetupId, name } = group;
@@ -77,7 +80,7 @@ const GroupHeader = observer(function GroupHeader({ dialog, group }: GroupProps)
 
 type RowProps = Props & { row: MeasureEntry };
 
-/** In basic mode, the user can only show or hide a measure. */
+/** A measure in basic mode, where the user can only show or hide it. */
 const BasicRow = observer(function BasicRow({ dialog, row }: RowProps) {
   const texts = useTexts();
   const text = displayTextOf(row, texts);

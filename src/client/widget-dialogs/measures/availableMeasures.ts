@@ -4,11 +4,11 @@ import { type MeasureEntry, measureTypeOf } from "./measureEntries.ts";
 
 /** A measure that the user can add to a widget, or a folder of measures. */
 export interface AvailableMeasure extends TreeNode<AvailableMeasure> {
-  /** Added to the widget's list when the user selects the measure. Empty for folders. */
+  /** The entry that is added to the widget's list when the user selects the measure. Empty for folders. */
   readonly entry: MeasureEntry;
 }
 
-/** Reads the tree in the server's answer. Leaves out folders without measures. */
+/** Reads the measures and folders in the server's answer. Leaves out folders without measures. */
 export function readAvailableMeasures(data: unknown): readonly AvailableMeasure[] {
   const children = isObject(data) && Array.isArray(data.children) ? data.children : [];
   return children.flatMap((node) => readMeasureNode(node) ?? []);

@@ -3,7 +3,7 @@ import type { Texts } from "../../../shared/text/texts.ts";
 import { addExcludedLabel } from "../../widgets/addExcludedLabel.ts";
 import { belongsToDateSetup } from "../../widgets/Filter.ts";
 
-/** Describes the filters of a date setup, each by a short text such as "Store: 3". */
+/** Returns a short text for each filter of a date setup, such as "Store: 3" if three stores are selected. */
 export function describeDateFilters(
   filters: readonly JsonObject[] = [],
   dateSetupId: string | undefined,
@@ -19,7 +19,8 @@ export function describeDateFilters(
 }
 
 /**
- * Returns the number of selected members. For a saved collection, servers send 0, so this returns its name.
+ * Returns the number of selected members. For a saved collection, servers send 0 as this number, so returns
+ * its name.
  */
 function describeSelection({ type, memberCount, collectionName }: JsonObject): unknown {
   if (type === "collection") return !memberCount && collectionName;

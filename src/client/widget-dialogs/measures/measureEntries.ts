@@ -12,26 +12,32 @@ const ENTRY_TYPES = [
   "lineItemInvoiceNumber",
   "exception",
 ];
-/** The list of available measures has other names for these types. */
+/** The server uses other names for these types in its list of available measures. */
 const TYPE_ALIASES: { readonly [type: string]: string } = {
   keyDescription: "description",
   keyDimension: "dimension",
 };
 
-/** Returns undefined if the server has not sent a list. */
+/** Reads the list of a widget's measures. Returns undefined if the server has not sent it. */
 export function readMeasureEntries(parameters: unknown): readonly MeasureEntry[] | undefined {
   const responses = isObject(parameters) ? parameters.parameterResponses : undefined;
   if (!Array.isArray(responses)) return undefined;
   return responses.filter(isObject).map((entry) => ({ ...entry, type: measureTypeOf(entry) }));
 }
 
-/** Servers have several names for measures, so all unknown types count as measures. */
+/**
+ * Returns the type of an entry. Servers use several names for measures, so all unknown types count as
+ * measures.
+ */
 export function measureTypeOf({ type }: JsonObject): string {
   const name = TYPE_ALIASES[String(type)] ?? String(type);
   return ENTRY_TYPES.includes(name) ? name : "measure";
 }
 
-/** Returns a text that identifies the entry. Undefined for groups and other entries without an id. */
+/**
+ * Returns a text that identifies the measure of an entry. Undefined for groups, and for all other entries
+ * without an id.
+ */
 function identifierOf(entry: MeasureEntry): string | undefined {
   const { customFieldId, dimId, keyId, measureId, type } = entry;
   switch (type) {
@@ -50,7 +56,10 @@ function identifierOf(entry: MeasureEntry): string | undefined {
   }
 }
 
-/** Whether both entries are the same measure. Different groups can contain the same measure. */
+/**
+ * Whether both entries stand for the same measure. Several groups can contain the same measure, so
+ * `requireSameGroup` also compares the groups.
+ */
 export function isSameMeasure(
   one: MeasureEntry,
   other: MeasureEntry,
@@ -66,7 +75,7 @@ function descriptionIndexOf({ keyDescId, keyDescriptionIndex }: MeasureEntry): u
   return typeof keyDescriptionIndex === "number" ? keyDescriptionIndex : keyDescId;
 }
 
-/** Missing values are sent as null. */
+/** Returns an entry in the format for requests. Missing values are sent as null. */
 export function generateMeasureParams(entry: MeasureEntry): JsonObject {
   const { exceptionType, groupId, isHidden, isRemoved, isTemporal, cubeId, seriesId, type } = entry;
   const params = {

@@ -2,7 +2,7 @@ import { readTextOrNumber } from "../../../shared/core/readers.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { MeasureEntry } from "./measureEntries.ts";
 
-/** Measures that share their dates. The name is undefined for measures without a group. */
+/** Measures that share their dates. Those that belong to no group are together in one without a name. */
 export interface MeasureGroup {
   readonly name: string | undefined;
   readonly dateSetupId: string | undefined;
@@ -18,8 +18,8 @@ export function isExceptionWidget({ kind }: Widget): boolean {
 }
 
 /**
- * Returns the rows that the dialog shows. For an exception widget, these are the numbers of passed and failed
- * members. Its measures are only visible in advanced mode.
+ * Returns what the dialog shows, in groups. For an exception widget, these are the numbers of passed and
+ * failed members, and only in advanced mode the measures.
  */
 export function groupSelectedMeasures(
   entries: readonly MeasureEntry[],
@@ -36,7 +36,8 @@ export function groupSelectedMeasures(
 }
 
 /**
- * Removes entries that need no row: the server repeats a measure for each period, and adds children to it.
+ * Returns the entries that the dialog shows. The server repeats a measure for each period, and sends further
+ * entries below it. These are left out.
  */
 function listMeasureRows(entries: readonly MeasureEntry[]): readonly MeasureEntry[] {
   const isMeasure = ({ type }: MeasureEntry) => MEASURE_TYPES.includes(String(type));
@@ -62,7 +63,7 @@ function compareExceptionTypes(one: MeasureEntry, other: MeasureEntry): number {
   return place(one) - place(other);
 }
 
-/** Sorts the groups by their ids. All rows without a known group are together. */
+/** Returns the rows in their groups, sorted by the ids of the groups. */
 function groupRows(
   rows: readonly MeasureEntry[],
   entries: readonly MeasureEntry[],

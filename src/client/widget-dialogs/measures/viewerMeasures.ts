@@ -2,7 +2,8 @@ import { readList, readNumber, readObject } from "../../../shared/core/readers.t
 import type { MeasureEntry } from "./measureEntries.ts";
 
 /**
- * A measure in the format for servers without `mobileSupportsSettingMeasures`, which can only hide measures.
+ * A measure in the format for servers without `mobileSupportsSettingMeasures`. These can only show or hide
+ * measures.
  */
 export interface ViewerMeasure {
   readonly id: number;
@@ -18,8 +19,8 @@ const readMeasures = readList(
 );
 
 /**
- * Returns the list for a request, or undefined if the server already shows these measures. The measure that
- * the user has shown last must be at the end, where the server expects it.
+ * Returns the measures for a request, or undefined if the widget already shows exactly these. Servers expect
+ * the measure that the user has shown last at the end of the list.
  */
 export function buildViewerMeasures(
   rows: readonly MeasureEntry[],

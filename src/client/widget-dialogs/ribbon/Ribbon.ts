@@ -7,7 +7,9 @@ import type { Anchor } from "../../widgets/WidgetHost.ts";
 import { DialogCard, type WidgetDialog } from "../DialogCard.ts";
 import { RIBBON_BUTTONS, type RibbonButton } from "./ribbonButtons.ts";
 
-/** The bar below a dashboard in explore mode. Its buttons open dialogs that change the visible widget. */
+/**
+ * The bar below a dashboard that the user explores. Its buttons open dialogs that change the visible widget.
+ */
 export class Ribbon {
   readonly #app: App;
   readonly #dashboard: Dashboard;
@@ -36,8 +38,9 @@ export class Ribbon {
   }
 
   /**
-   * False while the widget is loading, or while something is selected in the dashboard. After a failure, the
-   * dialogs can be opened, because the widget may load with other dates or as another type.
+   * Whether the user can open the dialog of a button. False while the widget is loading, or while rows or
+   * dates are selected. True if the widget could not be loaded, because it may load with other dates or as
+   * another type.
    */
   canOpen({ isReady = () => true }: RibbonButton): boolean {
     const { widget } = this;

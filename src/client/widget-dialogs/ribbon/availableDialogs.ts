@@ -2,8 +2,8 @@ import { toObject } from "../../../shared/core/json.ts";
 import type { WidgetTypeConfig } from "../../connection/WidgetTypeConfigs.ts";
 
 /**
- * Whether the user can change the type of the grid. Some servers send `gridSettings` as a section of its own
- * (strict: `moveGridSettings`), others inside `exploreAdvanced`.
+ * Whether the user can change the type of a widget's grid. Some servers send `gridSettings` as a section of
+ * its own (strict: `moveGridSettings`), others inside `exploreAdvanced`.
  */
 export function hasGridTypeSetting({ toolkitSectionConfigs }: WidgetTypeConfig = {}): boolean {
   const { exploreAdvanced, gridSettings } = toolkitSectionConfigs ?? {};

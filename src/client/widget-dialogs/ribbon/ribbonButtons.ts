@@ -24,11 +24,11 @@ export interface RibbonButton {
     widget: Widget,
     options: DialogOptions,
   ) => WidgetDialog;
-  /** Whether the button is available for a type of widget. */
+  /** Whether widgets with this configuration have the button. */
   readonly isOffered: (config: WidgetTypeConfig) => boolean;
   /**
-   * Whether the widget already has the data that its dialog needs. Most dialogs load their data from the
-   * server.
+   * Whether the widget already has the data that the dialog needs. By default true, because most dialogs load
+   * their data from the server.
    */
   readonly isReady?: (widget: Widget) => boolean;
 }
@@ -69,7 +69,8 @@ export const RIBBON_BUTTONS: readonly RibbonButton[] = [
     cardClassName: "explore-advanced-measure-dialog",
     DialogClass: MeasuresDialog,
     isOffered: hasMeasuresDialog,
-    // If the current list is unknown, an added measure would replace all others.
+    // The request contains all measures. If the current ones are unknown, an added measure would replace
+    // them.
     isReady: ({ context }) => readMeasureEntries(context?.parameters) !== undefined,
   },
   {

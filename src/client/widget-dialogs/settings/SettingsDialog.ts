@@ -14,8 +14,8 @@ import { addChartTypeStep, listChartTypes } from "./chartTypes.ts";
 import { type GridType, listGridTypes } from "./gridTypes.ts";
 
 /**
- * The dialog for the prices by which a widget's figures are converted, the type of its grid, and the type of
- * its chart.
+ * The dialog for other settings of a widget: the prices with which its figures are calculated, and the types
+ * of its grid and chart.
  */
 export class SettingsDialog implements WidgetDialog {
   readonly #app: App;
@@ -54,7 +54,10 @@ export class SettingsDialog implements WidgetDialog {
     return this.#allPickers.some((picker) => this.#isPickerChanged(picker));
   }
 
-  /** The server stores the type of the grid. Later requests repeat the other settings. */
+  /**
+   * The server stores a new type of the grid, so later requests don't contain it. They repeat the other
+   * settings.
+   */
   async apply(): Promise<boolean> {
     const { properties: before } = this.widget;
     const appliedEquiv = this.pricePicker.selection?.value;
@@ -66,8 +69,8 @@ export class SettingsDialog implements WidgetDialog {
       ...(isNewChart ? [propertiesUpdateAction({ showChartType })] : []),
     ];
     const isDone = await this.#dashboard.update(this.widget, {
-      // Also send unchanged prices. If the widget has used the dashboard's prices, they now belong to the
-      // widget.
+      // Also send prices that the user has not changed. The widget then has its own prices, and no longer
+      // uses those of the dashboard.
       ...(appliedEquiv !== undefined && { parameters: { appliedEquiv } }),
       fields: { ...axes, ...(actions.length > 0 && batchUpdateFields(...actions)) },
       isStoredByServer: axes !== undefined,
@@ -126,7 +129,7 @@ export class SettingsDialog implements WidgetDialog {
     const options = isOffered ? this.#listPrices() : [];
     const label = this.widget.context?.equivLabel;
     const [none] = options;
-    // Compare the values first, because one option can be described by the name of another.
+    // Search the values first, because the text of an option can be the same as the value of another one.
     const named =
       options.find(({ value }) => value === label) ?? options.find(({ text }) => text === label);
     const present = isTranslationOf("IDS_MOD_EQUIV_NONE", label) ? none : named;

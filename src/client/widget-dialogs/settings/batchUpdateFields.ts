@@ -6,7 +6,10 @@ export function batchUpdateFields(...actions: readonly JsonObject[]): RequestFie
   return { subAction: "batchUpdate", batchDashboardActionParams: JSON.stringify(actions) };
 }
 
-/** The server expects the properties as a JSON text inside the JSON text of all changes. */
+/**
+ * Returns the change of a widget's properties for `batchUpdateFields`. The server expects the properties as a
+ * JSON text inside another one.
+ */
 export function propertiesUpdateAction(properties: object): JsonObject {
   return { subAction: "updateProperties", properties: JSON.stringify(properties) };
 }

@@ -5,7 +5,9 @@ import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetProperties } from "../../widgets/WidgetProperties.ts";
 
-/** Returns the types that the user can choose for a widget's chart. Empty while the widget shows its grid. */
+/**
+ * Returns the types that the user can choose for a widget's chart. Empty while the widget is shown as a grid.
+ */
 export function listChartTypes({ session }: App, { kind, properties }: Widget): PickerOption[] {
   const configs = session.response?.widgetTypeConfigs ?? {};
   const options = getPropertyMenuOptions(configs, kind, properties?.mode ?? "", "showChartType");
@@ -13,8 +15,8 @@ export function listChartTypes({ session }: App, { kind, properties }: Widget): 
 }
 
 /**
- * Adds the new chart type to the widget's steps, so that later requests repeat it. `previousProperties` are
- * those before the change. If the widget still has the same object, the answer contained no properties.
+ * Adds the new chart type to the widget's steps, so that later requests repeat it. Does nothing if the widget
+ * still has its previous properties, because the answer then contained none.
  */
 export function addChartTypeStep(
   { parameters, findCurrentWidget, saveToHistory }: Dashboard,
@@ -24,7 +26,8 @@ export function addChartTypeStep(
   const { id, properties } = findCurrentWidget(widget);
   if (!properties || properties === previousProperties) return;
   const { showChartType } = properties;
-  // Add this step only after the answer. If the server has restarted, the answer also resets the parameters.
+  // Add this step only after the answer has arrived. If the server has restarted, its answer resets the
+  // widget's parameters.
   parameters.addStep(id, { widgetProperties: JSON.stringify({ showChartType }) });
   saveToHistory();
 }

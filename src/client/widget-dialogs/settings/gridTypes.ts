@@ -2,7 +2,7 @@ import type { JsonObject } from "../../../shared/core/json.ts";
 import { readTextOrNumber } from "../../../shared/core/readers.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 
-/** The data in the rows and columns of a grid, such as "firstBy" and "measure". */
+/** What the rows and columns of a grid are, such as "firstBy" and "measure". */
 export interface GridType {
   readonly viewTitle: string;
   readonly rowAxis: string;
@@ -10,8 +10,8 @@ export interface GridType {
 }
 
 /**
- * Returns the grid types that the server offers for a widget. With `showsKeyMembers`, the widget lists the
- * members of a key itself, not of one of its dimensions.
+ * Returns the grid types that the server offers for a widget. `showsKeyMembers` is true if the widget lists
+ * the members of a key itself, and not of one of its dimensions.
  */
 export function listGridTypes(
   views: readonly JsonObject[],
@@ -35,7 +35,10 @@ function readGridType(view: JsonObject, showsKeyMembers: boolean): GridType {
   };
 }
 
-/** Servers without `multiBy` send each type once, but also support it with rows and columns swapped. */
+/**
+ * Servers without `multiBy` send each type only once, but the user can also choose it with rows and columns
+ * swapped. Returns both.
+ */
 function readGridTypePair(
   view: JsonObject,
   showsKeyMembers: boolean,

@@ -6,7 +6,7 @@ import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetDialog } from "../DialogCard.ts";
 import { type AnalysisType, cannotReturnToType, listAnalysisTypes } from "./analysisTypes.ts";
 
-/** The dialog that changes the type of a widget. A tap on a type is applied at once. */
+/** The dialog that changes the type of a widget. When the user taps a type, it is applied at once. */
 export class WidgetTypePicker implements WidgetDialog {
   readonly #dashboard: Dashboard;
   readonly name = "widgetTypePicker";
@@ -34,7 +34,7 @@ export class WidgetTypePicker implements WidgetDialog {
     await this.panel.apply();
   }
 
-  /** If the server refuses, the widget keeps its type and the dialog stays open. */
+  /** If the server refuses the new type, the widget keeps its old one, and the dialog stays open. */
   async apply(): Promise<boolean> {
     const fields = {
       subAction: "switchAnalysisType",

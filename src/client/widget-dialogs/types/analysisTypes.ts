@@ -2,16 +2,16 @@ import { isTranslationOf } from "../../../shared/text/serverTexts.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 import type { AddWidgetConfig } from "../../connection/session/LoginResponse.ts";
 
-/** A type that a widget can have in explore mode. */
+/** A type to which a widget can be changed while the user explores it. */
 export interface AnalysisType {
   /** The server's name for the type, such as "shareTrend". */
   readonly widgetType: string;
-  /** `widgetType` in lower case, as in the client's tables. */
+  /** The same name in lower case, as in the client's tables. */
   readonly kind: string;
   readonly displayName: string;
 }
 
-/** In explore mode, a widget of these types can be changed to another type, but not back. */
+/** The user can change a widget of these types to another type, but can't change it back. */
 const TYPES_WITHOUT_RETURN = {
   dimensionexception: "EXCEPTION",
   exceptiontimeseries: "IDS_ADM_FEATURE_EXCEPTION_TIME_SERIES",
@@ -22,7 +22,7 @@ export function cannotReturnToType(kind: string): kind is keyof typeof TYPES_WIT
   return Object.hasOwn(TYPES_WITHOUT_RETURN, kind);
 }
 
-/** Returns the types to which a widget can be changed, and its current type. */
+/** Returns the types to which a widget can be changed. The list also contains its current type. */
 export function listAnalysisTypes(
   configs: readonly AddWidgetConfig[],
   kind: string,

@@ -36,7 +36,8 @@ export class ButtonWidget {
       // The button changes all widgets, so the request must not name a single one.
       await update(this.#widget, { downLevel: tapStep, fields: { widgetId: undefined } });
     } else if (properties.actionType !== "dashboard") {
-      // Relative addresses refer to the dashboard server, as on the server's own pages.
+      // As on the server's own pages, the address may be relative to the server. If it begins with "www.", it
+      // only lacks the protocol.
       const urlText = navigationUrl.trim().replace(/^(?=www\.)/i, "http://");
       const address = urlText && toUrl(urlText, `${baseUrl}/`)?.href;
       if (address) openExternalPage(address);

@@ -75,8 +75,8 @@ export function couldHaveSetFilter({ id, kind, properties = {} }: Widget, filter
 }
 
 /**
- * Whether this drill step of a widget is a tap on a button that has set the filter. `filter.widgetId` only
- * names the last button that has set it, so use the keys in the step if there are any.
+ * Whether this drill step is a tap on a button that has set the filter. `filter.widgetId` only names the last
+ * button that has set it, so use the keys in the step if there are any.
  */
 export function isButtonStepForFilter(filter: Filter, widgetId: number, step: DownLevel): boolean {
   if (filter.isDateFilter) return step.applyButtonDate === true;

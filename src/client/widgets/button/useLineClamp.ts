@@ -1,8 +1,7 @@
 import { type RefCallback, useCallback } from "react";
 
 /**
- * Returns the ref for a text in a button. If the text is too long, it ends with the last line that fits
- * completely.
+ * Returns a ref for the text in a button. It cuts a long text off after the last line that fits completely.
  */
 export function useLineClamp(): RefCallback<HTMLElement> {
   return useCallback((text) => {

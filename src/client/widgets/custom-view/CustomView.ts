@@ -8,7 +8,7 @@ import type { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
 import { loadScriptElements } from "./loadScriptElements.ts";
 
-/** With more errors from the same page, the log would contain nothing else. */
+/** Further errors of the same page are not logged. Otherwise, the log would contain nothing else. */
 const MAX_ERRORS = 20;
 const MAX_REPORT_LENGTH = 5000;
 /** In letters, so that the message fits on a phone. */
@@ -77,9 +77,10 @@ export class CustomView {
     log.error(`${message}\n${readText(error.stack) ?? ""}\n`.slice(0, MAX_REPORT_LENGTH));
     if (this.#reportedErrors.count > 1) return;
     const { messages, texts } = this.#host;
-    // `messages.alert` doesn't show its title, but the user needs it to understand the message.
+    // The user needs the title to understand the message, but `messages.alert` doesn't show it. So use
+    // `messages.ask` with an OK button.
     const ok = { id: "ok", text: texts.IDS_BTN_OK_O, className: "applyBtn" };
-    // Otherwise, the page could show links in the client's message, for example to a fake sign-in page.
+    // Escape the page's text. Otherwise, the message could contain links, for example to a fake sign-in page.
     const notice = escapeMarkup(message.slice(0, MAX_NOTICE_LENGTH));
     void messages.ask(texts.CUSTOM_VIEW_JS_ERROR, notice, [ok]);
   }

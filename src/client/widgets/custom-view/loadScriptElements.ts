@@ -23,7 +23,7 @@ async function readScript(address: string): Promise<string | undefined> {
   if (saved !== undefined) return new TextDecoder().decode(base64ToBytes(saved));
   try {
     const response = await fetch(address, { cache: "no-cache" });
-    // Some hosts answer with a web page if the file is missing.
+    // If the file is missing, some hosts send a web page instead of an error.
     const isMarkup = response.headers.get("content-type")?.startsWith("text/html");
     if (response.ok && !isMarkup) return await response.text();
   } catch (error) {

@@ -7,19 +7,19 @@ import "./panes.css";
 import styles from "./written/preamble.css?raw";
 import script from "./written/preamble.js?raw";
 
-/** Comes before the page's own markup, so that its styles and scripts have priority. */
+/** Comes before the markup of the page, so that these styles and scripts have priority. */
 const PREAMBLE = `<base target="_blank"><style>${styles}</style><script>${script}</script>`;
 
 /**
- * False while the user types a password. Otherwise, a script in one of these pages could move the focus
- * there, even from behind a dialog, and read the password.
+ * Whether designers' pages are shown. False while the user types a password. Otherwise, a script in such a
+ * page could move the focus to itself, even from behind a dialog, and read the password.
  */
 const PagesAllowedContext = createContext(true);
 export const SandboxedPagesProvider = PagesAllowedContext.Provider;
 
 const readStoredValues = readMap(readMap(readText));
 
-/** The page has no origin, so it can't load the client's font itself. */
+/** A designer's page has no origin, so it can't load the client's font itself. */
 async function sendFont(frame: HTMLIFrameElement): Promise<void> {
   try {
     const font = await (await fetch(fontAddress)).arrayBuffer();
@@ -29,7 +29,9 @@ async function sendFont(frame: HTMLIFrameElement): Promise<void> {
   }
 }
 
-/** Without scrolling, a drag on the page moves the dashboard. The page still gets taps. */
+/**
+ * Tells the page whether drags on its charts scroll the dashboard, and whether the page itself can't scroll.
+ */
 function sendScrollMode(frame: HTMLIFrameElement | null, isPanned: boolean, isHeld: boolean): void {
   frame?.contentWindow?.postMessage({ isPanned, isHeld }, "*");
 }

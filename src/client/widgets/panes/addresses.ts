@@ -16,8 +16,8 @@ export function withServerAddresses(markup: string, baseUrl: string): string {
 }
 
 /**
- * Inserts the server's address before the folder of uploaded images, because pages may name this folder in
- * several ways. Leaves out full addresses.
+ * Inserts the server's address before the folder of uploaded images. If there is a slash before the folder,
+ * the address is already complete.
  */
 function withImageAddresses(markup: string, baseUrl: string): string {
   return markup.replace(

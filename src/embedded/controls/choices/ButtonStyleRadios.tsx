@@ -8,7 +8,7 @@ export interface RadioOption<Value extends string = string> {
   readonly name: string;
   readonly icon: ReactNode;
   readonly label: string;
-  /** Not shown here. The caller can show the description of the selected option. */
+  /** Not shown by the radio button. The caller can show the description of the selected option. */
   readonly description: string;
   readonly selected: boolean;
   readonly isDisabled?: boolean;

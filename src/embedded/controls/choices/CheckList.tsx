@@ -32,7 +32,7 @@ const EDGE_PX = 4;
 const INDENT_PX = 20;
 
 /**
- * A list of checkboxes, which may be a tree. If the ids of the items change, the list starts again with their
+ * A list of checkboxes, which may be a tree. If the ids of the items change, all checkboxes return to their
  * initial state.
  */
 export function CheckList<Item extends CheckItem>(props: Props<Item>) {

@@ -5,8 +5,8 @@ import "./radio.css";
 type Props = Omit<ComponentProps<"input">, "onChange" | "type"> & {
   label: string;
   /**
-   * A field that belongs to this choice. A click on the choice focuses the field, but arrow keys only move to
-   * the next choice.
+   * A field that belongs to this option. A click on the option focuses the field, but arrow keys only move to
+   * the next option.
    */
   field?: RefObject<HTMLElement | null>;
   onChange: () => void;

@@ -11,8 +11,8 @@ type StylisPlugin = NonNullable<Parameters<typeof createCache>[0]["stylisPlugins
  */
 const raiseSpecificity: StylisPlugin = (rule) => {
   if (rule.type !== "rule" || !Array.isArray(rule.props)) return;
-  // Only change selectors that start with a class, because the steps of animations are rules, too. The
-  // addition follows the class, because it would be invalid after `::after`.
+  // Only change selectors that start with a class, because the steps of animations are rules, too. Change
+  // them directly after the class, because `::after` must be the last part of a selector.
   rule.props = rule.props.map((part) => part.replace(/^\.[\w-]+/, `$&${VIEW_SPECIFICITY}`));
 };
 

@@ -104,7 +104,7 @@ export function Select<Given extends Option<unknown>>(props: SingleProps<Given>)
 
 type MultiProps<Given extends Option<unknown>> = SharedProps<Given> & {
   value: readonly Given[];
-  /** Gets all selected options. */
+  /** Called with all selected options. */
   onSelectionChange: (options: readonly Given[]) => void;
 };
 
@@ -157,8 +157,8 @@ function selectFocusedOption(
 }
 
 /**
- * Returns the properties for `react-select` that both controls share. `selected` are the selected options,
- * which the list leaves out.
+ * Returns the properties for `react-select` that both controls share. The list leaves out the `selected`
+ * options.
  */
 function useReactSelectProps<Given extends Option<unknown>>(
   props: SharedProps<Given>,
@@ -182,7 +182,7 @@ function useReactSelectProps<Given extends Option<unknown>>(
   const selectedValues = new Set(selected.map(({ value }) => value));
   const availableOptions = flattenOptions(found).filter(({ value }) => !selectedValues.has(value));
   // If the list is open from the start, `react-select` doesn't announce the options of the first render to
-  // screen readers. Therefore, they are added in the second one.
+  // screen readers. Therefore, the options are only added after the first render.
   const [isDrawn, setDrawn] = useState(!others.defaultMenuIsOpen);
   useLayoutEffect(() => setDrawn(true), []);
   return {
@@ -261,8 +261,8 @@ function makeAriaMessages<Given>(texts: EmbeddedTexts, typed: string, found: num
       return typed === "" ? "" : format(texts.OPTIONS_FOUND, found);
     },
     onFilter: () => "",
-    // Screen readers can't recognise selected values, because these have no role. On Apple's devices,
-    // `react-select` doesn't mark the highlighted option.
+    // Announces a selected value, because it has no role for screen readers. On Apple's devices,
+    // `react-select` doesn't mark the highlighted option, so announce that, too.
     onFocus: ({ context, isAppleDevice, label = "" }) =>
       context === "value" || isAppleDevice ? label : "",
     onChange({ action, label, labels }) {

@@ -27,7 +27,10 @@ export function findOptions<Given extends Option<unknown>>(
     new Set(all.filter((option) => words.every((word) => normalizeLabel(option).includes(word))));
   const matches = findByWords([wanted]);
   const isFound = matches.size > 0 ? matches : findByWords(wanted.split(" "));
-  /** 0 if the label is exactly the same. Normalised labels are not enough, because "≠" becomes "=". */
+  /**
+   * Returns 0 if the label is exactly the typed text, and 1 if it only differs in case or accents. Normalised
+   * texts alone are not enough, because "≠" becomes "=".
+   */
   const distanceOf = (option: Given | undefined) => {
     if (option?.label === written) return 0;
     return option && normalizeLabel(option) === wanted ? 1 : 2;

@@ -82,7 +82,7 @@ function Container<Given, IsMulti extends boolean>(
 
 /**
  * On-screen keyboards treat each word as a composition, during which `react-select` ignores Enter. Therefore,
- * it must not notice compositions. Keys that belong to one never arrive here (`ignoreStrayKeys`).
+ * it must not notice compositions. `ignoreStrayKeys` already stops the keys that belong to one.
  */
 function hideComposition(event: CompositionEvent): void {
   event.stopPropagation();

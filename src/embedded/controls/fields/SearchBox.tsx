@@ -9,7 +9,7 @@ type Props = {
   placeHolder: string;
   /** The text in the field, if the caller controls it. */
   value?: string;
-  /** Called with each change of the text, and again for Enter and the button. */
+  /** Called after each change of the text, and again when the user presses Enter or the search button. */
   searchHandler: (text: string) => void;
 };
 

@@ -5,8 +5,8 @@ import { canMove, type FolderPath, type ItemPath } from "./tree.ts";
 const SCROLL_EVERY_MS = 30;
 const SCROLL_STEP_PX = 12;
 /**
- * The list scrolls when the pointer is this close to its upper or lower edge. The distance is small, because
- * the user must still reach the folders at the top.
+ * The list scrolls when the pointer is this close to its upper or lower edge. With a larger distance, the
+ * user could hardly drop items on the first folder.
  */
 const MARGIN_PX = 30;
 

@@ -31,7 +31,7 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
   isMultiSelecting = false;
   multiSelection: readonly ItemPath[] = [];
   searchText = "";
-  /** While the user looks for a new folder for the selected items: the path that the list shows. */
+  /** The path that the list shows while the user is looking for a folder to which items should be moved. */
   destination: FolderPath | undefined = undefined;
   isNamingFolder = false;
   /** The node whose settings are shown below the list. */

@@ -24,7 +24,7 @@ export interface FolderEntry {
 
 export interface ExplorerNode extends TreeNode<ExplorerNode> {
   readonly thumbnailUrl?: string | undefined;
-  /** The content of the folder has been loaded. */
+  /** Whether the content of the folder has been loaded. */
   readonly loaded: boolean;
 }
 
@@ -34,7 +34,7 @@ export interface ExplorerNode extends TreeNode<ExplorerNode> {
  */
 interface FolderStore {
   readonly rootName?: string;
-  /** The folders that are known from the start. They are not loaded. */
+  /** The folders that are known from the start, and needn't be loaded. */
   readonly originalTree?: ExplorerNode;
   readonly startPath?: FolderPath;
   readonly selected?: ItemPath | undefined;
@@ -85,7 +85,7 @@ export class FolderExplorer {
     // The folder has changed since the request was sent, so the answer may be outdated.
     if (entries && this.#joinChildNames(path) !== known) await this.load(path);
     else if (entries) this.setFolderContent(path, entries);
-    // Loading has failed. From the folder above, the user can open this one again.
+    // Loading has failed. Return to the folder above, from which the user can try again.
     else if (path.length > 0 && this.browser.shownPath === path) {
       this.browser.openFolder(path.slice(0, -1));
     }
@@ -159,8 +159,8 @@ function makeFolder(path: FolderPath, name: string): ExplorerNode {
 }
 
 /**
- * Adds the folders that are missing on this path. The folders around them must then be loaded again, because
- * they may contain more.
+ * Adds the folders that are missing on this path. The folders that contain them are loaded again later,
+ * because they may have more content.
  */
 function addMissingFolders(tree: ExplorerNode, path: FolderPath): ExplorerNode {
   return path.reduce((grown, name, depth) => {

@@ -16,7 +16,7 @@ export interface NodeRenderers<Node> {
   readonly renderImage: (node: Node) => ReactNode;
   /** Returns the small text below the name. */
   readonly getDescription?: ((node: Node) => string) | undefined;
-  /** Called after a double click on an item, which confirms the choice. */
+  /** Called after a double click on an item, which confirms the selection. */
   readonly onOpen?: (() => void) | undefined;
 }
 
@@ -57,7 +57,7 @@ export const NodeView = observer(function NodeView<Node extends TreeNode<Node>>(
   const name = browser.isSearching ? id : node.name;
   const press = (event: PointerEvent<HTMLElement>) => {
     const list = event.currentTarget.parentElement;
-    // Dragging with a finger scrolls the list.
+    // A finger doesn't drag nodes, because it scrolls the list.
     if (!onMoveNodes || !list || event.button !== 0 || event.pointerType === "touch") return;
     const paths = browser.listDraggedPaths(node);
     const onDrop = (destination: FolderPath) => onMoveNodes(paths, destination);

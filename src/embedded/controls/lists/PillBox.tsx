@@ -12,7 +12,7 @@ interface Pill {
 type Props<Given extends Pill> = {
   pills?: readonly Given[] | undefined;
   className?: string | undefined;
-  /** The name of the button that opens the selection. */
+  /** The name of the button with which the user selects more items. */
   actionLabel: string;
   actionHandler: () => void;
   /** Called with the removed item of `pills`. */
@@ -20,7 +20,10 @@ type Props<Given extends Pill> = {
   clearHandler: () => void;
 };
 
-/** Shows the selected items as pills. The user selects them elsewhere, and the caller stores the list. */
+/**
+ * Shows the selected items as pills. The caller stores them, and opens the dialog in which the user selects
+ * them.
+ */
 export function PillBox<Given extends Pill>(props: Props<Given>) {
   const { pills = [], className, actionLabel, actionHandler, removeHandler, clearHandler } = props;
   const texts = useEmbeddedTexts();
@@ -30,7 +33,7 @@ export function PillBox<Given extends Pill>(props: Props<Given>) {
     action.current?.focus();
     remove();
   };
-  /** The field looks like a select box, so a click anywhere in it opens the selection. */
+  /** The field looks like a select box, so a click anywhere in it also opens the dialog. */
   const open = ({ target }: MouseEvent) => {
     if (target instanceof Element && !target.closest("button")) actionHandler();
   };

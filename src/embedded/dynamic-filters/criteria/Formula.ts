@@ -58,7 +58,7 @@ export function withOperator(rule: Rule, operator: string): Rule {
     : { ...next, value: typeof value !== "string" && min === DEFAULT_RULE.min ? value : min };
 }
 
-/** Reads and writes one part of a rule. `storedField` is its name in the server's format. */
+/** Reads and writes one field of a rule. `storedField` is the name of the field in the server's format. */
 function makeRulePart<Name extends keyof Rule>(
   storedField: string,
   name: Name,

@@ -47,10 +47,11 @@ export function formatTypedAmount(
     .trim()
     .replace(/^[−–]/, "-")
     .replace(ARABIC_DECIMAL_SIGN, getDecimalSeparator());
-  // Reject a single key. Keep pasted text such as "1.2K", so that the user can correct it.
+  // Reject a typed letter, but keep pasted text such as "1.2K", so that the user can correct it.
   if (INVALID_CHARACTERS.test(typed)) return added.length === 1 ? undefined : typed;
   const error = findNumberError(typed);
-  // Don't change wide digits. A Japanese keyboard may still be composing them, and would insert them twice.
+  // Don't change full-width digits. A Japanese keyboard may still be composing them, and would insert them
+  // twice.
   const isWide = typed !== toHalfWidth(typed);
   if (!DIGITS_AND_SEPARATORS.test(typed))
     return error || isWide ? typed : formatStoredAmount(toStoredAmount(typed));

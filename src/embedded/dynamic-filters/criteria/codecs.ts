@@ -53,14 +53,15 @@ const amountCodec: Codec<string> = {
   write: (value) => ({ nodeType: "number", value: toStoredAmount(value) }),
 };
 
-/** One end of a range, by default "1". */
+/** The minimum or maximum of a range. If it is empty, "1" is used. */
 export const boundCodec: Codec<string> = {
   read: (node) => amountCodec.read(node) || "1",
   write: (value) => amountCodec.write(value || "1"),
 };
 
 /**
- * Another figure with which the tested one is compared. The dialog can't change it, and stores it as it was.
+ * Another figure with which a rule compares the tested one. The dialog can't change this figure, and stores
+ * it as it was.
  */
 export interface ComparedFigure {
   readonly node: JsonObject;

@@ -55,7 +55,7 @@ export class SampleHost implements HostApi {
     if (!layoutItem) return;
     const { i, x, y, w, h } = layoutItem;
     this.#addCall(`updateWidgetLayout: ${i} at ${x}, ${y} with ${w} × ${h}`);
-    // Other widgets may have been pushed aside.
+    // The moved widget may have pushed others aside, so store the positions of all widgets.
     const items = new Map(layout.map((item) => [item.i, item]));
     this.widgets = this.widgets.map((widget) => {
       const item = items.get(widget.key);

@@ -12,7 +12,7 @@ import { type KeyDimension, readKeyDimension } from "./KeyDimension.ts";
 type DateOption = "auto" | "userDefined";
 type FilterOption = "none" | "auto" | "userDefined";
 
-/** The delimiters that the user can select, with the text keys of their names. */
+/** The characters that can separate the parts of a header, with the text keys of their names. */
 export const DELIMITERS = {
   pipe: "DELIMITER_PIPE",
   backslash: "DELIMITER_BACKSLASH",
@@ -27,8 +27,8 @@ export const DELIMITERS = {
 type Delimiter = keyof typeof DELIMITERS;
 
 /**
- * The settings of the header above the columns for some dates. The header can contain the dates, and the
- * names of filters.
+ * The content of the header that spans all columns with the same dates: the dates or a text of the user, and
+ * the names of filters.
  */
 export interface HeaderConfiguration {
   readonly dateOption: DateOption;

@@ -24,16 +24,21 @@ export interface HeaderTarget {
 export type OnSave = (dateSetupIndex: number, configuration: HeaderConfiguration) => unknown;
 
 /**
- * The state of the dialog for the header above the columns for some dates. The header can contain the dates,
- * and the names of filters.
+ * The state of the dialog in which users define the header that spans all columns with the same dates. It can
+ * contain the dates and the names of filters.
  */
 export class HeaderCustomization {
   readonly exchange = new Exchange((signal) => this.#loadDashboardFilters(signal));
   configuration: HeaderConfiguration;
-  /** The user has tried to save a header with the names of filters, but has not selected any filter. */
+  /**
+   * Whether the user has tried to save a header that should contain filters, without selecting any filter.
+   */
   isFilterMissing = false;
   readonly #target: HeaderTarget;
-  /** The dimensions by which the dashboard can be filtered. Undefined if the server doesn't list them. */
+  /**
+   * The dimensions by which the dashboard can be filtered. Undefined until they have loaded, or if the server
+   * can't list them.
+   */
   dashboardFilters: readonly NamedKeyDimension[] | undefined = undefined;
 
   constructor(target: HeaderTarget) {
@@ -73,7 +78,7 @@ export class HeaderCustomization {
   }
 
   async save(onSave: OnSave): Promise<boolean> {
-    // Leave out selected filters that no longer exist.
+    // Remove selected filters that the dashboard no longer has.
     if (this.dashboardFilters) this.selectFilters(this.selectedFilters);
     const { filterOption, selectedFilterKeyDims } = this.configuration;
     if (filterOption === "auto" && selectedFilterKeyDims.length === 0) {
@@ -83,10 +88,7 @@ export class HeaderCustomization {
     return this.exchange.save(async () => onSave(this.#target.dateSetupIndex, this.configuration));
   }
 
-  /**
-   * If the dashboard's filters can't be loaded, the dialog still offers those of the widget, so there is no
-   * message.
-   */
+  /** If this fails, there is no message, because the dialog can still offer the filters of the widget. */
   async #loadDashboardFilters(signal: AbortSignal): Promise<void> {
     try {
       const answer = await requestOptional(optionalAddresses.filterDimensions(getSid() ?? ""), {
@@ -100,7 +102,9 @@ export class HeaderCustomization {
   }
 }
 
-/** Whether the filter affects the columns for these dates. Date filters for other dates don't. */
+/**
+ * Whether the filter affects the columns for these dates. A date filter only affects those of its own dates.
+ */
 function appliesToDates(
   { type, group, dateSetupId }: JsonObject,
   currentSetupId: unknown,

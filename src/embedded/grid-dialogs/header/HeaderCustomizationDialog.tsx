@@ -15,7 +15,7 @@ import "./header-customization.css";
 
 type Props = HeaderTarget & { hostContainer: HostWindow; onSave: OnSave };
 
-/** A dialog for the header above the columns for some dates. */
+/** A dialog in which the user defines the header that spans all columns with the same dates. */
 export const HeaderCustomizationDialog = observer(function HeaderCustomizationDialog(props: Props) {
   const { hostContainer, onSave, ...target } = props;
   const texts = useEmbeddedTexts();
@@ -127,7 +127,7 @@ type CustomTextOptionProps = {
   onChange: (text: string) => void;
 };
 
-/** A radio button for a text that the user types, and the field for this text. */
+/** A radio button, with a field in which the user types the text for this option. */
 function CustomTextOption({ radio, ...field }: CustomTextOptionProps) {
   const { OPTION_USER_DEFINED: label } = useEmbeddedTexts();
   const area = useRef<HTMLTextAreaElement>(null);

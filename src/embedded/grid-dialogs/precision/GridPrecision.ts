@@ -22,9 +22,9 @@ export interface PrecisionTarget {
   readonly cachedValue?: number | undefined;
 }
 
-/** The number of decimal places in one column of a grid. */
+/** The state of the dialog for the number of decimal places in one column of a grid. */
 export class GridPrecision {
-  /** Undefined until it has loaded. */
+  /** The number of decimal places. Undefined until it has loaded. */
   precision: number | undefined;
   readonly exchange: Exchange;
   readonly #target: PrecisionTarget;

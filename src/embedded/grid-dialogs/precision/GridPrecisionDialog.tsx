@@ -16,7 +16,7 @@ import "./grid-precision.css";
 type Props = PrecisionTarget & {
   getParentContainer?: () => Pick<CreatedDialog, "close">;
   onChangeCallback?: ((precision: number) => void) | undefined;
-  /** False if this is only a field in another form, which saves the value itself. */
+  /** If false, there is only the field, without buttons. The form that contains it then saves the value. */
   showFooterToolbar?: boolean;
 };
 

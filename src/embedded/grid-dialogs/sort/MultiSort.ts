@@ -10,14 +10,14 @@ const ROW_AXIS = 0;
 export const COLUMN_AXIS = 1;
 
 /**
- * The sort order of a grid: the fields by which its rows and its columns are sorted, starting with the most
- * important one.
+ * The state of the dialog in which users sort the rows and columns of a grid by several fields. The most
+ * important field comes first.
  */
 export class MultiSort {
   readonly exchange = new Exchange();
   readonly availableSorts: readonly SortableField[];
   readonly hasMultipleAxes: boolean;
-  /** Whether the user can make the columns follow the order of the rows. */
+  /** Whether the dialog offers the option to sort the columns in the same way as the rows. */
   readonly canFollowRows: boolean;
   sorts: readonly Sort[];
   isRowSyncActive: boolean;
@@ -36,7 +36,10 @@ export class MultiSort {
     return this.#completeSorts.length > 0;
   }
 
-  /** The user's input, to find out whether it has changed. Rows without a field don't count. */
+  /**
+   * Returns what the user has entered, so that the dialog can tell whether anything has changed. Ignores
+   * sorts without a field.
+   */
   get draft(): unknown {
     const orders = [ROW_AXIS, COLUMN_AXIS].map((axis) =>
       this.#completeSorts
@@ -46,12 +49,12 @@ export class MultiSort {
     return [orders, this.isRowSyncActive];
   }
 
-  /** While the columns follow the order of the rows, the dialog hides their own fields. */
+  /** If the columns are sorted like the rows, the dialog hides the fields that sort the columns. */
   get isColumnSortHidden(): boolean {
     return this.canFollowRows && this.isRowSyncActive;
   }
 
-  /** Returns one sort for each row that the dialog shows for an axis. */
+  /** Returns one sort for each line that the dialog shows for the rows or for the columns. */
   listVisibleSorts(axisIndex: number): readonly Sort[] {
     return this.#groupByRow(axisIndex).flatMap(([first]) => first ?? []);
   }
@@ -61,8 +64,8 @@ export class MultiSort {
   }
 
   /**
-   * Returns the fields that the user can select in a row: those that don't sort the same axis yet, and the
-   * current one. Rows and columns may have fields with the same id, for example their totals.
+   * Returns the fields that the user can select for a sort: its current one, and those that don't sort the
+   * same axis yet.
    */
   listSelectableFields({ axisIndex, id }: Sort): readonly SortableField[] {
     const used = new Set(this.#sortsOf(axisIndex).map((sort) => sort.id));
@@ -81,8 +84,8 @@ export class MultiSort {
   }
 
   /**
-   * Selects another field in a row. The other sorts of its group, and all unknown data about the previous
-   * field, are removed.
+   * Selects another field for a line of the dialog. If the previous field was a group of several sorts,
+   * removes the others.
    */
   setSortField(updated: Sort, { id }: SortableField): void {
     if (id === updated.id) return;
@@ -101,7 +104,7 @@ export class MultiSort {
     );
   }
 
-  /** Both indexes count the rows that the dialog shows. */
+  /** Moves a line of the dialog. Both indexes count the visible lines for the rows or the columns. */
   moveSort(axisIndex: number, oldIndex: number, newIndex: number): void {
     const rows = this.#groupByRow(axisIndex);
     const moved = rows[oldIndex];
@@ -110,7 +113,10 @@ export class MultiSort {
     this.sorts = [...this.sorts.filter((sort) => sort.axisIndex !== axisIndex), ...inOrder];
   }
 
-  /** If the columns get their own order, they need a row in which the user can select a field. */
+  /**
+   * Switches between columns that are sorted like the rows, and columns with a sort order of their own. That
+   * needs at least one sort, in which the user can select a field.
+   */
   toggleRowSync(): void {
     if (this.#sortsOf(COLUMN_AXIS).length === 0) this.addSort(COLUMN_AXIS);
     this.isRowSyncActive = !this.isRowSyncActive;
@@ -124,8 +130,8 @@ export class MultiSort {
   }
 
   /**
-   * All sorts for which a field is selected. If a field is no longer available, its row looks empty, so it
-   * doesn't count.
+   * The sorts that can be saved. Leaves out those without a field, and those whose field is no longer
+   * available, because the dialog shows them as empty.
    */
   get #completeSorts(): readonly Sort[] {
     const { availableSorts: offered, sorts } = this;
@@ -141,8 +147,8 @@ export class MultiSort {
   }
 
   /**
-   * Returns the sorts of an axis by the rows of the dialog. A row contains several sorts if these form a
-   * group.
+   * Returns the sorts for the rows or the columns, one list for each line of the dialog. A group of sorts has
+   * one common line.
    */
   #groupByRow(axisIndex: number): readonly (readonly Sort[])[] {
     const own = this.#sortsOf(axisIndex);
@@ -151,7 +157,7 @@ export class MultiSort {
   }
 }
 
-/** All sorts of a group on the same axis have the same row. */
+/** Identifies the line of the dialog that shows a sort. All sorts of a group have the same line. */
 function rowIdOf({ uid, groupId, axisIndex }: Sort): string {
   return groupId === undefined ? uid : `${axisIndex} ${groupId}`;
 }

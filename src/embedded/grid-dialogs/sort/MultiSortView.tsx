@@ -16,7 +16,7 @@ type StateProps = {
   children?: ReactNode;
 };
 
-/** Provides the sort order of a grid to `MultiSortView`. */
+/** Provides the state of the sort dialog to `MultiSortView`. */
 export function MultiSortState({ gridData, children }: StateProps) {
   const [state] = useState(() => new MultiSort(gridData));
   return <MultiSortContext value={state}>{children}</MultiSortContext>;

@@ -12,7 +12,10 @@ import "./sort-axis.css";
 
 type Props = { state: MultiSort; name: string; axisIndex: number };
 
-/** The fields by which the rows or the columns are sorted, starting with the most important one. */
+/**
+ * The part of the sort dialog for either the rows or the columns. It lists the fields that sort them,
+ * starting with the most important one.
+ */
 export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: Props) {
   const texts = useEmbeddedTexts();
   const axis = useRef<HTMLElement>(null);
@@ -31,7 +34,7 @@ export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: P
     state.addSort(axisIndex);
   };
   const remove = (sort: Sort) => {
-    // The delete button has the focus, and disappears with its row.
+    // Move the focus from the delete button, which is about to disappear.
     axis.current?.querySelector<HTMLElement>(".add-btn")?.focus();
     state.deleteSort(sort);
   };
@@ -116,8 +119,8 @@ const SortRow = observer(function SortRow({ state, sort, position, onDelete }: R
 });
 
 /**
- * The name of the field and, only for screen readers, that of its group. They don't read the title of the
- * group above, and several groups may have a field with the same name.
+ * The name of a field and, only for screen readers, that of its group. Without it, fields with the same name
+ * in several groups would sound the same.
  */
 function GroupedField({ field: { text, groupName } }: { field: SortableField }) {
   return (

@@ -12,8 +12,8 @@ import {
 import { uuid } from "../../../shared/core/uuid.ts";
 
 /**
- * A field by which a grid is sorted. Also contains all unknown fields of the server's answer, because these
- * are sent back.
+ * A field that sorts the rows or columns of a grid. Also contains all unknown fields of the server's data,
+ * because they must be sent back.
  */
 export interface Sort {
   /** Identifies the sort while the dialog is open. It is not saved. */
@@ -26,7 +26,7 @@ export interface Sort {
   readonly isUserSet: boolean;
   /** 0 sorts the rows, 1 the columns. */
   readonly axisIndex: number;
-  /** The dialog shows all sorts of a group as one row. */
+  /** Sorts with the same `groupId` have one common line in the dialog. */
   readonly groupId?: number | string;
 }
 
@@ -60,8 +60,8 @@ const readField = readObject<Partial<SortableField>>(
 );
 
 /**
- * Returns the sortable columns, with the names of their groups. Used if the server doesn't list the sortable
- * fields.
+ * Returns the sortable columns, with the names of their groups. Needed for servers that don't list the fields
+ * by which a grid can be sorted.
  */
 function listSortableColumns(gridData: unknown): readonly Partial<SortableField>[] {
   const { headerTrees, headerMap } = toObject(toObject(gridData).columns);

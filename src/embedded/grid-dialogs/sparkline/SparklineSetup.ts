@@ -17,14 +17,20 @@ export interface SparklineTarget {
   readonly dataIndex: string;
 }
 
-/** The options of a column that shows the trend of a measure as a small chart in each row. */
+/**
+ * The state of the dialog for a sparkline column, which shows the trend of a measure as a small chart in each
+ * row.
+ */
 export class SparklineSetup {
   readonly exchange = new Exchange();
   options: SparklineOptions;
-  /** The range of the value axis as the user has typed it, such as "5,50". It may be incomplete. */
+  /**
+   * The minimum and maximum of the value axis as the user has typed them, such as "5,50". The text may be
+   * incomplete.
+   */
   domainText: string;
   readonly #target: SparklineTarget;
-  /** The range of the value axis when the dialog was opened. */
+  /** The minimum and maximum of the value axis when the dialog was opened. */
   readonly #initialDomain: SparklineOptions["valueAxisDomain"];
 
   constructor(target: SparklineTarget, options?: unknown) {
@@ -56,7 +62,10 @@ export class SparklineSetup {
     this.changeOptions({ labelOptions: { ...this.options.labelOptions, ...change } });
   }
 
-  /** An empty end of the range counts as 0, unless it was already empty when the dialog was opened. */
+  /**
+   * Reads a minimum and maximum such as "5,50". A missing number counts as 0, or as automatic if it was
+   * automatic when the dialog was opened.
+   */
   setAxisRange(text: string): void {
     this.domainText = text;
     const valueAxisDomain = toHalfWidth(text)
@@ -67,7 +76,7 @@ export class SparklineSetup {
     this.changeOptions({ valueAxisDomain });
   }
 
-  /** An empty field counts as 0. A text without a number is ignored. */
+  /** Reads the id from a field. An empty field counts as 0, and a text without a number is ignored. */
   setPeriodTableId(text: string): void {
     const periodTableId = text.trim() === "" ? 0 : Number.parseInt(toHalfWidth(text), 10);
     if (!Number.isNaN(periodTableId)) this.changeOptions({ periodTableId });

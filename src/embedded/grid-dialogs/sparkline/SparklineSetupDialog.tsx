@@ -26,7 +26,10 @@ type Props = {
   onClose: () => void;
 };
 
-/** A dialog for the options of a column that shows the trend of a measure as a small chart in each row. */
+/**
+ * A dialog for the options of a sparkline column, which shows the trend of a measure as a small chart in each
+ * row.
+ */
 export const SparklineSetupDialog = observer(function SparklineSetupDialog(props: Props) {
   const texts = useEmbeddedTexts();
   const { widgetRecord, dataIndex, dashboardSid, sparkLineOptions, onClose } = props;
@@ -132,7 +135,7 @@ const LabelFields = observer(function LabelFields({ state }: PartProps) {
   );
 });
 
-/** The fields that define what the points of the trend are, such as days or weeks. */
+/** The fields for the points of the chart, such as one point for each day or week. */
 const PointFields = observer(function PointFields({ state }: PartProps) {
   const texts = useEmbeddedTexts();
   const { resolution, periodTableId = 0 } = state.options;
@@ -161,7 +164,7 @@ const PointFields = observer(function PointFields({ state }: PartProps) {
       {state.hasPeriodTable && (
         <TextField
           label={texts.SPARKLINE_PERIOD_TABLE_ID}
-          // Unlike with `type="number"`, the mouse wheel doesn't change the value.
+          // With `type="number"`, the mouse wheel would change the value.
           inputMode="numeric"
           value={String(periodTableId)}
           onChange={state.setPeriodTableId}

@@ -10,15 +10,15 @@ import {
 } from "../../../shared/core/readers.ts";
 import type { SparklineStyle } from "../../grid/state/serverGrid.ts";
 
-/** Whether the points of a trend are periods or members. The numbers are those of the server. */
+/** What the points of a small chart are: periods or members. The numbers are those of the server. */
 export const ANALYSIS_TYPE = { timeSeries: 0, groupBy: 1 } as const;
 
-/** The length of the periods. The numbers are those of the server. */
+/** The length of the period for each point. The numbers are those of the server. */
 export const RESOLUTION = { automatic: 0, daily: 1, weekly: 2, monthly: 3, period: 4 } as const;
 
 export const SERIES_TYPES = ["area", "bar", "column", "line"] as const;
 
-/** All options of a trend: how it is drawn, and what its points are. */
+/** The options of a column with small charts: how they are drawn, and what their points are. */
 export interface SparklineOptions extends Required<SparklineStyle> {
   readonly analysisType: number;
   readonly strokeWidth: string;
@@ -69,7 +69,10 @@ const readFields = readLooseObject<Partial<SparklineOptions>>({
   pageSize: readNumber,
 });
 
-/** Returns the options of a column. Missing ones have the default for the type of the trend. */
+/**
+ * Reads the options of a sparkline column. Missing ones get default values, which depend on what the points
+ * are.
+ */
 export function readSparklineOptions(options: unknown): SparklineOptions {
   const columnOptions = readFields(toObject(options)) ?? {};
   const typeDefaults =

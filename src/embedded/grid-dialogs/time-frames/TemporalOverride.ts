@@ -13,7 +13,7 @@ import { changeWidget } from "../../host/widgets.ts";
 import { Exchange } from "../../window/Exchange.ts";
 
 export interface TimeFrame {
-  /** The index in the list of all time frames. */
+  /** The index of this time frame in the list of all time frames. */
   readonly value: number;
   readonly label: string;
   readonly dateSetupId: number | string;
@@ -34,7 +34,10 @@ const readTimeFrames = readList(
   ),
 );
 
-/** The dates that one column compares, instead of those of its widget. */
+/**
+ * The state of a dialog in which users select the dates that one column compares, instead of those of the
+ * widget.
+ */
 export class TemporalOverride {
   readonly exchange = new Exchange((signal) => this.#loadTimeFrames(signal));
   options: readonly TimeFrame[] = [];

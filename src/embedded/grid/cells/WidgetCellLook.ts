@@ -2,14 +2,16 @@ import type { CellLook } from "../../../shared/grid-cells/CellTable.ts";
 import type { SparklineStyle } from "../state/serverGrid.ts";
 import type { Point } from "./sparklines.ts";
 
-/** The controls beside the name of a row. */
+/** The controls beside the name of a row, such as the arrow that expands the row. */
 export interface MemberControls {
   /** Undefined if the row can't be expanded. */
   readonly isExpanded: boolean | undefined;
   /** Undefined if there is no checkbox. */
   readonly isChecked: boolean | undefined;
   readonly hasMenu: boolean;
-  /** Whether there is a button to show the total of the checked members, which the user has hidden. */
+  /**
+   * Whether there is a button that shows the total of the checked members again after the user has hidden it.
+   */
   readonly hasCheckedTotalsButton: boolean;
 }
 

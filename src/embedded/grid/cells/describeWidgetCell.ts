@@ -21,7 +21,10 @@ const ARROW_PX = 18;
 const CHECKBOX_PX = 22;
 const PADDING_PX = 6;
 
-/** Describes a cell that is not in a row of totals. Returns undefined if the row has not loaded yet. */
+/**
+ * Returns the content and style of a cell, except in rows of totals. Returns undefined if the row has not
+ * loaded yet.
+ */
 export function describeWidgetCell(
   line: GridLine,
   column: GridColumn,
@@ -36,8 +39,8 @@ export function describeWidgetCell(
     return def.kind === "sparkline" ? addSparkline(row, column, look) : look;
   const canOpen = context.canOpen(line);
   const control = def.hasChildRows && !canOpen ? ARROW_PX : 0;
-  // Rows below others have no checkbox. Indent their names by its width, because otherwise they would start
-  // further left than the names above.
+  // Rows below an expanded one have no checkbox. Indent their names by its width. Otherwise, they would start
+  // further left than the name of the expanded row.
   const box =
     line.isChecked === undefined && line.topLevelLine.isChecked !== undefined ? CHECKBOX_PX : 0;
   const start = PADDING_PX + (line.level - 1) * INDENT_PX + control + box;
@@ -51,8 +54,8 @@ export function describeWidgetCell(
 }
 
 /**
- * Describes a cell in a row of totals. The name of the row has a menu in which the user chooses the visible
- * totals.
+ * Returns the content and style of a cell in a row of totals. The first cell also gets a menu in which the
+ * user chooses the visible totals.
  */
 export function describeTotalsCell(
   row: TotalsRow,
@@ -93,8 +96,8 @@ export function joinLines(name: unknown): string {
 type Styled = Pick<GridColumn["def"], "color" | "header">;
 
 /**
- * Returns the style that the server has sent for the cell, or the colour of its column. Cells in totals have
- * no style, unless highlighting is switched on for them.
+ * Returns the style that the server has sent for the cell or, if there is none, the colour of its column.
+ * Cells in totals only have a style if highlighting is switched on for them.
  */
 function readCellStyle(
   row: ServerRow,
@@ -102,8 +105,7 @@ function readCellStyle(
   { color, header }: Styled,
   headers: HeaderStructure,
 ): string {
-  // Look up the header by its key, which is the `rowId`. `findHeader` would be too slow for each cell that is
-  // drawn.
+  // Read the header directly. `findHeader` would be too slow for each cell that is drawn.
   const isSum = headers.headerMap?.[row.rowId ?? ""]?.headerSubType === "totalData";
   if (isSum && !header.coloredRanges?.highlightTotalsAndAveragesCells) return "";
   const own = row[`${field}_inlineStyle`];
@@ -112,8 +114,8 @@ function readCellStyle(
 }
 
 /**
- * Caches the data of small charts, because scrolling draws the same cells again and again. When the options
- * of a chart change, its column is a new object.
+ * The data of small charts that were drawn before, because scrolling draws the same cells again and again.
+ * Each change of a column creates a new `GridColumn`, so the data is never outdated.
  */
 const decodedSparklines = new WeakMap<ServerRow, WeakMap<GridColumn, Sparkline | undefined>>();
 

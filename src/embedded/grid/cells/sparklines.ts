@@ -9,9 +9,9 @@ import type { Sparkline } from "./WidgetCellLook.ts";
 const SPARKLINE_HEIGHT = 18;
 const MARGIN = 3;
 const LABEL_PX = 7;
-/** The width of a character in a label. */
+/** The average width of a character in a label, in pixels. */
 const LETTER_PX = 4.5;
-/** The length of the line that shows a single value between two gaps. */
+/** A value between two gaps is drawn as a line of this length, because a single point would be invisible. */
 const SINGLE_VALUE_PX = 3;
 const COLOR = "#5179d6";
 
@@ -22,8 +22,8 @@ export interface Point {
 }
 
 /**
- * Reads the points of a small chart, such as `[["Jan",5],["Feb",7]]`. Servers send them as JSON, and
- * sometimes without the names.
+ * Reads the points of a small chart, such as `[["Jan",5],["Feb",7]]`. Servers send them as JSON. Some send
+ * only the values.
  */
 export function readSparkline(data: unknown): readonly Point[] | undefined {
   if (data === undefined || data === null || data === "") return undefined;
@@ -43,7 +43,7 @@ function readPoint(data: unknown): Point {
 
 const isLine = (type = "line") => type === "line";
 
-/** Converts the index and the value of a point to pixels. */
+/** Converts the points of a small chart to positions in pixels. */
 interface Scale {
   /**
    * Returns the centre of the point with this index, in pixels from the left. In a bar chart, from the top.
@@ -57,7 +57,7 @@ interface Scale {
 function makeScale(points: readonly Point[], width: number, options: SparklineStyle): Scale {
   const { valueAxisDomain = [], sparklineSeriesType: type } = options;
   const known = points.map(({ value }) => value).filter(Number.isFinite);
-  // The axis of bars and areas must include zero.
+  // Bars and areas start at zero, so their axis must include it.
   const base = isLine(type) ? [] : [0];
   const low = valueAxisDomain[0] ?? Math.min(...known, ...base);
   const high = valueAxisDomain[1] ?? Math.max(...known, ...base);
@@ -66,7 +66,8 @@ function makeScale(points: readonly Point[], width: number, options: SparklineSt
   const extent = (isBar ? width : SPARKLINE_HEIGHT) - 2 * MARGIN;
   const hasRoom = isBar || type === "column";
   const pointDistance = length / Math.max(1, points.length - (hasRoom ? 0 : 1));
-  // Where equal values are drawn: a line in the middle of its chart, bars and areas at zero.
+  // If all values are equal, a line is in the middle of its chart, and bars and areas are at the start of the
+  // axis.
   const level = isLine(type) ? 0.5 : 0;
   return {
     pointDistance,
@@ -104,7 +105,7 @@ export function makeSparklinePath({ points, width, options }: Sparkline): string
         ? `M${write(x, y)}`
         : `M${write(x - SINGLE_VALUE_PX / 2, y)}h${SINGLE_VALUE_PX}`;
     }
-    // Each part of an area between two gaps starts and ends at zero.
+    // An area is interrupted where values are missing. Each of its parts starts and ends at zero.
     const start = isThere(index - 1) ? "" : `M${write(x, zero)}`;
     return `${start}L${write(x, y)}${isThere(index + 1) ? "" : `V${write(zero)}z`}`;
   });
@@ -137,15 +138,15 @@ export function buildPointLabels({ points, width, options }: Sparkline) {
   });
 }
 
-/** Returns all points as a text for screen readers. */
+/** Returns a text with all points, such as "Jan: 5; Feb: 7", for screen readers. */
 export function describePoints({ points, options }: Sparkline): string {
   const known = points.filter(({ value }) => Number.isFinite(value));
   return known.map((point) => formatPoint(point, options)).join("; ");
 }
 
 /**
- * Finds the point that is nearest to the pointer. `crosshairPath` is an SVG path with two lines through this
- * point.
+ * Returns the point that is nearest to the pointer. `crosshairPath` draws a horizontal and a vertical line
+ * through it.
  */
 export function findNearestPoint({ points, width, options }: Sparkline, x: number, y: number) {
   const { pointPosition, valuePosition, pointDistance } = makeScale(points, width, options);
@@ -159,7 +160,7 @@ export function findNearestPoint({ points, width, options }: Sparkline, x: numbe
   return { point, crosshairPath: `M${left} 0V${SPARKLINE_HEIGHT}M0 ${top}H${width}` };
 }
 
-/** Returns a text such as "Jan: 5". The column may have its own template for it. */
+/** Returns a text such as "Jan: 5". The options of the column may contain another format. */
 export function formatPoint({ name, value }: Point, { labelOptions }: SparklineStyle): string {
   const wanted = labelOptions?.labelFormatter;
   const figure = formatNumber(value);

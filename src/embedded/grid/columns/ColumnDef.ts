@@ -2,7 +2,7 @@ import type { HeaderInfo, ServerMenuItem } from "../state/serverGrid.ts";
 
 /** A column of the grid, or a group of columns. */
 export interface ColumnDef {
-  /** The id of the column. The rows contain its figures under the same name. */
+  /** The id of the column. In each row, the field with this name contains the cell. */
   readonly colId: string;
   readonly kind: "member" | "memberLevel" | "rowHeader" | "sparkline" | "barcode" | "measure";
   readonly headerName: string;
@@ -11,7 +11,10 @@ export interface ColumnDef {
   readonly width: number;
   readonly hidden: boolean;
   readonly sortable: boolean;
-  /** The alignment of the header. Texts in the cells are left-aligned, unless this is "right". */
+  /**
+   * The alignment of the header. If it is "right", the cells are right-aligned, too. Otherwise, they are
+   * left-aligned.
+   */
   readonly align: "left" | "center" | "right";
   readonly pinned: "left" | "right" | undefined;
   /** Whether the user can't move this column. */
@@ -21,12 +24,9 @@ export interface ColumnDef {
   /** Sent to the server when the user moves the column. */
   readonly groupType: "" | "customGroup" | "measure" | "expandedMeasure";
   readonly hasChildRows: boolean;
-  /**
-   * The menu of a column that shows row headers, because the server doesn't describe these columns. Others
-   * have their menu in `header`.
-   */
+  /** The menu items of a column that contains row headers. Other columns have theirs in `header`. */
   readonly menuItems?: readonly ServerMenuItem[];
-  /** The columns of a group. They stay together when the user moves one of them. */
+  /** If this is a group: its columns. They stay together when the user moves one of them. */
   readonly children?: readonly ColumnDef[];
 }
 
@@ -53,7 +53,10 @@ export function isEditable({ header }: Pick<ColumnDef, "header">): boolean {
 
 const MIN_DEFAULT_WIDTH = 70;
 
-/** Only the user can make a column narrower than `MIN_DEFAULT_WIDTH`. */
+/**
+ * Returns the width that the user has chosen, or the server's width. The latter is at least
+ * `MIN_DEFAULT_WIDTH`.
+ */
 export function columnWidthOf({ userWidth, width }: HeaderInfo): number {
   return userWidth || Math.max(MIN_DEFAULT_WIDTH, width || 1);
 }

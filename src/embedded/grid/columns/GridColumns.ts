@@ -13,14 +13,16 @@ export interface PlacedHeader {
   readonly label: string;
   /** The number of columns before this header, in the whole grid. */
   readonly position: number;
-  /** The top row of headers has the level 0. A header without others below it extends down to the cells. */
+  /**
+   * The row of the header, from 0 at the top. A header without others below it also fills the rows below it.
+   */
   readonly level: number;
   readonly left: number;
   readonly width: number;
   readonly startsGroup: boolean;
 }
 
-/** Neighbouring columns that scroll together. */
+/** The columns at the left edge, in the middle, or at the right edge of a grid. */
 export interface ColumnBand {
   readonly headers: readonly PlacedHeader[];
   readonly columns: readonly GridColumn[];
@@ -40,23 +42,26 @@ export interface ColumnMove {
 }
 
 const MIN_WIDTH = 20;
-/** The minimum width of the scrolling columns between the edges, in pixels. */
+/** The minimum width that must remain for the columns that scroll, in pixels. */
 const MIN_MIDDLE_WIDTH = 100;
 
-/** The order and widths of the columns. Users can resize columns, and move them within their group. */
+/**
+ * The columns of a grid: their order, widths, and which of them are visible. Users can resize columns, and
+ * move them within their group.
+ */
 export class GridColumns {
   readonly #listDefs: () => readonly ColumnDef[];
   readonly #hasFigures: (colId: string) => boolean;
   /**
-   * The order after the user has moved a column. It applies until the server describes the columns again.
-   * `basedOn` is the description that was valid when the user moved the column.
+   * The order after the user has moved a column. It applies until the server sends columns again.
+   * `basedOn` contains the server's columns from the time of the move.
    */
   userOrder:
     | { readonly basedOn: readonly ColumnDef[]; readonly defs: readonly ColumnDef[] }
     | undefined;
   /**
-   * While the user enters figures, these columns stay in their places, even if the server sends others. Only
-   * the content of their headers is updated.
+   * The columns when the user began to enter figures. They stay where they are until the user has finished,
+   * even if the server sends others. Only their headers are updated.
    */
   frozenDefs: readonly ColumnDef[] | undefined = undefined;
   /**
@@ -76,8 +81,8 @@ export class GridColumns {
     | undefined;
 
   /**
-   * `listDefs` returns the columns as the server describes them. Hidden ones appear if `hasFigures` returns
-   * true.
+   * `listDefs` returns the server's columns. `hasFigures` tells whether a hidden column appears, because some
+   * rows have figures for it.
    */
   constructor(listDefs: () => readonly ColumnDef[], hasFigures: (colId: string) => boolean) {
     this.#listDefs = listDefs;
@@ -107,8 +112,8 @@ export class GridColumns {
 
   /** Whether the grid is too narrow to keep totals at its right edge. */
   get isTooNarrowForTotals(): boolean {
-    // Keep the result while the user is resizing a column. If its header moved to another side, the drag
-    // would end.
+    // While the user is resizing a column, keep the result from before. Otherwise, the header could move to
+    // another side, which would end the drag.
     return (
       this.resized?.wasTooNarrowForTotals ??
       !this.#leavesRoom([...this.#listPinned("left"), ...this.#listPinned("right")])
@@ -198,8 +203,8 @@ export class GridColumns {
   }
 
   /**
-   * Call when the server has stored or refused a width. The width in the server's description then applies
-   * again, unless the user has changed it since.
+   * Call when the server has stored or refused a width. The column then has the server's width again, unless
+   * the user has resized it since.
    */
   discardPendingWidth(colId: string, width: number): void {
     if (this.userWidths.get(colId) === width) this.#setUserWidth(colId, undefined);
@@ -215,8 +220,8 @@ export class GridColumns {
   }
 
   /**
-   * Returns the headers before which the user can drop this one. They belong to the same group. The user can
-   * also drop it after the last of them.
+   * Returns the headers before which the user can drop this one: those in the same group. It can also be
+   * dropped after the last of them.
    */
   listDropTargets(def: ColumnDef): readonly PlacedHeader[] {
     const siblings = this.findGroupOf(def.colId)?.children ?? this.defs;
@@ -244,10 +249,7 @@ export class GridColumns {
     return { moved, neighbour };
   }
 
-  /**
-   * Call when the server has stored or refused a move. The order in the server's description then applies
-   * again.
-   */
+  /** Call when the server has stored or refused a move. The columns are then in the server's order again. */
   discardPendingMove(): void {
     this.userOrder = undefined;
   }
@@ -328,8 +330,8 @@ function findGroup(defs: readonly ColumnDef[], id: string): ColumnDef | undefine
 }
 
 /**
- * Updates the columns from the server's description, but keeps their order. Columns that the server no longer
- * sends stay as they are.
+ * Returns the columns of `defs` in their order, but with the content that the server sends now. Columns that
+ * it no longer sends stay as they are.
  */
 function updateDefs(
   defs: readonly ColumnDef[],

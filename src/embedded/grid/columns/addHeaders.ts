@@ -4,13 +4,10 @@ import { findHeader } from "../state/findHeader.ts";
 import { readHeaders } from "../state/readHeaders.ts";
 import type { HeaderInfo, HeaderMap, HeaderNode, HeaderStructure } from "../state/serverGrid.ts";
 
-/**
- * Columns that the grid needs in addition when rows are expanded, and widths for the longer names in these
- * rows.
- */
+/** What expanded rows need: additional columns, and more width for columns with longer names. */
 export interface NeededColumns {
   readonly headers: JsonObject;
-  /** In pixels, by column id. */
+  /** The widths in pixels, by column id. */
   readonly widths: JsonObject;
 }
 
@@ -31,7 +28,7 @@ export function addHeaders(
     const index = findInsertIndex(trees, header, order);
     if (!id || findHeader(id, { headerMap }) || index === 0) continue;
     trees = trees.toSpliced(index, 0, { id });
-    // Hidden columns appear as soon as a row has a figure for them.
+    // Hidden columns appear as soon as a row has a figure for them, so the new column starts as a hidden one.
     headerMap = { ...headerMap, [id]: { ...header, hidden: true } };
   }
   const widen = ([id, header]: [string, HeaderInfo]): [string, HeaderInfo] => {
@@ -48,8 +45,8 @@ export function addHeaders(
 const isMemberHeader = ({ id }: HeaderNode) => /^member(_|$)/.test(id);
 
 /**
- * Returns the index at which a new header must be inserted, or 0 if there is no member column. All other
- * columns must come after that one.
+ * Returns the index at which a new header must be inserted. It is always after the columns with members. If
+ * there are none, returns 0.
  */
 function findInsertIndex(
   trees: readonly HeaderNode[],

@@ -5,7 +5,7 @@ import { type ColumnDef, columnWidthOf, isMemberColumn, isTotalsHeader } from ".
 
 interface GridContext {
   readonly gridView: GridViewFlags;
-  /** Prevents sorting, even if the headers allow it. */
+  /** Whether users can't sort the rows by any column, even if its header allows it. */
   readonly isUnsortable: boolean;
   readonly hasChildRows?: boolean;
 }
@@ -26,7 +26,10 @@ export function buildGridColumnDefs(
   return build(structure?.headerTrees, context);
 }
 
-/** Rows can't be sorted by a group of columns. The group stays at an edge if all of its columns do. */
+/**
+ * Turns a column into a group. Users can't sort by a group. It stays at an edge of the grid if all of its
+ * columns do.
+ */
 function makeGroup(def: ColumnDef, children: readonly ColumnDef[]): ColumnDef {
   const [first] = children;
   const isTogether = children.every(({ pinned }) => pinned === first?.pinned);
@@ -34,7 +37,10 @@ function makeGroup(def: ColumnDef, children: readonly ColumnDef[]): ColumnDef {
   return { ...def, sortable: false, pinned, children };
 }
 
-/** Moves date columns after all others, except for totals at the right edge. Groups stay where they are. */
+/**
+ * Moves date columns after all others, but before the totals at the right edge. Groups of columns are not
+ * moved.
+ */
 export function moveDatesToEnd(defs: readonly ColumnDef[]): readonly ColumnDef[] {
   const rankOf = ({ pinned, children, header }: ColumnDef) => {
     if (pinned === "right") return 2;
@@ -44,8 +50,8 @@ export function moveDatesToEnd(defs: readonly ColumnDef[]): readonly ColumnDef[]
 }
 
 /**
- * Whether the user has hidden this column of totals or averages. The flags for such columns have different
- * names in grids with and without row headers.
+ * Whether the user has hidden this column of totals or averages. The flag for this has another name if the
+ * grid has row headers.
  */
 function isHidden({ headerSubType, dataIndex = "" }: HeaderInfo, view: GridViewFlags): boolean {
   const hidesAverages = view.renderHeaders ? view.hideGridAverages : view.hideGridSecondaryAverages;

@@ -14,7 +14,7 @@ const MENU_ITEMS = ["sortAscending", "sortDescending"].map((name) => ({
   viewer: true,
 }));
 
-/** Builds a column for each level of row headers. */
+/** Builds the columns that contain the row headers, one for each level of headers. */
 export function buildRowHeaderColumnDefs(
   depth: number,
   { rows, byName = "" }: Pick<GridData, "rows" | "byName">,
@@ -45,17 +45,17 @@ export function buildRowHeaderColumnDefs(
 }
 
 interface RowsWithHeaders extends Pick<GridData, "records" | "rowTotals"> {
-  /** For each level of row headers, the width that its widest text needs. */
+  /** The width that the longest header of each level needs, by the id of the column. */
   readonly widths: ReadonlyMap<string, number>;
 }
 
-/** A header and the groups that contain it. The outermost group comes first, and the header itself last. */
+/** A row header and the groups that contain it, from the outermost group to the header itself. */
 type HeaderPath = readonly ColumnDef[];
 
 /**
- * Writes the texts of row headers into the rows. The header of a group is written into the first row of the
- * group, with the number of rows that it spans. If the server sends other rows in between, the header is
- * written again after them.
+ * Adds the texts of row headers to the rows. The header of a group is only in the first row of the group,
+ * together with the number of rows that it spans. If the server sends other rows in between, the header is
+ * repeated after them.
  */
 export function writeRowHeaders(
   { records, rowTotals }: Pick<GridData, "records" | "rowTotals">,
@@ -77,8 +77,8 @@ export function writeRowHeaders(
   walk(defs, []);
 
   const pathOf = (row: ServerRow | undefined) => paths.get(row?.rowId) ?? [];
-  // Several rows can have the same header, which is written into each of them. Only the headers of groups
-  // span several rows.
+  // Whether the row belongs to this group. Only the headers of groups span several rows. Other headers are
+  // repeated in each row.
   const isInGroup = (group: ColumnDef, row: ServerRow | undefined) =>
     group.children !== undefined && pathOf(row).includes(group);
   const write = (rows: readonly ServerRow[]) =>
@@ -127,18 +127,21 @@ function addMissingRows(
 
 type LabelPart = "field" | "span" | "color" | "delta" | "coloredRanges";
 
-/** Returns what `writeRowHeaders` has written into a row: the text of the header, or another part of it. */
+/**
+ * Returns a field that `writeRowHeaders` has added to a row: the text of the header or, with `part`, its
+ * colour or number of rows, for example.
+ */
 export function readRowHeader(
   row: ServerRow | undefined,
   colId: string,
   part?: LabelPart,
 ): unknown {
-  // In a flat view, the column has another id, but the fields in the rows don't.
+  // In a flat view, the id of the column is "member_1", but the fields of the rows start with "member".
   const level = colId === "member_1" ? "member" : colId;
   return row?.[part ? `${level}-${part}` : level];
 }
 
-/** Returns the value of a cell, or the text of a row header. */
+/** Returns the content of a cell. In a column with row headers, this is the text of the header. */
 export function readCellValue(row: ServerRow | undefined, { kind, colId }: ColumnDef): unknown {
   return kind === "rowHeader" ? readRowHeader(row, colId) : row?.[colId];
 }

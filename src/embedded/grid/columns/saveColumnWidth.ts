@@ -2,7 +2,7 @@ import type { GridWidget } from "../GridWidget.ts";
 import { findHeader } from "../state/findHeader.ts";
 import type { ColumnDef } from "./ColumnDef.ts";
 
-/** Sends the new width of a column to the server. 0 means that the user has restored the default width. */
+/** Sends the new width of a column to the server. 0 restores the default width. */
 export function saveColumnWidth(
   { columns, host, state, pendingChanges }: GridWidget,
   def: ColumnDef,
@@ -22,8 +22,8 @@ export function saveColumnWidth(
     buildRequest: () => ({ action, widgetId, columns: [column] }),
     applyAnswer() {
       state.updateHeader(colId, { userWidth: width });
-      // The record of the host page lacks columns that were added for expanded rows, so their width stays in
-      // `columns.userWidths`, too.
+      // If the column was added for expanded rows, the host page has no header that can store its width. The
+      // width then stays in `columns.userWidths`, too.
       if (findTold()?.userWidth === width) columns.discardPendingWidth(colId, width);
     },
     handleFailure: () => columns.discardPendingWidth(colId, width),

@@ -5,10 +5,12 @@ import type { GridWidget } from "../GridWidget.ts";
 import type { GridKeys } from "./GridKeys.ts";
 import type { GridPanes } from "./GridPanes.ts";
 
-/** The longest time between the two clicks of a double click that users can set in their system. */
+/**
+ * Systems let users choose how much time may pass between the clicks of a double click. This is the maximum.
+ */
 const MAX_DOUBLE_CLICK_MS = 1000;
 
-/** Selects the parts of a cell that do something when they are clicked. */
+/** Selects the checkboxes, buttons and icons in cells that users can click. */
 const CONTROL_SELECTOR =
   "input, .open-control, .enable-subtotals-control, .group-menu-icon, .barcode-icon";
 
@@ -19,9 +21,12 @@ export class CellGestures {
   readonly #keys: GridKeys;
   readonly #cursor: GridCursor;
   #pressedControl: HTMLElement | undefined;
-  /** The last click or, after a double click, the first of its two clicks. */
+  /**
+   * The cell of the last click. After a double click, that of its first click, because the row may move
+   * before the second one.
+   */
   #lastClick: { readonly place: GridCell; readonly time: number } | undefined;
-  /** The number whose barcode is shown in a popup, or "". */
+  /** The number whose barcode is shown in a popup. Empty if there is no popup. */
   shownBarcode = "";
 
   constructor(grid: GridWidget, panes: GridPanes, keys: GridKeys, cursor: GridCursor) {
@@ -43,8 +48,8 @@ export class CellGestures {
     const pressed = this.#pressedControl;
     this.#pressedControl = undefined;
     if (!cell) return;
-    // If the pointer slips off a control before it is released, browsers report a click on the element around
-    // it. The user has meant the control.
+    // If the pointer slips off a checkbox or button before it is released, browsers report a click on the
+    // element around it. Click the checkbox or button instead.
     if (detail > 0 && pressed && pressed !== target && target.contains(pressed)) {
       pressed.click();
       return;
@@ -67,7 +72,7 @@ export class CellGestures {
   }
 
   /**
-   * Returns the cell of the first click at its current position. Since then, an answer may have put another
+   * Returns the cell of the first click of a double click. After this click, an answer may have put another
    * row under the pointer.
    */
   #findFirstClickedCell({ timeStamp }: MouseEvent): GridCell | undefined {
@@ -82,7 +87,10 @@ export class CellGestures {
     this.shownBarcode = "";
   }
 
-  /** Performs the action of the clicked control. Returns false if the click was not on a control. */
+  /**
+   * Does what the clicked checkbox, button or icon is for. Returns false if the user has clicked something
+   * else.
+   */
   #activateControl(place: GridCell & { readonly cell: Element }, target: Element): boolean {
     const control = target.closest(CONTROL_SELECTOR);
     if (!control) return false;

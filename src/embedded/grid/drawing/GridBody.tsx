@@ -33,8 +33,8 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   const id = useId();
   const scroller = useRef<HTMLDivElement>(null);
   const [drawing] = useState(() => new GridDrawing(grid, id));
-  // The page doesn't report when the user switches between viewing and editing. So check this whenever the
-  // pointer or the focus enters the grid.
+  // The host page doesn't report when the user switches between viewing and editing the dashboard. So check
+  // this whenever the pointer or the focus enters the grid.
   const [isViewed, setViewed] = useState(isViewMode);
   const updateViewMode = () => setViewed(isViewMode());
   const { panes, hover, fieldPosition, cursor, gestures } = drawing;
@@ -98,7 +98,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
         onKeyDown={(event) => isGroupMenuKey(event) || cursor.onKeyDown(event)}
         onClick={({ nativeEvent }) => gestures.handleClick(nativeEvent)}
         onDoubleClick={({ nativeEvent }) => gestures.handleDoubleClick(nativeEvent)}
-        // The cells that have scrolled into view are drawn in the next frame.
+        // Wait for the next frame, in which the cells that have scrolled into view are drawn.
         onScroll={() => cell && requestAnimationFrame(fieldPosition.followScroll)}
         onPointerOver={(event) => {
           updateViewMode();
@@ -136,14 +136,14 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
 });
 
 /**
- * Whether the key was pressed on the menu button of a column group. These buttons have their own focus, so
- * the grid must ignore their keys.
+ * Whether the key was pressed on the menu button of a column group. These buttons can have the focus, so the
+ * grid must leave the keys to them.
  */
 function isGroupMenuKey({ key, target }: KeyboardEvent): boolean {
   return key !== "Tab" && target instanceof Element && target.matches(".is-group > button");
 }
 
-/** The elements in which `GridPanes` draws the cells without React. */
+/** Empty elements for the cells. `GridPanes` draws the cells there without React, which would be too slow. */
 const Panes = observer(function Panes({ grid, part }: Props & { part: "rows" | "totals" }) {
   const { bands } = grid.columns;
   const hasSpans = part === "rows" && grid.state.gridView.renderHeaders;

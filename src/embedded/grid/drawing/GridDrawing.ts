@@ -8,7 +8,7 @@ import { GridHover } from "./GridHover.ts";
 import { GridKeys } from "./GridKeys.ts";
 import { GridPanes } from "./GridPanes.ts";
 
-/** Draws the cells of a grid, and handles keys and pointers there. Exists while the grid is on the page. */
+/** Draws the cells of a grid, and handles keys and pointers there. Created for each view of the grid. */
 export class GridDrawing {
   readonly #grid: GridWidget;
   readonly panes: GridPanes;
@@ -33,8 +33,8 @@ export class GridDrawing {
   attach(scroller: HTMLElement): () => void {
     const { panes, cursor } = this;
     const { figureEntry } = this.#grid;
-    // If the grid is drawn again while the user is entering figures, the next figure is for the same cell as
-    // before.
+    // The view may be created again while the user is entering figures. The next figure must then be for the
+    // same cell.
     if (figureEntry.isActive && figureEntry.markedCell) cursor.currentCell = figureEntry.markedCell;
     const ends = [
       panes.cells.attach(scroller),

@@ -79,7 +79,8 @@ const Headers = memo(function Headers(props: HeadersProps) {
     const { level, def } = header;
     const top = sum(heights.slice(0, level));
     const height = def.children ? (heights[level] ?? 0) : sum(heights) - top;
-    // Sorting by row headers changes the order of the columns, not of the rows.
+    // If the user sorts by row headers, the columns change their order, and not the rows. So the header gets
+    // no arrow.
     const isSorted = def.colId === sortedBy && def.kind !== "rowHeader";
     const sorting = isSorted ? (isAscending ? "ascending" : "descending") : undefined;
     return (
@@ -115,8 +116,8 @@ function Header({ header, top, height, sorting, grid, gestures }: HeaderProps) {
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: for the same reason.
     // biome-ignore lint/a11y/useKeyWithClickEvents: the grid handles the keys.
     <div
-      // Screen readers announce the names of groups with each column. So the header of a group is only a cell
-      // for them.
+      // Only the headers of single columns have the role `columnheader`. Screen readers announce the names of
+      // groups as a part of them.
       role={children ? "gridcell" : "columnheader"}
       aria-colindex={children ? undefined : position + 1}
       aria-label={headerLabelFor(header, texts)}
@@ -150,8 +151,8 @@ function Header({ header, top, height, sorting, grid, gestures }: HeaderProps) {
       {menuClass && (
         <button
           type="button"
-          // The arrow keys of the grid don't lead to the headers of groups, so users reach their buttons with
-          // Tab.
+          // Users reach the button of a group with Tab, because the arrow keys only lead to the headers of
+          // single columns.
           tabIndex={children ? 0 : -1}
           className={menuClass}
           aria-label={headerName}
@@ -168,16 +169,16 @@ function Header({ header, top, height, sorting, grid, gestures }: HeaderProps) {
 }
 
 /**
- * The header above row headers may be empty. Screen readers then announce it as "Measures", which is what the
- * row headers contain.
+ * The column with the row headers may have no name. Screen readers then call it "Measures", because these are
+ * its content.
  */
 function headerLabelFor({ def, label }: PlacedHeader, texts: EmbeddedTexts): string {
   return label || (def.kind === "rowHeader" ? texts.MEASURES : "");
 }
 
 /**
- * Returns the class of the menu button, or undefined if the menu would be empty. The menus of columns and
- * totals are never empty, because they have some items that don't come from the server.
+ * Returns the CSS class of the menu button, or undefined if the menu would be empty. Menus of columns and
+ * totals always have some items, even if the server sends none.
  */
 function menuClassOf({ kind, children, header, menuItems = header.menuItems }: ColumnDef) {
   const alwaysHasMenu = (kind !== "rowHeader" && !children) || isTotalsHeader(header);

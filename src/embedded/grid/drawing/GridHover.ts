@@ -7,8 +7,8 @@ const SVG_NAMESPACE = "http://www.w3.org/2000/svg";
 const ABOVE_FINGER = "0 calc(-100% - 44px)";
 
 /**
- * Highlights the row under the pointer. Also shows the full text of a cell, and the value at the pointer in a
- * small chart.
+ * Highlights the row under the pointer, and shows the full text of the cell. In small charts, also shows the
+ * value at the pointer.
  */
 export class GridHover {
   readonly #panes: GridPanes;
@@ -25,7 +25,8 @@ export class GridHover {
   readonly highlightRow = ({ target }: { readonly target: EventTarget }): void => {
     if (!(target instanceof Element)) return;
     const rows = this.#panes.listRowElements(target);
-    // The row may have new elements since the last event. These must be highlighted, too.
+    // Scrolling can give the row new elements, which must be highlighted, too. So compare the elements, not
+    // the row.
     const isSame =
       rows.length === this.#highlightedRows.length &&
       rows.every((row) => this.#highlightedRows.includes(row));
@@ -35,8 +36,8 @@ export class GridHover {
   };
 
   /**
-   * Shows the value at the pointer in a small chart. Also call this when the pointer is pressed, because a
-   * resting finger causes no other event.
+   * Shows the value at the pointer in a small chart. Call this also when a finger touches the chart, because
+   * there may be no further event.
    */
   readonly showChartValue = (
     event: Pick<PointerEvent, "target" | "clientX" | "clientY" | "pointerType">,

@@ -5,7 +5,7 @@ import type { GridWidget } from "../GridWidget.ts";
 import type { GridPanes } from "./GridPanes.ts";
 import { COLUMN_EDGE_SELECTOR } from "./HeaderGestures.ts";
 
-/** Gives `GridCursor` the positions of the cells, and handles the keys that do something in a cell. */
+/** Tells `GridCursor` where the cells are, and handles keys that do something in a cell, such as Enter. */
 export class GridKeys implements KeyboardGrid {
   readonly #grid: GridWidget;
   readonly #panes: GridPanes;
@@ -27,7 +27,10 @@ export class GridKeys implements KeyboardGrid {
     return this.#grid.pendingChanges.areRowsLoading;
   }
 
-  /** Also returns ids of totals. These follow the rows, so their positions change when rows are added. */
+  /**
+   * Returns an id that stays the same when the row moves. Totals have one, too, because they move when rows
+   * are added above them.
+   */
   rowIdAt(row: number): string | undefined {
     const { lines } = this.#grid.rows;
     const line = lines[row - 1];

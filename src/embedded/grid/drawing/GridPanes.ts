@@ -65,7 +65,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     this.cells = new CellScroller(this, id);
   }
 
-  /** Called when the grid has another size, because other cells are then visible. */
+  /** Called when the size of the grid has changed. Other cells may then be visible. */
   resize({ width }: Pick<Viewport, "width">): void {
     this.#grid.columns.setGridWidth(width, measureTextStyle(SERVER_TEXT_PX).size / SERVER_TEXT_PX);
     if (this.#drawnContent !== NOTHING_DRAWN) this.#draw();
@@ -137,7 +137,10 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     });
   }
 
-  /** If the user has entered a figure in this cell, shows it before the server has answered. */
+  /**
+   * If the user has entered a figure in this cell and the server has not answered yet, shows the entered
+   * figure.
+   */
   #addEnteredFigure(look: WidgetCellLook | undefined, line: GridLine, { def }: GridColumn) {
     const enteredFigure = this.#grid.sentFigures.findPendingValue({ line, def, isTotal: false });
     if (!look || enteredFigure === undefined) return look;
@@ -162,7 +165,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
       : undefined;
   }
 
-  /** `row` and `column` are indexes in the whole grid, without headers. */
+  /** `row` and `column` are indexes in the whole grid, not in one pane. Headers don't count. */
   elementAt(row: number, column: number): Element | undefined {
     const { lines } = this.#drawnContent;
     const part: Part = row < lines.length ? "rows" : "totals";
@@ -212,14 +215,14 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     );
   }
 
-  /** Includes the totals. */
+  /** The number of rows, including the totals. */
   get rowCount(): number {
     return this.#drawnContent.lines.length + this.#drawnContent.totals.length;
   }
 
   onScrollEnd(): void {
-    // A row may have several headers at the left. For screen readers, only the last one is the header of the
-    // row.
+    // If the grid has row headers, a row can have several. Screen readers get only the last one as the header
+    // of the row.
     const hasSpans = this.#grid.state.gridView.renderHeaders;
     for (const part of ["rows", "totals"] as const) {
       const cellsOf = (side: Side, index: number) =>

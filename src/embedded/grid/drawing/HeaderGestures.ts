@@ -14,24 +14,24 @@ import type { GridWidget } from "../GridWidget.ts";
  */
 export const COLUMN_EDGE_SELECTOR = ".resize-handle";
 /**
- * The distance after which a press on an edge becomes a drag. It is shorter than for headers, because users
- * often move an edge only a little.
+ * A press on the edge of a header becomes a drag after this distance. It is short, because users often move
+ * an edge only a little.
  */
 const EDGE_TOLERANCE_PX = 4;
 
 type Pointer = Pick<PointerEvent, "pointerId">;
 
-/** What happens when the user drags the pressed edge or header. */
+/** What the user drags: the edge of a header, or the header itself. */
 interface HeaderDrag {
-  /** A shorter movement still counts as a click. */
+  /** If the pointer has moved less than this distance, it is a click and not a drag. */
   readonly tolerancePx: number;
-  /** Whether a finger can drag this only after a long press. Without one, it scrolls the page. */
+  /** Whether a finger must first rest on the header. Otherwise, it scrolls the page. */
   readonly needsLongPress: boolean;
   /** Called while the pointer moves. `x` is its position in the coordinates of `getBoundingClientRect`. */
   moveTo(x: number, row: Element): void;
-  /** Called when the drag ends. Applies its result. */
+  /** Called when the user ends the drag. Applies the new width or position. */
   apply(): void;
-  /** Removes everything that was only shown during the drag. */
+  /** Removes what was only shown during the drag, such as the line at the new position. */
   revert(): void;
 }
 
@@ -49,16 +49,22 @@ interface HeaderPress {
 export class HeaderGestures {
   readonly #grid: GridWidget;
   #pressed: HeaderPress | undefined;
-  /** Exists during a drag. Aborting it stops listening for Escape. */
+  /** Exists only during a drag. It is aborted at the end, so that Escape no longer cancels the drag. */
   #dragging: AbortController | undefined;
-  /** Whether the click after the current press is for the header. False after a drag, or on an edge. */
+  /**
+   * Whether the next click is meant for the header. False after a drag, or after a press on an edge or a
+   * button.
+   */
   #isClick = true;
 
   constructor(grid: GridWidget) {
     this.#grid = grid;
   }
 
-  /** `header` is the element of the column. The press may be on a part of it, such as the edge. */
+  /**
+   * `def` and `header` are the pressed column and its element. `left` is the position of the column in
+   * pixels.
+   */
   handlePointerDown(def: ColumnDef, left: number, header: HTMLElement, press: PointerEvent): void {
     if (press.button !== 0 || !(press.target instanceof Element)) return;
     // If the pointer slips off the menu button during a click, browsers report a click on the header. Ignore
@@ -76,7 +82,8 @@ export class HeaderGestures {
   }
 
   readonly handlePointerMove = (event: ReactPointerEvent): void => {
-    // If the header was removed during the drag, there was no event when the button was released.
+    // If the header was removed during the drag, there was no event when the user released the mouse button.
+    // So end the drag now.
     if (event.buttons === 0) this.handlePointerUp(event);
     if (!this.#pressed || !this.#isSamePointer(event)) return;
     const { press, drag } = this.#pressed;
@@ -128,9 +135,9 @@ export class HeaderGestures {
   };
 
   /**
-   * Whether a click is for the header. The click at the end of a drag isn't. After a drag with a finger, this
-   * click may be missing, so the next one could be taken for it. Clicks by keys, whose `detail` is 0,
-   * therefore always count.
+   * Whether a click is meant for the header. The click at the end of a drag isn't. After a drag with a
+   * finger, there may be no such click, and the next one would be ignored instead. Clicks by keys, whose
+   * `detail` is 0, therefore always count.
    */
   isHeaderClick({ detail }: Pick<MouseEvent, "detail">): boolean {
     const isClick = this.#isClick || detail === 0;

@@ -2,9 +2,7 @@ import type { Viewport } from "../../../shared/grid-cells/CellPane.ts";
 import { readRowHeader } from "../columns/rowHeaders.ts";
 import type { HeaderSpan } from "./listHeaderSpans.ts";
 
-/**
- * Draws the visible row headers, which can span several rows. Grids with row headers load all rows at once.
- */
+/** Draws the row headers, which can span several rows. Only the visible ones have elements. */
 export class RowHeaderPane {
   readonly #element: HTMLElement;
   #drawn = new Map<HeaderSpan, HTMLElement>();
@@ -32,7 +30,7 @@ export class RowHeaderPane {
     return this.#list(({ first, isGroup }) => !isGroup && first === row);
   }
 
-  /** Headers with further headers to their right. */
+  /** The row headers that contain further headers, which are to their right. */
   get groupHeaders(): readonly HTMLElement[] {
     return this.#list(({ isGroup }) => isGroup);
   }

@@ -13,14 +13,16 @@ export interface HeaderSpan {
   readonly first: number;
   readonly count: number;
   readonly text: string;
-  /** For screen readers: the text of the header, followed by the names of the groups that contain it. */
+  /** The text for screen readers. It also contains the names of the groups around the header. */
   readonly label: string;
-  /** Whether the header has further headers to its right. */
+  /** Whether the header contains further headers, which are to its right. */
   readonly isGroup: boolean;
   readonly menuClass: string | undefined;
 }
 
-/** Returns the headers in the order of their first rows. Groups come before the headers that they contain. */
+/**
+ * Returns the row headers in the order of their first rows. Groups come before the headers that they contain.
+ */
 export function listHeaderSpans(
   lines: readonly GridLine[],
   columns: readonly GridColumn[],

@@ -1,10 +1,10 @@
 const MIN_TEXT_HEIGHT_PX = 16;
 const TEXT_PADDING_PX = 9;
 
-/** Returns the height of each row of headers, from top to bottom. Cuts off texts that are too long. */
+/** Returns the height of each row of column headers, from top to bottom. Cuts off texts that are too long. */
 export function measureHeaderHeights(grid: HTMLElement, depth: number): readonly number[] {
-  // First measure without a limit. Texts are rarely too long, and with a limit, the browser must calculate
-  // the layout of all headers again.
+  // First measure the texts at their full height. Few are too long, and with a maximum height, the browser
+  // must calculate the layout of all headers again.
   grid.removeAttribute("data-cuts-headers");
   const maxTextHeight = findMaxTextHeight(grid);
   const textHeights = Array.from({ length: depth }, () => MIN_TEXT_HEIGHT_PX);
@@ -22,8 +22,8 @@ export function measureHeaderHeights(grid: HTMLElement, depth: number): readonly
 }
 
 /**
- * Returns the maximum height of a header's text. Headers never scroll away, so they leave half of the grid to
- * the rows if the rows need it.
+ * Returns the maximum height of the text in a column header. Headers are always visible, so they must leave
+ * half of the grid to the rows, if there are enough rows.
  */
 function findMaxTextHeight(grid: HTMLElement): number {
   const heightOf = (part: string) =>

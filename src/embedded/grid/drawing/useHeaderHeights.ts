@@ -3,7 +3,7 @@ import type { GridWidget } from "../GridWidget.ts";
 import { measureHeaderHeights } from "./measureHeaderHeights.ts";
 
 /**
- * Returns the height of each row of headers. The heights don't change while the user is resizing a column.
+ * Returns the height of each row of column headers. Doesn't measure them while the user is resizing a column.
  */
 export function useHeaderHeights(
   { columns, sort }: GridWidget,

@@ -20,8 +20,8 @@ export class FieldPosition {
   }
 
   /**
-   * Call when rows or columns may have moved. Scrolls to the cell of the figure, unless the user has scrolled
-   * away from it.
+   * Call when rows or columns may have moved. Moves the field over its cell, and scrolls there, unless the
+   * user has scrolled away.
    */
   keepInView(): void {
     const { cell } = this.#grid.figureEntry;
@@ -36,8 +36,8 @@ export class FieldPosition {
   }
 
   /**
-   * Call when the user has scrolled. The field moves with its cell. The entry doesn't end, because the mouse
-   * wheel may still be turning while the user types the next figure.
+   * Call when the user has scrolled. Moves the field with its cell. The entry of figures doesn't end, because
+   * the mouse wheel may still be turning while the user types the next figure.
    */
   followScroll(): void {
     const { cell } = this.#grid.figureEntry;

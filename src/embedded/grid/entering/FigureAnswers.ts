@@ -13,9 +13,9 @@ export interface PendingFigure {
 }
 
 /**
- * Shows the server's answers to entered figures in all grids of a dashboard, because several grids may
- * contain the same figure. Servers need not send everything that a figure has changed. Therefore, grids that
- * may be outdated are loaded again when all figures are answered.
+ * Shows the answers to entered figures. Several grids of a dashboard may contain the same figure, so the
+ * answer goes to all of them. It may lack other numbers that have changed, such as totals. Grids for which
+ * this is possible are loaded again when all figures are answered.
  */
 export class FigureAnswers {
   readonly #sid: string | undefined;
@@ -26,7 +26,10 @@ export class FigureAnswers {
    * answered.
    */
   readonly #outdatedGrids = new Set<GridWidget>();
-  /** All grids with one of these measures are loaded again, too, because they may lack an entered figure. */
+  /**
+   * The measures of figures that grids may lack. All grids with one of these measures are loaded again when
+   * all figures are answered.
+   */
   readonly #measuresToReload = new Set<unknown>();
   #sentCount = 0;
   /**
@@ -41,7 +44,7 @@ export class FigureAnswers {
     this.#sid = sid;
   }
 
-  /** Also shows the answers in this grid, until the returned function is called. */
+  /** The answers to figures are also shown in this grid, until the returned function is called. */
   addGrid(grid: GridWidget): () => void {
     this.#grids = [...this.#grids, grid];
     return () => {
@@ -49,7 +52,7 @@ export class FigureAnswers {
     };
   }
 
-  /** Call when a figure is sent. Returns a function that shows its answer. */
+  /** Call when a figure is sent. Call the returned function with the answer, to show it. */
   expectAnswer(figure: PendingFigure): (answer: JsonObject) => void {
     this.#sentCount += 1;
     const figureNumber = this.#sentCount;
@@ -86,8 +89,8 @@ export class FigureAnswers {
     this.runPageUpdate(() =>
       firePageEvent("processDashboardContext", removeOutdatedFields(answer, changed)),
     );
-    // The answer may contain no widgets at all. For an endless grid, it may contain only the rows that were
-    // requested last, so the row of the figure is still the same object.
+    // The answer may lack the row of the figure, because some servers send no widgets at all, or only the
+    // last requested rows of an endless grid. The row is then still the same object as before.
     const isMissing = (grid: GridWidget, index: number) =>
       !answer.widgets || (rows[index] && rows[index] === findRow(grid));
     const missing = concerned.filter(isMissing);
@@ -95,8 +98,8 @@ export class FigureAnswers {
   }
 
   /**
-   * Returns the grids that may contain the figure. To redraw all others as well would delay the user's next
-   * key.
+   * Returns the grids that may contain the figure. Callers only redraw these, because redrawing all grids
+   * would delay the user's next key.
    */
   #listGridsWith({ identity }: PendingFigure): readonly GridWidget[] {
     return this.#grids.filter((grid) => containsMeasure(grid, new Set([identity.measureName])));
@@ -119,8 +122,8 @@ export class FigureAnswers {
   }
 
   /**
-   * Call when the server has saved or refused a figure. Its cells then show the server's figure instead of
-   * the entered one.
+   * Call when the server has saved or refused a figure. The cells then show what the server has sent, and no
+   * longer what the user has entered.
    */
   redrawFigure(figure: PendingFigure): void {
     for (const { rows } of this.#listGridsWith(figure)) rows.rebuildLines();

@@ -36,7 +36,10 @@ export class FigureEntry {
   readonly #grid: GridWidget;
   /** Only the functions of `figureEntryRules.ts` change this state. */
   state: EntryState = { isActive: false };
-  /** Stored here, because the view of the grid may be created again while the user enters figures. */
+  /**
+   * The cell for the next key. It is stored here, because the view of the grid may be created again while the
+   * user enters figures.
+   */
   markedCell: TrackedCell | undefined = undefined;
   /**
    * Whether the user has clicked on another row after entering a figure. They may enter the next one there.
@@ -55,20 +58,20 @@ export class FigureEntry {
   }
 
   /**
-   * The cell of `draft`. Unlike `draft`, this doesn't change with each typed character, so views that only
-   * need the cell are not redrawn.
+   * The cell in which the user is typing. Unlike `draft`, this doesn't change with each character, so views
+   * that only need the cell are not redrawn.
    */
   get cell(): FigureCell | undefined {
     return this.draft?.cell;
   }
 
-  /** Whether the user has begun to enter figures, and has done nothing else since. */
+  /** Whether the user is entering figures. True from the first figure until they do something else. */
   get isActive(): boolean {
     return this.state.isActive;
   }
 
   /**
-   * Whether the rows must stay in their places. Servers may sort them by the figures that the user is
+   * Whether the rows must keep their order, although the server may sort them by the figures that the user is
    * entering.
    */
   get mustKeepRowOrder(): boolean {
@@ -96,8 +99,8 @@ export class FigureEntry {
   }
 
   /**
-   * Call after a double click. Starts to edit the figure in the marked cell. Returns false if no figure can
-   * be entered there.
+   * Call after a double click. Opens the figure in the marked cell for editing. Returns false if the user
+   * can't enter a figure there.
    */
   openMarkedCell(cursor: Cursor): boolean {
     const result = openFigure(
@@ -124,8 +127,8 @@ export class FigureEntry {
   }
 
   /**
-   * Call when the user clicks on another row. Saves the current figure, but keeps the rows in their places,
-   * because the next figure may follow there.
+   * Call when the user clicks on another row. Saves the current figure, but doesn't move any rows, because
+   * the user may enter the next figure in this row.
    */
   endFigureKeepingRowOrder(): void {
     this.#mayContinueInOtherRow = this.mustKeepRowOrder;
@@ -133,8 +136,9 @@ export class FigureEntry {
   }
 
   /**
-   * Call after each answer. If the row or column of the figure no longer exists, and no more answers are
-   * expected, the user gets a message.
+   * Call after each answer. If the row or column of the figure no longer exists, tells the user that the
+   * figure was not saved. Waits until no more answers are expected, because the next one could bring the cell
+   * back.
    */
   detachDraftIfCellGone(): void {
     const { cell } = this;
@@ -143,8 +147,8 @@ export class FigureEntry {
   }
 
   /**
-   * Shows the message together with the earlier ones. Host pages show one message at a time, and users who
-   * type from paper may have missed the others.
+   * Tells the user that a figure was not saved. Host pages show one message at a time, so the new message
+   * repeats the earlier ones, which the user may have missed while typing from paper.
    */
   reportUnsavedFigure(message: string): void {
     this.#unsavedFigureMessages = [...this.#unsavedFigureMessages, message];
@@ -152,8 +156,8 @@ export class FigureEntry {
   }
 
   /**
-   * Call when the user has clicked, or pressed a key that belongs to no figure. They must then have seen the
-   * messages.
+   * Call when the user has clicked, or pressed a key that belongs to no figure. They have then seen the
+   * messages, so the next one need not repeat them.
    */
   clearUnsavedFigureMessages(): void {
     this.#unsavedFigureMessages = [];
@@ -173,8 +177,8 @@ export class FigureEntry {
   #describeGrid({ size, currentCell }: Cursor): FigureGrid {
     const grid = this.#grid;
     const { lines } = grid.rows;
-    // While other rows are loading, it is unknown which row the keys have reached. Only a row that the user
-    // has clicked is certain.
+    // While other rows are loading, it is unknown to which row the arrow keys have moved. Only a row that the
+    // user has clicked is certain.
     const { areRowsLoading } = grid.pendingChanges;
     const find = ({ row, column }: CellPosition): GridCell | undefined => {
       const line = lines[row - 1];

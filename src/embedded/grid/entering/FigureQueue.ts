@@ -13,22 +13,27 @@ import type { FigureEntry } from "./FigureEntry.ts";
 
 interface Figure extends PendingFigure {
   readonly value: number;
-  /** Called when the server has saved the figure. `showAnswer` shows the server's answer in the grids. */
+  /**
+   * Called when the server has saved the figure. Call `showAnswer` to show the server's answer in the grids.
+   */
   readonly onSaved: (showAnswer: () => void) => void;
-  /** Must tell the user that the figure was not saved. */
+  /** Called when the figure could not be saved. Must tell the user. */
   readonly onFailed: (failure: unknown) => void;
 }
 
 interface QueuedFigure extends Figure {
   readonly cellId: string;
-  /** "held" figures wait to be sent. "late" means that the last figure no longer waits for this answer. */
+  /**
+   * "held": not sent yet. "sent": waiting for the answer. "late": the answer takes so long that the last
+   * figure is sent without it.
+   */
   state: "held" | "sent" | "late";
   readonly resolve: () => void;
 }
 
 /**
- * After this time, the last figure no longer waits for an answer. On the slowest connections, answers take
- * about this long.
+ * If an answer takes longer than this, the last figure is sent without it. On the slowest connections,
+ * answers take about this long.
  */
 const LATE_AFTER_MS = 10_000;
 /**
@@ -55,7 +60,7 @@ export class FigureQueue {
   readonly #sid: string | undefined;
   /** The figures that are not answered yet, in the order in which they were entered. */
   #figures: readonly QueuedFigure[] = [];
-  /** The entries of all grids on the page. The user may be typing a figure in one of them. */
+  /** The entry states of all grids on the page. The user may be typing a figure in one of them. */
   #openEntries: readonly FigureEntry[] = [];
   readonly answers: FigureAnswers;
 
@@ -65,7 +70,7 @@ export class FigureQueue {
     watchPageVisibility({ onTurned: () => this.sendLastFigure(), onClosed: () => this.#sendAll() });
   }
 
-  /** Shows the answers in this grid until the returned function is called. */
+  /** The answers to figures are also shown in this grid, until the returned function is called. */
   addGrid(grid: GridWidget): () => void {
     const leave = this.answers.addGrid(grid);
     return () => {
@@ -75,7 +80,7 @@ export class FigureQueue {
   }
 
   /**
-   * When the page is closed, the figure that the user is typing in this grid is saved, too. The returned
+   * If the page is closed while the user is typing a figure in this grid, the figure is saved. The returned
    * function ends this.
    */
   saveDraftOnPageClose(figureEntry: FigureEntry): () => void {
@@ -90,14 +95,17 @@ export class FigureQueue {
   }
 
   /**
-   * Returns the last figure that the user has entered for this member and measure, if it is not answered yet.
+   * Returns the figure that the user has last entered for this member and measure. Undefined if the server
+   * has answered it.
    */
   findPendingValue(identity: object): number | undefined {
     const cellId = JSON.stringify(identity);
     return this.#figures.findLast((entry) => entry.cellId === cellId)?.value;
   }
 
-  /** Resolves when the figure is answered. If it was the last one, all grids are up to date by then. */
+  /**
+   * Sends a figure. Resolves when it is answered. If it was the last one, all grids are up to date by then.
+   */
   send(figure: Figure): Promise<void> {
     return new Promise((resolve) => {
       const cellId = JSON.stringify(figure.identity);
@@ -143,8 +151,8 @@ export class FigureQueue {
       entry.state = "late";
       void this.#sendNextOrReload();
     }, LATE_AFTER_MS);
-    // The answer to the last figure may lack the results of the others: some servers send only what each
-    // figure has changed, or refuse the last one. So plan to load the grids again.
+    // The answer to the last figure may lack the results of the others, because some servers send only what
+    // this figure has changed, or refuse it. So plan to load the grids again.
     if (this.#figures.length > 1) this.answers.planReloadFor(...this.#figures);
     await this.#request(entry);
     clearTimeout(timer);
@@ -175,8 +183,8 @@ export class FigureQueue {
     } catch (failure) {
       // The server may have saved the figure, and only its answer was lost. So load the grids again.
       if (isTemporaryFailure(failure)) this.answers.planReloadFor(figure);
-      // Any further request would open the sign-in page before the user has read which figures are lost. So
-      // don't load the grids again.
+      // The session is lost, so any further request would open the sign-in page before the user has read
+      // which figures were not saved. So don't load the grids again.
       if (isSessionLost(Object(failure))) this.answers.cancelPlannedReloads();
       callPageSafely(() => onFailed(failure));
     }

@@ -9,27 +9,27 @@ import type { FigureEntry } from "./FigureEntry.ts";
 import { keyEffectsOf } from "./figureKeys.ts";
 
 /**
- * Matches elements of messages and masks. These may have taken the focus while the user was typing figures.
- * Users never type figures in them.
+ * Selects elements of messages and masks, in which users never type figures. If one of them has the focus
+ * while the user is entering figures, it has probably taken it from the grid.
  */
 const MESSAGE_SELECTOR = `:is(dialog, [role=dialog], [role=alertdialog], [aria-modal=true], [role=button],
   :is(button, [tabindex="-1"]):not([role], select)):not(:read-write)`;
 
 /**
  * What has the focus:
- * - `grid`: the cells, or the field over one of them
+ * - `grid`: the cells, or the input field over one of them
  * - `nothing`: no element, or one behind a message or mask
  * - `message`: a message or mask, in which users don't type
- * - `other`: anything else, which needs its keys itself
+ * - `other`: any other element, such as an input field, which needs the keys itself
  */
 type FocusHolder = "grid" | "nothing" | "message" | "other";
 
-/** `part` is the scroller of the grid, or the input field over a cell. */
+/** Returns what has the focus. `part` is the scroller of the grid, or the input field over a cell. */
 function findFocusHolder(part: HTMLElement): FocusHolder {
   const focused = findFocusedElement();
   if (focused.parentElement === part.parentElement) return "grid";
   if (focused === document.body || !isFocusable(focused)) return "nothing";
-  // A custom element may contain a field that scripts can't find. So don't treat it as a message.
+  // Some custom elements contain an input field that scripts can't find. So never treat them as messages.
   const isHidden = focused.localName.includes("-") && focused.hasAttribute("role");
   return !isHidden && focused.matches(MESSAGE_SELECTOR) ? "message" : "other";
 }
@@ -42,7 +42,10 @@ export function findFigureField({ parentElement: grid }: Element): HTMLInputElem
   return grid?.querySelector<HTMLInputElement>(".grid-cell-edit-numeric-input") ?? null;
 }
 
-/** Whether the grid can take the focus, because no element outside of it needs the focus. */
+/**
+ * Whether the grid may take the focus. It may not if another element needs the keys, such as an input field
+ * or a message.
+ */
 export function canGridTakeFocus(part: HTMLElement): boolean {
   const holder = findFocusHolder(part);
   return holder === "grid" || holder === "nothing";
@@ -50,15 +53,15 @@ export function canGridTakeFocus(part: HTMLElement): boolean {
 
 /**
  * Decides which keys are for the grid. Users who type from paper don't see that a message, a mask or a script
- * has taken the focus. So while they enter figures, the grid gets their keys until they click elsewhere.
+ * has taken the focus. So while they enter figures, the grid gets their keys until they click outside of it.
  */
 export class KeyboardCapture {
   readonly #scroller: HTMLElement;
   readonly #figureEntry: FigureEntry;
   readonly #cursor: GridCursor;
   /**
-   * The parent of a field outside of the grid in which the user is typing. The field itself may be hidden for
-   * a moment, for example while a chat sends its text.
+   * If the user is typing in a field outside of the grid: the parent of that field. The field itself may be
+   * hidden for a moment, for example while a chat sends its text.
    */
   #otherInputArea: Element | null | undefined = undefined;
   /** The time when the grid last got a key, or when the focus last moved. */
@@ -118,15 +121,18 @@ export class KeyboardCapture {
     if (!this.#figureEntry.isActive) return findFocusedElement() === this.#scroller;
     if (holder === "other" || this.#otherInputArea) return false;
     if (holder !== "message") return true;
-    // Enter and Tab would close the message. They are only meant for it if the user has had enough time to
-    // see it.
+    // Enter and Tab would close the message. If the user has had no time to see it, the key is meant for the
+    // grid.
     const isClosingKey = event.key === "Enter" || event.key === "Tab";
     if (isClosingKey) return performance.now() - this.#lastActivityAt < MIN_TIME_TO_NOTICE_MS;
     const { between } = keyEffectsOf(event);
     return between === "writes" || between === "leads";
   }
 
-  /** Writes a key into the field if the browser doesn't, for example because a message has the focus. */
+  /**
+   * Applies a key to the field. Needed if the browser doesn't do this, for example because a message has the
+   * focus.
+   */
   #typeInto(event: KeyboardEvent, field: HTMLInputElement): void {
     if (receivesKeys(field)) {
       replaceNumpadDecimal(event);
@@ -156,7 +162,8 @@ function receivesKeys(field: Element): boolean {
 }
 
 /**
- * Returns the element that has the focus. It may be within a custom element, if that has an open shadow root.
+ * Returns the element that has the focus. If a custom element has an open shadow root, returns the element
+ * within it.
  */
 function findFocusedElement(): Element {
   let focused = document.activeElement ?? document.body;

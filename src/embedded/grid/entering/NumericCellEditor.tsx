@@ -21,7 +21,8 @@ export const NumericCellEditor = observer(function NumericCellEditor(props: Prop
   useLayoutEffect(() => {
     const { current } = field;
     if (!current) return;
-    // If a message has the focus, don't take it. The next digit moves the focus to the field.
+    // Don't take the focus from a message. `KeyboardCapture` moves it to the field when the user types the
+    // next digit.
     if (canGridTakeFocus(current)) current.focus({ preventScroll: true });
     current.setSelectionRange(current.value.length, current.value.length);
   }, []);
@@ -31,7 +32,7 @@ export const NumericCellEditor = observer(function NumericCellEditor(props: Prop
   // biome-ignore lint/correctness/useExhaustiveDependencies: these change when the user types.
   useLayoutEffect(() => fieldPosition.scrollBackToCell(), [fieldPosition, cell, text]);
   useEffect(() => {
-    // When a hidden grid becomes visible again, the size of the field changes.
+    // The size of the field also changes when a hidden grid becomes visible again.
     const observer = new ResizeObserver(fieldPosition.keepInView);
     if (field.current) observer.observe(field.current);
     return () => observer.disconnect();

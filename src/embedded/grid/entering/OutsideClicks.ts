@@ -16,7 +16,9 @@ import { canGridTakeFocus, findFigureField } from "./KeyboardCapture.ts";
  */
 const WINDOW_RETURN_MS = 300;
 
-/** Ends the entry of figures when the user clicks outside of the input field. */
+/**
+ * Saves the figure that the user is typing, and ends the entry of figures, when the user clicks elsewhere.
+ */
 export class OutsideClicks {
   readonly #scroller: HTMLElement;
   readonly #figureEntry: FigureEntry;
@@ -73,8 +75,8 @@ export class OutsideClicks {
   }
 
   /**
-   * Whether a click ends the current figure. It doesn't if it only answers a message, brings the window to
-   * the front, scrolls, or resizes a column.
+   * Whether a click ends the current figure. It doesn't if it only closes a message, brings the window to the
+   * front, scrolls the grid, or resizes a column.
    */
   #shouldEndFigure(event: MouseEvent): boolean {
     const { target } = event;
@@ -97,7 +99,7 @@ export class OutsideClicks {
   readonly #onFocusOut = ({ target }: FocusEvent): void => {
     const field = findFigureField(this.#scroller);
     const isOfField = field !== null && target === field && findElementOnTopOf(field) === field;
-    // Check this now. If the user is closing the on-screen keyboard, it is still visible for a moment.
+    // Check now whether the on-screen keyboard is open. While it closes, it is still visible for a moment.
     const isOnScreen = isOfField && isOnScreenKeyboardOpen();
     setTimeout(() => {
       if (document.activeElement?.matches("iframe:hover")) this.#figureEntry.endEntry();

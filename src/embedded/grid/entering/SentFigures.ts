@@ -12,17 +12,21 @@ import { describeUnsavedFigure, identifyFigure } from "./identifyFigure.ts";
 import { formatWithUnitOf } from "./numericEdit.ts";
 
 /**
- * Saves the figures that the user enters in a grid, and loads the grid again if it may lack their results.
+ * Sends the figures that the user enters in one grid to the server, and loads the grid again if it may lack
+ * their results.
  */
 export class SentFigures {
   readonly #grid: GridWidget;
-  /** How often the host page has changed the grid, without the answers to figures. */
+  /** How often the host page has changed the grid. Doesn't count answers to figures. */
   #pageChangeCount = 0;
-  /** The number of the last figure whose answer was shown before the whole grid was last requested. */
+  /**
+   * The number of the last figure whose answer was visible when the whole grid was last requested. If later
+   * answers are visible now, the requested data may lack their figures.
+   */
   #lastShownBeforeReload = 0;
   /**
-   * How many reloads of the grid were needed so far. One request can cover several of them. The next two
-   * fields store which of these reloads the last request and the last answer have covered.
+   * These three fields avoid unnecessary requests, because one request can cover several reloads: how many
+   * reloads were needed so far, how many of them the last request has covered, and how many the last answer.
    */
   #wantedReloads = 0;
   #requestedReloads = 0;
@@ -36,7 +40,7 @@ export class SentFigures {
     return figureQueueOf(getSid());
   }
 
-  /** Also true if the figures were entered in another grid of the dashboard. */
+  /** Whether the server has not answered some figures yet. They may be from other grids of the dashboard. */
   get hasPendingFigures(): boolean {
     return !this.#queue.isEmpty;
   }
@@ -47,20 +51,20 @@ export class SentFigures {
   }
 
   /**
-   * How often the grid has changed for other reasons than figures. If this number has increased since a
+   * How often the grid has changed, without the answers to figures. If this number has increased since a
    * figure was sent, the answer to the figure may be outdated.
    */
   get changeCountWithoutFigures(): number {
     return this.#pageChangeCount + this.#grid.pendingChanges.changeCount;
   }
 
-  /** Like `changeCountWithoutFigures`, but also increases with each answer to a figure. */
+  /** How often the grid has changed, including the answers to figures. */
   get changeCountWithFigures(): number {
     return this.changeCountWithoutFigures + this.#queue.answers.lastShownNumber;
   }
 
   /**
-   * Call when the grid is on the page. It then shows the answers to the figures of all grids, until the
+   * Call when the grid is on the page. It then shows the answers to all figures of the dashboard, until the
    * returned function is called.
    */
   attach(): () => void {
@@ -75,7 +79,7 @@ export class SentFigures {
   }
 
   /**
-   * When the page is closed, the figure that the user is typing is saved, too. The returned function ends
+   * If the page is closed while the user is typing a figure, the figure is saved. The returned function ends
    * this.
    */
   saveDraftOnPageClose(): () => void {
@@ -83,14 +87,14 @@ export class SentFigures {
   }
 
   /**
-   * Call when the user has stopped entering figures. The last one is then sent without waiting for the
-   * others.
+   * Sends the last figure without waiting for the answers to the others. Call when the user has stopped
+   * entering figures.
    */
   sendLastFigure(): void {
     this.#queue.sendLastFigure();
   }
 
-  /** Returns the figure that the user has entered in a cell, until the server has answered it. */
+  /** Returns the figure that the user has entered in a cell. Undefined if the server has answered it. */
   findPendingValue(cell: GridCell): number | undefined {
     if (!this.hasPendingFigures || !this.#grid.canEdit(cell)) return undefined;
     return this.#queue.findPendingValue(identifyFigure(this.#grid, cell));
@@ -109,9 +113,9 @@ export class SentFigures {
   }
 
   /**
-   * Shows the answer to a figure. If the answer doesn't contain the row, writes the entered figure into the
-   * row until the grid is loaded again. But if the host page has changed the grid since, for example to other
-   * dates, the figure doesn't belong there.
+   * Shows the answer to a figure. If the answer lacks the row, writes the entered figure into it, until the
+   * grid is loaded again. If the host page has changed the grid since, for example to other dates, the figure
+   * doesn't belong there, so it is not written.
    */
   #showSavedFigure(
     showAnswer: () => void,
@@ -140,17 +144,16 @@ export class SentFigures {
   }
 
   /**
-   * Call when the grid has applied an answer that may be outdated. Loads the grid again if entered figures
-   * may be missing.
+   * Call when the grid has shown an answer that may be older than some entered figures. Loads the grid again
+   * if it may lack them.
    */
   reloadIfFiguresMissing(): void {
     if (this.#queue.answers.lastShownNumber > this.#lastShownBeforeReload) void this.reloadGrid();
   }
 
   /**
-   * Returns the `describe` function of a request that loads the whole grid again. Each entered figure may
-   * need such a request. But one answer covers all figures before it, so `describe` returns undefined for the
-   * other requests.
+   * Returns the `buildRequest` function of a request that loads the grid again. If another request already
+   * covers this reload, the function returns undefined.
    */
   #makeReloadRequest(): PendingChange["buildRequest"] {
     this.#wantedReloads += 1;

@@ -1,7 +1,7 @@
 import { getPointerScale } from "../../../shared/ui/elementScale.ts";
 import { TAB_STOP_SELECTOR } from "../../../shared/ui/focus.ts";
 
-/** Whether a click was on a message or mask that covers this part of the grid. */
+/** Whether the user has clicked on a message or mask that covers `part`, which is a part of the grid. */
 export function isClickOnCover(
   { clientX, clientY }: MouseEvent,
   part: Element,
@@ -12,15 +12,15 @@ export function isClickOnCover(
   return document.elementsFromPoint(clientX, clientY).includes(cover);
 }
 
-/** Returns the topmost element at the centre of this one. */
+/** Returns the element that is visible at the centre of this one. It may be a message or mask over it. */
 export function findElementOnTopOf(element: Element): Element | null {
   const { left, top, width, height } = pointerBoxOf(element);
   return document.elementFromPoint(left + width / 2, top + height / 2);
 }
 
 /**
- * Returns the position and size of an element in the coordinates of pointer events. If a page is zoomed, some
- * browsers use others for `getBoundingClientRect`.
+ * Returns the position and size of an element in the coordinates of pointer events. On zoomed pages, those of
+ * `getBoundingClientRect` are different in some browsers.
  */
 function pointerBoxOf(element: Element): DOMRect {
   const { left, top, width, height } = element.getBoundingClientRect();
@@ -32,13 +32,14 @@ export function isOnScrollbar(
   { offsetX, offsetY }: MouseEvent,
   { clientWidth, clientHeight }: Element,
 ): boolean {
-  // On pages that are read from right to left, the scrollbar is at the left edge.
+  // On pages that are read from right to left, the scrollbar is at the left edge, where `offsetX` is
+  // negative.
   return offsetX < 0 || offsetX > clientWidth || offsetY > clientHeight;
 }
 
 /**
- * Returns the element of the grid that the user has clicked through a mask. Host pages cover a widget with
- * such a mask while it is loading.
+ * Host pages cover a widget with a mask while it is loading. If the user has clicked on this mask, returns
+ * the element of the grid below it.
  */
 export function findElementBelowMask(
   { clientX, clientY }: MouseEvent,
@@ -52,8 +53,8 @@ export function findElementBelowMask(
 }
 
 /**
- * Whether the element is the mask of a loading grid. Unlike a window over the grid, a mask contains nothing
- * to click. Unlike the mask of a message, it doesn't cover the whole page.
+ * Whether the element is the mask of a loading grid. Other elements over the grid contain something to click,
+ * or cover the whole page.
  */
 function isMaskOf(mask: Element, grid: Element): boolean {
   const page = new DOMRect(0, 0, innerWidth, innerHeight);
@@ -61,7 +62,10 @@ function isMaskOf(mask: Element, grid: Element): boolean {
   return !hasUse && covers(mask, pointerBoxOf(grid)) && !covers(mask, page);
 }
 
-/** Allows a difference of one pixel, because boxes may end between two pixels. */
+/**
+ * Whether one element covers the area. Allows a difference of one pixel, because edges may be between two
+ * pixels.
+ */
 function covers(element: Element, { left, top, right, bottom }: DOMRect): boolean {
   const box = pointerBoxOf(element);
   const isWide = box.left < left + 1 && box.right > right - 1;

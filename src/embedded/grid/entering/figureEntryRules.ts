@@ -21,7 +21,7 @@ import {
  * Users type long lists of figures from paper, without looking at the screen. Therefore:
  * - Each digit belongs to the marked cell, or to no cell. If an answer moves the row or column of the marked
  *   cell, the mark moves with it. Usually, rows stay in their places until the user has finished
- *   (`ServerRowStore.updateInPlace`).
+ *   (`ServerRowStore.updateRowsKeepingOrder`).
  * - Each figure is saved, or a message says that it was not saved. Only the user can cancel a figure.
  * - A new figure never replaces one that the user has just entered, unless the user has gone back to its
  *   cell, or has stayed there with Enter.
@@ -49,11 +49,14 @@ export interface FigureCell {
 
 /** The figure that the user is typing. */
 export interface Draft extends EditStart {
-  /** Undefined if no figure can be entered where the user is typing. The text will not be saved. */
+  /**
+   * The cell for the figure. Undefined if the user is typing where no figure can be entered. The text is then
+   * not saved.
+   */
   readonly cell?: FigureCell;
   /**
-   * Whether the user has typed a new figure, and never moved the caret. The right arrow key then leads to the
-   * next cell.
+   * Whether the user is typing a new figure, and has not moved the caret back. The right arrow key then leads
+   * to the next cell.
    */
   readonly isAppendOnly?: boolean;
   /** Whether the user has tried to save the text, but it is not a valid figure. */
@@ -65,20 +68,26 @@ export interface EntryState {
   /** Whether the user is entering figures, and not only reading the grid. */
   readonly isActive: boolean;
   /**
-   * The ids of the cells that the user has left with keys such as Tab, without going back since. If such a
-   * cell is marked again, its row has moved. A new figure must not replace the one in this cell.
+   * The ids of the cells that the user has left with keys such as Tab, without going back since. If the keys
+   * lead to such a cell again, its row has moved, and a new figure must not replace the one in it.
    */
   readonly passedCells?: readonly string[] | undefined;
 }
 
-/** What happens to the figure when the user has finished it. Without changes, both fields are missing. */
+/**
+ * What happens to a figure when the user has finished it. If they have changed nothing, both fields are
+ * missing.
+ */
 interface DraftResult {
   readonly toSave?: { readonly cell: FigureCell; readonly value: number };
-  /** A text that can't be saved. A message must tell the user. */
+  /** The text can't be saved. The caller must tell the user. */
   readonly unsaved?: Draft;
 }
 
-/** The state after an event, and what happens to the figure that the event has ended. */
+/**
+ * The state after an event, such as a key or a click. If the event has ended a figure, also what happens to
+ * this figure.
+ */
 export interface EntryResult extends EntryState, DraftResult {}
 
 export interface KeyResult extends EntryResult {
@@ -94,11 +103,13 @@ export interface KeyResult extends EntryResult {
 export interface FigureGrid extends GridSize {
   /** Returns undefined if no figure can be entered in the cell. */
   cellAt(place: CellPosition): FigureCell | undefined;
-  /** While a row is loading, it is unknown in which of its cells figures can be entered. */
+  /**
+   * Whether the row is still loading. Until then, it is unknown in which of its cells the user can enter
+   * figures.
+   */
   isRowLoading(row: number): boolean;
 }
 
-/** The state, and the position of the marked cell. */
 interface StateWithPosition extends EntryState {
   readonly position: CellPosition;
 }
@@ -129,7 +140,8 @@ export function applyKey(
     case "writes":
       return draft ? continueDraft(state, { ...draft, isAppendOnly }, key.key) : ended;
     case "ends":
-      // Keep an invalid text, and select it. The user can correct it, or replace it with the next figure.
+      // Keep an invalid text and select it, so that the user can correct it, or replace it with the next
+      // figure.
       return ended.unsaved ? selectInvalidText(state, ended.unsaved) : ended;
     case "leads":
       return addPassedCell(state, moveByFigureKey(state, ended, key, grid), key, grid);
@@ -147,8 +159,8 @@ export function applyKey(
 }
 
 /**
- * Call after a double click. Starts to edit the figure in the marked cell. Returns undefined if no figure can
- * be entered there.
+ * Call after a double click. Opens the figure in the marked cell for editing. Returns undefined if the user
+ * can't enter a figure there.
  */
 export function openFigure(
   { position, draft: before }: StateWithPosition,
@@ -166,8 +178,8 @@ export function changeText({ draft, ...state }: EntryState, text: string): Entry
 }
 
 /**
- * Saves the figure, but the user may continue with another one. An invalid text stays in the field for
- * correction. Call for example when the user closes the on-screen keyboard.
+ * Saves the figure, but the user may continue with the next one. If the text is invalid, it stays in the
+ * field. Call for example when the user closes the on-screen keyboard.
  */
 export function finishFigure({ draft, ...state }: EntryState): EntryResult {
   const ended = endDraft(draft);
@@ -175,8 +187,8 @@ export function finishFigure({ draft, ...state }: EntryState): EntryResult {
 }
 
 /**
- * Saves the figure, and ends the entry. Call when the user does something else, such as a click outside of
- * the grid.
+ * Saves the figure, and ends the entry of figures. Call when the user does something else, such as a click
+ * outside of the grid.
  */
 export function endEntry({ draft }: EntryState): EntryResult {
   return { isActive: false, ...endDraft(draft) };
@@ -189,7 +201,7 @@ export function endEntry({ draft }: EntryState): EntryResult {
 export function detachDraft({ draft, ...state }: EntryState): EntryResult {
   const { toSave, unsaved } = endDraft(draft);
   const emptyDraft: Draft = { text: "", selection: "end" };
-  // If the user has opened the figure and changed nothing, there is nothing to report.
+  // Tell the user that the text was not saved, unless they have only opened the figure and changed nothing.
   return { ...state, draft: emptyDraft, ...(draft && (toSave || unsaved) && { unsaved: draft }) };
 }
 
@@ -200,8 +212,8 @@ function startDraft(position: CellPosition, grid: FigureGrid, key?: string): Dra
 }
 
 /**
- * Begins a figure in the marked cell. If that is not possible, the typed text belongs to no cell, and will
- * not be saved.
+ * Begins a figure in the marked cell. If the user can't enter figures there, the text belongs to no cell, and
+ * will not be saved.
  */
 function beginFigure(
   state: StateWithPosition,
@@ -213,7 +225,7 @@ function beginFigure(
   const isPassed = draft?.cell && passedCells.includes(cellKeyOf(draft.cell));
   if (draft && !isPassed) return { ...state, draft, isActive: true, nextHandler: "nobody" };
   if (!canBeInFigure(key)) return undefined;
-  // If the user was only reading the grid, the key may be a shortcut of the host page.
+  // If the user was only reading the grid until now, the key may also be a shortcut of the host page.
   const nextHandler = isActive ? "nobody" : "page";
   return { ...state, draft: { text: key, selection: "end" }, isActive: true, nextHandler };
 }
@@ -237,7 +249,7 @@ function selectInvalidText(state: StateWithPosition, invalid: Draft): KeyResult 
 function endDraft(draft: Draft | undefined): DraftResult {
   const { cell, text = "", isReplacement } = draft ?? {};
   if (!cell || !isValidInput(text, cell.previousContent, getDecimalSeparator())) {
-    // Report the text only if it contains a digit. Otherwise, the user has entered no figure.
+    // A text without any digit is not a figure, so there is nothing to save or to report.
     return draft && /\p{Nd}/u.test(text) ? { unsaved: draft } : {};
   }
   const value = parseChangedFigure(
@@ -269,8 +281,9 @@ function moveByFigureKey(
   const last = { row: rowCount, column: columnCount - 1 };
   if (key.key === "Tab") {
     const next = findNextCell(position, key.shiftKey ? -1 : 1, grid);
-    // After the last cell, Tab moves the focus out of the grid. But if the user was typing a figure in the
-    // last cell, more figures may follow. Then keep the focus, so that they don't get into another field.
+    // After the last cell, Tab moves the focus out of the grid. But if the user was typing a figure there,
+    // they may type another one, which must not end up in a field outside of the grid. So keep the focus this
+    // time.
     if (!isSamePosition(next, position) || draft) return { ...ended, position: next };
     return {
       position: clampPosition(position, last),
@@ -279,8 +292,8 @@ function moveByFigureKey(
       nextHandler: "page",
     };
   }
-  // A single press can lead one step out of the grid. A held arrow key stops at the last cell. Page Down does
-  // the same, unless it is pressed in the last row.
+  // A single press can lead one step out of the grid, but a held arrow key stops at the last cell. Page Down
+  // also stops there, unless it is pressed in the last row.
   const stops = key.repeat || (key.key === "PageDown" && position.row < rowCount);
   const extraSteps = stops && !isBeyondGrid(position, grid) ? 0 : 1;
   const next = moveByKey(position, key, rowsInView) ?? position;
@@ -291,8 +304,8 @@ function moveByFigureKey(
 }
 
 /**
- * Adds the cell that the user has just left to the passed cells. If the user has gone back, clears the list
- * instead, because they may now want to replace earlier figures.
+ * Adds the cell that the user has just left to `passedCells`. If the user has gone back, clears the list
+ * instead, because they may want to replace earlier figures.
  */
 function addPassedCell(
   { position, passedCells = [] }: StateWithPosition,
@@ -307,14 +320,14 @@ function addPassedCell(
 }
 
 /**
- * Returns the position of the next cell for figures, row by row, or of the previous one. If there is none,
- * returns a position in the header row or below the last row.
+ * Returns the position of the next or previous cell for figures, row by row. If there is none, returns a
+ * position in the header row or below the last row.
  */
 function findNextCell({ row, column }: CellPosition, step: 1 | -1, grid: FigureGrid): CellPosition {
   const { rowCount, columnCount } = grid;
   const count = rowCount * columnCount;
-  // A position such as row 4.5 means that the marked row was removed. Continue with the first cell of the row
-  // after it. Do the same after the last column.
+  // A position such as row 4.5 means that the marked row was removed between rows 4 and 5. Continue with the
+  // first cell of row 5. After the last column, also continue with the next row.
   const isBetween = row % 1 > 0 || column === columnCount;
   const index = isBetween ? Math.floor(row) * columnCount - 0.5 : (row - 1) * columnCount + column;
   const from = Math.max(-1, Math.min(index, count));

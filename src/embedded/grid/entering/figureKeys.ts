@@ -13,10 +13,11 @@ import { canBeInFigure } from "./numericEdit.ts";
 type EffectWithinFigure = "writes" | "ends" | "leads" | "gives up" | "nothing" | "passes";
 
 /**
- * What a key does between two figures:
+ * What a key does after the user has finished a figure, and before they begin the next one:
  * - `writes`: it begins a figure in the marked cell
  * - `leads`: it marks another cell
- * - `opens`: it does what it always does in a cell, such as opening the figure for a correction
+ * - `opens`: it does the same as if the user were only reading the grid, such as opening a figure for
+ *   correction
  * - `leaves`: it ends the entry of figures
  * - `passes`: it does nothing, because another key will follow
  */
@@ -29,7 +30,10 @@ interface KeyEffects {
   readonly between: EffectBetweenFigures;
 }
 
-/** What each key does. The comment in `figureEntryRules.ts` gives the reasons. */
+/**
+ * The effects of each key while the user is typing a figure (`within`) and between two figures. For the
+ * reasons, see the comment at the start of `figureEntryRules.ts`.
+ */
 const KEY_EFFECTS = {
   figure: { within: "writes", between: "writes" },
   Backspace: { within: "writes", between: "writes" },
@@ -41,22 +45,23 @@ const KEY_EFFECTS = {
   PageDown: { within: "leads", between: "leads" },
   ArrowLeft: { within: "writes", between: "leads" },
   ArrowRight: { within: "writes", between: "leads" },
-  /**
-   * The right arrow key at the end of a new figure. In a figure that is being corrected, it moves the caret.
-   */
+  /** The right arrow key, if the caret is at the end of a new figure. Otherwise, this key moves the caret. */
   ArrowRightAtEnd: { within: "leads", between: "leads" },
   Escape: { within: "gives up", between: "leaves" },
   letter: { within: "nothing", between: "leaves" },
-  /** These characters are not part of figures. Some are shortcuts of the host page, such as "/" and "?". */
+  /** Characters that are not part of figures. Some are shortcuts of the host page, such as "/" and "?". */
   otherSign: { within: "writes", between: "leaves" },
   shortcut: { within: "passes", between: "leaves" },
-  /** A modifier key alone does nothing, because some keyboards need it for digits. */
+  /** Some keyboards need a modifier key for digits. So pressing only this key has no effect. */
   modifier: { within: "passes", between: "passes" },
   /** All other keys, such as F2, Home, Delete and the space bar. */
   other: { within: "writes", between: "opens" },
 } as const satisfies Readonly<Record<string, KeyEffects>>;
 
-/** `isAppendOnly` means that the user has typed a new figure, and never moved the caret. */
+/**
+ * Returns what a key does. `isAppendOnly` means that the user is typing a new figure, and has not moved the
+ * caret back.
+ */
 export function keyEffectsOf(event: PressedKey, isAppendOnly = false): KeyEffects {
   return KEY_EFFECTS[classifyKey(event, isAppendOnly)];
 }
@@ -78,8 +83,8 @@ function classifyKey(event: PressedKey, isAppendOnly: boolean): keyof typeof KEY
 }
 
 /**
- * Whether the host page or the browser may have a shortcut with this key. In a grid, arrow keys do the same
- * with and without Ctrl.
+ * Whether the host page or the browser may have a shortcut with this key. Arrow keys are none, because the
+ * grid treats them in the same way with and without Ctrl.
  */
 function isShortcut({ key, ctrlKey, metaKey, altKey }: PressedKey): boolean {
   const isCtrl = ctrlKey && !key.startsWith("Arrow");

@@ -27,7 +27,10 @@ export function identifyFigure(grid: GridWidget, cell: GridCell) {
   };
 }
 
-/** In characters. No figure is longer than this, but users may paste all cells of a spreadsheet. */
+/**
+ * The maximum length of a text that a message repeats, in characters. Users may paste all cells of a
+ * spreadsheet.
+ */
 const MAX_SHOWN_LENGTH = 30;
 
 /** Returns a message such as "12 was not saved for France." */
@@ -38,7 +41,8 @@ export function describeUnsavedFigure(grid: GridWidget, cell: GridCell | undefin
 }
 
 /**
- * Returns the name of the member in the row of the cell. If measures are rows, the member is in the column.
+ * Returns the name of the member to which the cell belongs. It is in the row or, if the measures are rows, in
+ * the column.
  */
 function findMemberName({ line, def }: GridCell): unknown {
   return isEditable(def) ? line.row?.member : def.headerName;
@@ -61,8 +65,8 @@ export function containsMeasure({ state }: GridWidget, names: ReadonlySet<unknow
 }
 
 /**
- * Builds the path of a line item or a date. These are not members and have no path, but the server expects
- * one.
+ * Returns the id and path for a cell that belongs to a line item or a date. These are not members and have no
+ * path, but the server expects one.
  */
 function buildFocusWithoutPath(grid: GridWidget, { memberName, dates }: CellMember) {
   const selectedBy = findSelectedBy(grid, 1);

@@ -6,22 +6,25 @@ import {
 } from "../../../shared/core/numbers.ts";
 import { formatNumber } from "../../text/pageTexts.ts";
 
-/** The text in the input field when the user begins to edit a cell. */
+/** The text in the input field when the user begins to edit a cell, and what is selected in it. */
 export interface EditStart {
   readonly text: string;
   readonly selection: "all" | "end";
-  /** Whether the first key has replaced the previous figure. */
+  /** Whether the user types a new figure, instead of correcting the previous one. */
   readonly isReplacement?: boolean;
 }
 
-/** Accepts digits and all other characters except letters and spaces. */
+/**
+ * Whether a typed character can be part of a figure. True for all characters except letters and spaces,
+ * because figures can contain signs and units.
+ */
 export function canBeInFigure(key: string): boolean {
   return /^[^\s\p{L}]$/u.test(key);
 }
 
 /**
- * Returns the text with which an edit begins, or undefined if the key can't begin one. Without a key, the
- * edit begins with a double click.
+ * Returns the text with which the input field opens, or undefined if this key doesn't open it. After a double
+ * click, there is no key.
  */
 export function startEdit(
   cellContent: unknown,
@@ -43,14 +46,15 @@ export function formatWithUnitOf(cellContent: unknown, value: number, decimalSig
   return formatNumber(value, decimalSign) + unit;
 }
 
-/** An empty text is also valid: the figure then stays as it was. */
+/** Whether the text can be saved. An empty text can, too: the cell then keeps its figure. */
 export function isValidInput(text: string, cellContent: unknown, decimalSign: string): boolean {
   return text.trim() === "" || parseTypedFigure(text, cellContent, decimalSign) !== undefined;
 }
 
 /**
- * Returns undefined if the text is empty, or if the figure is the same as before. With `isReplacement`, the
- * same figure is returned as well: another user may have changed it since, and cells show rounded figures.
+ * Returns the typed figure. Returns undefined if the text is empty, or if the figure is the same as before.
+ * With `isReplacement`, also returns the same figure, because the cell may show a rounded one, and another
+ * user may have changed it.
  */
 export function parseChangedFigure(
   text: string,
@@ -63,7 +67,10 @@ export function parseChangedFigure(
   return isSame && !isReplacement ? undefined : value;
 }
 
-/** The text may contain the unit of the cell, but no other one. Otherwise, "12 %" could mean 12 or 0.12. */
+/**
+ * Reads a typed figure. It may have the unit of the cell, but no other one. Otherwise, "12 %" could mean 12
+ * or 0.12.
+ */
 function parseTypedFigure(
   text: string,
   cellContent: unknown,

@@ -3,12 +3,12 @@ import type { GridCell } from "../GridActions.ts";
 
 type ClickHandler = (cell: GridCell, event: MouseEvent) => void;
 
-/** A click waits this long for a second one. */
+/** After a click, the grid waits this long, because a second click could follow. */
 const DOUBLE_CLICK_MS = 250;
 
 /**
- * Distinguishes clicks from double clicks. This belongs to the state of the grid and not to a view, because
- * the view may be created again between two clicks.
+ * Tells clicks from double clicks. It is created with the state of the grid and not with the view, because
+ * there may be a new view between two clicks.
  */
 export class CellClicks {
   readonly #onClick: ClickHandler;
@@ -22,8 +22,8 @@ export class CellClicks {
 
   readonly handleClick: ClickHandler = (cell, event) => {
     this.cancelPendingClick();
-    // Ignore the second click of a double click. Two quick clicks on different cells both have the `detail`
-    // 1.
+    // Ignore the second click of a double click. If the user quickly clicks on two different cells, each
+    // click has the `detail` 1, so neither is ignored.
     if (event.detail > 1) return;
     const finish = onlyWhileDashboardOpen(() => this.#onClick(cell, event));
     this.#timer = setTimeout(finish, DOUBLE_CLICK_MS);

@@ -19,8 +19,8 @@ export class CheckedMembers {
   };
 
   /**
-   * Checks all rows from the selected one to this one, or unchecks them if this one was checked. Without a
-   * selected row, starts at the first one.
+   * Checks all rows between the selected one and this one. If this one is already checked, unchecks them
+   * instead. Without a selected row, starts at the first row.
    */
   checkRange(line: GridLine): void {
     const { rows, selection } = this.#grid;
@@ -33,7 +33,10 @@ export class CheckedMembers {
     this.#setChecked(range.filter(canCheck), !line.isChecked);
   }
 
-  /** In an endless grid, some rows of a range may not have loaded yet, so ranges can't be checked. */
+  /**
+   * In an endless grid, the user can't check several rows at once, because some rows between them may not
+   * have loaded yet.
+   */
   get #canCheckRanges(): boolean {
     return !this.#grid.state.gridView.infiniteGridScrolling;
   }
@@ -62,7 +65,7 @@ export class CheckedMembers {
   }
 }
 
-/** Returns an object with the encoded host codes as keys, as the server expects it. */
+/** Returns what the server needs to know about the members, by their encoded host codes. */
 function describeMembers(lines: readonly GridLine[]): Record<string, object> {
   return Object.fromEntries(
     lines.map(({ row = {} }) => {

@@ -7,8 +7,8 @@ import type { SelectedMember, WidgetData } from "../state/GridStateValue.ts";
 import type { FocusStep } from "./cellMember.ts";
 
 /**
- * The selected member of a grid. It is stored in the widget's record, but a click by the user takes
- * precedence until the server has answered.
+ * The selected member of a grid. The record of the widget stores it, but after a click by the user, the
+ * clicked member counts as selected until the server has answered.
  */
 export class MemberSelection {
   readonly #grid: GridWidget;
@@ -19,7 +19,7 @@ export class MemberSelection {
    * undefined if the click has removed the selection.
    */
   userSelection: { readonly line: GridLine | undefined } | undefined = undefined;
-  /** The requests that select a member and are not answered yet, in the order in which they were sent. */
+  /** The running requests that select a member, in the order in which they were sent. */
   pendingRequests: readonly object[] = [];
 
   constructor(grid: GridWidget) {
@@ -43,8 +43,8 @@ export class MemberSelection {
   }
 
   /**
-   * The path of the selected member if it is below another member. A member of the first level may have the
-   * same host code.
+   * If the selected member is below another member, the path to it. The host code is not enough, because a
+   * member of the first level may have the same one.
    */
   get #nestedPath(): string | undefined {
     const path = toObjects(this.#grid.host.widgetRecord.get("selectedPath"));
@@ -54,8 +54,8 @@ export class MemberSelection {
   }
 
   /**
-   * Returns the index of the selected member in the widget's record, among the rows of the first level.
-   * Undefined if the member is not on the current page.
+   * Returns the index of the selected member among the first-level rows. Undefined if it is not on the
+   * current page.
    */
   findSelectedIndex(): number | undefined {
     const { gridData, gridView, widgetData } = this.#grid.state;
@@ -72,8 +72,8 @@ export class MemberSelection {
   }
 
   /**
-   * Changes the selection before the server answers. If the row was already selected, removes the selection.
-   * The returned function reverts the change.
+   * Selects a row, or removes the selection if the row was already selected. Doesn't wait for the server. If
+   * it refuses the change, call the returned function to revert it.
    */
   toggleSelection(line: GridLine | undefined, path: readonly FocusStep[] | undefined): () => void {
     const { widgetRecord } = this.#grid.host;
@@ -90,8 +90,8 @@ export class MemberSelection {
   }
 
   /**
-   * Returns the last selection that the server has not refused. The user may have selected several members
-   * before the first answer arrived.
+   * Returns the selection or, if the server has refused it, the last one before it that was not refused.
+   * Several may be refused, because users can select further members before the first answer arrives.
    */
   #withoutRefused<Selected>(selected: Selected): Selected {
     const key = Object(selected);
@@ -100,16 +100,17 @@ export class MemberSelection {
   }
 
   /**
-   * Shows the selected member of the widget's record again. Does nothing while the server has not answered a
-   * click.
+   * Shows the member that is selected in the widget's record. But if the server has not answered a click yet,
+   * the clicked member stays selected.
    */
   resetToRecord(): void {
     if (this.pendingRequests.length === 0) this.userSelection = undefined;
   }
 
   /**
-   * Applies the answer to a click on a member. A second click removes the selection, but the answer to the
-   * first click may have been lost. So only the server knows whether the member is selected.
+   * Applies the answer to a click on a member. Only the server knows whether the member is now selected: a
+   * second click removes the selection, but if the answer to the first click was lost, the server may not
+   * have selected the member.
    */
   applyAnswer(line: GridLine, selectedMember: unknown): void {
     const { encodedHostCode, hostCode } = toObject(selectedMember);
@@ -120,8 +121,8 @@ export class MemberSelection {
   }
 
   /**
-   * Whether the widget's record contains another selected member than before. A member that the user has
-   * clicked in this grid doesn't count, because it is already visible.
+   * Whether another member was selected elsewhere, for example in a linked widget. A member that the user has
+   * clicked in this grid doesn't count.
    */
   hasSelectionChangedSince({ selectedMember }: WidgetData): boolean {
     const code = this.#grid.state.widgetData.selectedMember?.encodedHostCode;
@@ -130,13 +131,13 @@ export class MemberSelection {
   }
 
   /**
-   * Call when the selected member in the widget's record may have changed, but not the rows. Returns whether
-   * the selection has changed.
+   * Call when an answer may have changed the selected member, but not the rows. Returns whether another
+   * member is now selected.
    */
   updateFromRecord(before: WidgetData): boolean {
     const { selectedMember } = this.#grid.state.widgetData;
-    // Keep the row that the user has clicked. If it is below another row, the record alone doesn't identify
-    // it.
+    // If the user has clicked this member, keep the clicked row. The record doesn't contain the row, and the
+    // member may be in several rows.
     const { hostcode } = this.userSelection?.line?.row ?? {};
     if (hostcode !== undefined && hostcode === selectedMember?.hostCode) return false;
     if (isSameMember(selectedMember, before.selectedMember) || this.pendingRequests.length > 0)
@@ -146,10 +147,7 @@ export class MemberSelection {
   }
 }
 
-/**
- * Compares only the host codes. Servers send the selected member with each answer, and its index changes when
- * the rows are sorted.
- */
+/** Compares only the host codes. The index of the same member changes when the rows are sorted. */
 function isSameMember(one: SelectedMember = {}, other: SelectedMember = {}): boolean {
   return one.encodedHostCode === other.encodedHostCode && one.hostCode === other.hostCode;
 }

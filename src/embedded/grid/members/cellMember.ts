@@ -5,7 +5,10 @@ import type { GridWidget } from "../GridWidget.ts";
 import { findHeader } from "../state/findHeader.ts";
 import type { HeaderInfo, SelectedBy } from "../state/serverGrid.ts";
 
-/** The member that a cell belongs to. It is either in the row or in the column of the cell. */
+/**
+ * The member to which a cell belongs. If members are rows, it is that of the cell's row, and otherwise that
+ * of its column.
+ */
 export interface CellMember {
   readonly hostcode?: string | undefined;
   readonly encodedHostcode?: string | undefined;
@@ -15,7 +18,7 @@ export interface CellMember {
   readonly focusIndex?: number | undefined;
   readonly groupBy?: number | undefined;
   readonly leaf?: boolean | undefined;
-  /** One date, or two that are compared. */
+  /** If the member is a date: this date, or two dates that are compared. */
   readonly dates?: readonly string[] | undefined;
   readonly seriesId?: unknown;
   /** In a scattergram, the range of values that the cell represents. */
@@ -34,8 +37,8 @@ export interface FocusStep {
 type Side = "row" | "column";
 
 /**
- * Whether the members of this grid are its rows or its columns. `otherGroupings` lists groupings that also
- * count as members, such as "dateTime".
+ * Returns whether the rows or the columns of this grid are members. `otherGroupings` lists what else counts
+ * as members, such as "dateTime".
  */
 export function memberSideOf({ host }: GridWidget, ...otherGroupings: readonly string[]): Side {
   const grouping = host.widgetRecord.getPath("properties.rowsGroupedBySansDefault");
@@ -84,8 +87,8 @@ export function memberOf(grid: GridWidget, { line, def }: GridCell, side: Side):
 }
 
 /**
- * While the user enters figures in a column, the server may have removed its header. Then use the previous
- * header.
+ * Returns the header of a column. If the server has removed it while the user enters figures there, returns
+ * the previous one.
  */
 function headerOf({ state }: GridWidget, { colId, header }: ColumnDef): HeaderInfo | undefined {
   return findHeader(colId, state.gridData.columns) ?? header;

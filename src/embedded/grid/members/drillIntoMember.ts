@@ -7,7 +7,7 @@ import { widgetTypeOf } from "../state/readGridState.ts";
 import type { SelectedBy } from "../state/serverGrid.ts";
 import { type CellMember, focusPathOf, memberOf, memberSideOf } from "./cellMember.ts";
 
-/** Shows what is below a member, or opens a menu with the dashboards that are linked to the member. */
+/** Drills into a member. If dashboards are linked to it, opens a menu with these instead. */
 export function drillIntoMember(grid: GridWidget, cell: GridCell, { target }: MouseEvent): void {
   const { widgetId, widgetRecord } = grid.host;
   const member = memberOf(grid, cell, memberSideOf(grid));
@@ -59,7 +59,7 @@ function buildDrillPath(
   if (widgetTypeOf(grid.host.widgetRecord) === "dimensionexception" && isCounted) {
     return path.with(-1, { ...last, row: line.row?.rowId, column: def.colId } as typeof last);
   }
-  // There is nothing below the last level, so drill only into the level above.
+  // There is nothing below the last level. If the member belongs to it, drill only into the level above.
   const isDeepest = indexOfFirstLevel(selectedBys) + path.length >= selectedBys.length;
   return isDeepest ? path.slice(0, -1) : path;
 }
@@ -97,7 +97,7 @@ interface LinkStep {
 }
 
 /**
- * Returns the members into which the user has drilled before. Leaves out members of the dimensions in
+ * Returns the members into which the user has drilled before. Leaves out those whose dimension is already in
  * `steps`.
  */
 function listBreadcrumbs(filters: unknown, steps: readonly LinkStep[]): readonly object[] {

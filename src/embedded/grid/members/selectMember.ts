@@ -21,8 +21,8 @@ import {
 } from "./cellMember.ts";
 
 /**
- * Selects a member, or removes the selection if the member was already selected. This also changes the
- * widgets that are linked to this one.
+ * Selects a member, or removes the selection if the member was already selected. Linked widgets then show
+ * this member, too.
  */
 export async function selectMember(grid: GridWidget, cell: GridCell): Promise<void> {
   const { host, selection, pendingChanges } = grid;
@@ -66,8 +66,8 @@ export async function selectMember(grid: GridWidget, cell: GridCell): Promise<vo
 }
 
 /**
- * Returns the number of rows on the previous pages. In grids without pages, the index of a row already counts
- * all rows before it.
+ * Returns the number of rows on the previous pages. Returns 0 if the grid has no pages, because the index of
+ * a row then counts all rows before it.
  */
 function countRowsBefore({ state }: GridWidget): number {
   const { pageSize, currentPage } = state.gridData.pageData ?? {};
@@ -76,9 +76,9 @@ function countRowsBefore({ state }: GridWidget): number {
 }
 
 /**
- * Passes the answer to the host page, but without the rows of this grid, because some of them may be
- * expanded. If the grid has changed since the request (`isOutdated`), its settings are left out, too. Returns
- * undefined if the answer is about another widget.
+ * Passes an answer to the host page. Leaves out the rows of this grid, which would replace rows that the user
+ * has expanded. If the grid has changed since the request (`isOutdated`), also leaves out its settings.
+ * Returns undefined if the answer is about another widget.
  */
 function applyAnswer(
   { host }: GridWidget,

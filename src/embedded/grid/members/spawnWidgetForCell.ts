@@ -10,8 +10,8 @@ import { type CellMember, memberOf, memberSideOf } from "./cellMember.ts";
 type Describe = (grid: GridWidget, cell: GridCell) => object | undefined;
 
 /**
- * For each type of widget, returns the settings of the widget that a double click on a cell adds to the
- * dashboard.
+ * A double click on a cell can add a widget to the dashboard. For each type of the clicked widget, this
+ * returns the settings of the new one.
  */
 const NEW_WIDGET_SETTINGS: Readonly<Record<string, Describe>> = {
   dimensionexception(grid, cell) {
@@ -44,7 +44,7 @@ export function spawnWidgetForCell(
   cell: GridCell,
   { pageX, pageY }: MouseEvent,
 ): void {
-  // Totals belong to no member.
+  // A total belongs to no member, so there are no details.
   if (cell.isTotal) return;
   const { widgetId, widgetRecord } = grid.host;
   const tabWidgetId = widgetRecord.get("tabWidgetId");
@@ -59,8 +59,8 @@ export function spawnWidgetForCell(
 }
 
 /**
- * The cell contains the number of members with an exception at a certain date. Adds a widget that lists these
- * members.
+ * Adds a widget with the members that have an exception at a certain date. The clicked cell contains their
+ * number.
  */
 function spawnExceptionWidget(
   grid: GridWidget,

@@ -12,7 +12,10 @@ import { TotalsSwitches } from "./TotalsSwitches.ts";
 
 interface OpenedMenu {
   readonly button: Element;
-  /** Returns the column or cell to which the menu belongs. Called again after each change of the grid. */
+  /**
+   * Returns the column or cell to which the menu belongs. Called again whenever the grid changes, because
+   * this may replace the column or cell.
+   */
   readonly findTarget: () => MenuTarget;
   /** Whether the dashboard in which the user opened the menu is still open. */
   readonly isDashboardOpen: () => boolean;
@@ -40,7 +43,8 @@ export class GridMenu {
 
   #open(button: Element, findTarget: OpenedMenu["findTarget"]): void {
     this.opened = { button, findTarget, isDashboardOpen: makeDashboardOpenCheck() };
-    // An empty menu is invisible, but it would appear as soon as the user starts to edit the dashboard.
+    // Close a menu without items. It is invisible, but when the user starts to edit the dashboard, it would
+    // get items and appear.
     if (this.entries.length === 0) this.close();
   }
 
@@ -79,8 +83,7 @@ export class GridMenu {
       this.close();
       return;
     }
-    // While the user enters figures, the rows stay in their places. An item that sorts them would have no
-    // visible effect.
+    // The item may sort the rows. This has no visible effect before the entry of figures has ended.
     this.#grid.figureEntry.endEntry();
     if (this.target?.cell?.isTotal) {
       act?.();
@@ -105,7 +108,10 @@ export class GridMenu {
   }
 }
 
-/** Removes separators that have no items between them, because some items are not offered to the user. */
+/**
+ * Removes separators that are beside each other or at an end. This happens if the items between them are not
+ * offered to the user.
+ */
 function removeExtraSeparators(entries: readonly MenuEntry[]): readonly MenuEntry[] {
   const remaining = entries.filter(
     (entry, index) => entry !== "line" || entries[index - 1] !== "line",

@@ -13,7 +13,8 @@ export const GridMenuView = observer(function GridMenuView({ menu }: Props) {
     beside?.setAttribute("aria-expanded", "true");
     return () => beside?.removeAttribute("aria-expanded");
   }, [beside]);
-  // The host page may remove the grid, and show it again later. The menu must then be closed.
+  // When the host page removes the grid, close the menu. Otherwise, it would be open when the grid is shown
+  // again.
   useEffect(() => menu.close, [menu]);
   if (!beside || !target || entries.length === 0) return null;
   const { def, cell } = target;

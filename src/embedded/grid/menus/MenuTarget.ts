@@ -8,7 +8,7 @@ import type { HeaderInfo, ServerMenuItem } from "../state/serverGrid.ts";
 /** The column, group of columns or cell to which a menu belongs. */
 export interface MenuTarget {
   readonly def: ColumnDef;
-  /** Undefined if the menu belongs to a column header. */
+  /** The cell with the menu. Undefined if a column header has the menu. */
   readonly cell: GridCell | undefined;
   /** The id of the column or row in requests. */
   readonly dataIndex: string;
@@ -19,13 +19,14 @@ export interface MenuTarget {
 export function buildColumnMenuTarget({ state }: GridWidget, def: ColumnDef): MenuTarget {
   const { columns, rows } = state.gridData;
   const dataIndex = def.colId;
-  // The header in the state knows whether "Show on Graph" is ticked. The one in `def` may be outdated.
+  // Prefer the header in the state. The one in `def` may be outdated, and not know whether "Show on Graph" is
+  // ticked.
   const header = findHeader(dataIndex, columns, rows) ?? def.header;
   const items = header.menuItems ?? def.menuItems ?? [];
   return { def, cell: undefined, dataIndex, header, items };
 }
 
-/** Call for row headers and for the names of totals. */
+/** Returns what the menu in a cell belongs to. Only row headers and the names of totals have a menu. */
 export function buildCellMenuTarget({ state }: GridWidget, cell: GridCell): MenuTarget {
   const { def, line } = cell;
   const { columns, rows } = state.gridData;

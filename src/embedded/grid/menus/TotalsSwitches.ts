@@ -34,7 +34,10 @@ export class TotalsSwitches {
     this.#grid = grid;
   }
 
-  /** Returns no items if the menu belongs to neither totals nor the member column. */
+  /**
+   * Returns the items for a menu. There are none, unless the menu belongs to totals or to the column with the
+   * names of members.
+   */
   listMenuItems({ cell, header, def }: MenuTarget): readonly MenuItem[] {
     const isSecondary = header.headerSubType === "secondaryTotalData";
     const isForSums = cell ? cell.isTotal : isTotalsHeader(header);
@@ -44,8 +47,8 @@ export class TotalsSwitches {
   }
 
   /**
-   * The menu items for totals in columns and in rows. If the user has swapped rows and columns, the flags of
-   * the two are swapped, too.
+   * The switches for totals in columns and in rows. If the user has swapped rows and columns, the server's
+   * flags for them are swapped, too.
    */
   get #switchesBySide(): Readonly<Record<Side, Sums>> {
     return hasMembersAsColumns(this.#grid.host.widgetRecord)
@@ -54,8 +57,8 @@ export class TotalsSwitches {
   }
 
   /**
-   * Hidden totals have no menu. So if all of them are hidden, the menu of the member column contains the
-   * items that show them again.
+   * Returns the items that show hidden totals again. They are in the menu of the member column, because
+   * hidden totals have no menu.
    */
   #listItemsForHidden(): readonly MenuItem[] {
     const { columns, listTotals } = this.#grid;
@@ -87,7 +90,7 @@ export class TotalsSwitches {
     }));
   }
 
-  /** Also considers a change that the server has not answered yet. */
+  /** Whether the user has hidden these totals, even if the server has not answered this change yet. */
   #isHidden(flag: TotalsFlag): boolean {
     return this.#grid.pendingChanges.areTotalsHidden(flag) ?? this.#grid.state.gridView[flag];
   }

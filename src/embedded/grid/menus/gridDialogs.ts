@@ -59,7 +59,7 @@ export function openPrecisionDialog({ grid, target, button }: MenuContext): void
   dialog?.showBy(button, "tl-tl?");
 }
 
-/** Opens the filters that only apply to the figures of certain dates. */
+/** Opens the host page's dialog for filters that only apply to the columns with certain dates. */
 export function openDateFiltersDialog({ grid, target }: MenuContext): void {
   const { widgetId, widgetRecord } = grid.host;
   const dashboard = getDashboardRecord();
@@ -118,14 +118,15 @@ export function openHeaderCustomizationDialog({ grid, target }: MenuContext): vo
     };
     const options = { action: "setCustomDateHeader", explain };
     const isSaved = isOpen() && (await changeGrid(grid, fields, options));
-    // This error keeps the dialog open, which then shows the reason.
+    // If saving fails, the dialog stays open and shows the message of this error.
     if (!isSaved) throwRefusal(isOpen() ? reason : getResourceText("DASHBOARD_LEFT"));
   };
   const dialog = createDialog(
     "HeaderCustomizationDialog",
     {
       hostContainer: { onCalloutCancel: () => dialog?.close() },
-      // Some host pages have only one dialog for all widgets. This id tells them to which widget it belongs.
+      // Some host pages have only one such dialog for all widgets. This id tells them to which widget it
+      // belongs.
       widgetId,
       previousCustomHeaderConfig: toObject(setup).customHeaderConfiguration ?? null,
       dateSetupIndex,

@@ -7,8 +7,8 @@ import type { MenuTarget } from "./MenuTarget.ts";
 import type { MenuContext } from "./menuItems.ts";
 
 /**
- * Returns the action of a menu item. With `isHostCode`, it sorts by the members' host codes instead of the
- * displayed text.
+ * Returns the function that a menu item calls to sort a grid. With `isHostCode`, it sorts by the members'
+ * host codes, and not by their names.
  */
 export function makeSortAction(direction: SortDirection, isHostCode: boolean) {
   return ({ grid, target }: MenuContext): void => {
@@ -26,8 +26,8 @@ export function makeSortAction(direction: SortDirection, isHostCode: boolean) {
 }
 
 /**
- * Whether this changes only the order of the rows. Otherwise, the columns change as well, and the whole grid
- * must be loaded again.
+ * Whether the menu item changes only the order of the rows. Otherwise, the columns change as well, so the
+ * whole grid must be loaded again.
  */
 function sortsOnlyRows(
   { host: { widgetRecord } }: GridWidget,

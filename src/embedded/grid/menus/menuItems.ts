@@ -19,7 +19,7 @@ import {
 import type { MenuTarget } from "./MenuTarget.ts";
 import { makeSortAction } from "./makeSortAction.ts";
 
-/** What a menu item is applied to. */
+/** The grid and the column or cell for which the user has opened a menu. */
 export interface MenuContext {
   readonly grid: GridWidget;
   readonly target: MenuTarget;
@@ -29,11 +29,11 @@ export interface MenuContext {
 
 interface ItemKind {
   readonly label: keyof EmbeddedTexts;
-  /** If this is missing, the item is disabled. */
+  /** Performs the action of the item. If this is missing, the item is disabled. */
   readonly act?: (call: MenuContext) => void;
 }
 
-/** All items that servers can offer, by the servers' names for them. */
+/** All items that servers can offer. The keys are the names that servers use. */
 const ITEM_KINDS: Readonly<Record<string, ItemKind>> = {
   remove: {
     label: "IDS_BTN_REMOVE_R",
@@ -83,14 +83,17 @@ const ITEM_KINDS_BY_NAME = new Map(
   Object.entries(ITEM_KINDS).map(([name, kind]) => [name.toLowerCase(), kind]),
 );
 
-/** In a cross tab, the user chooses whether "Mix" shows shares of the column, the row or the total. */
+/** The kinds of shares that "Mix" can show in a cross tab: of the column, of the row, or of the total. */
 const MIXES = {
   IDS_ST_COLUMN: "mixColumns",
   IDS_ST_ROW: "mixRows",
   IDS_ST_TOTAL: "mixTotals",
 } as const;
 
-/** Returns undefined for unknown items, and for those that the user has no permission to use. */
+/**
+ * Returns what is known about an item. Undefined if it is unknown, or if the user has no permission to use
+ * it.
+ */
 function findItemKind({ name }: ServerMenuItem): ItemKind | undefined {
   const key = name.toLowerCase();
   return key === "showcomp" && !hasPermission("engineComparative")
@@ -109,7 +112,8 @@ export function menuButtonClassFor(items: readonly ServerMenuItem[] = []): strin
 }
 
 /**
- * Returns undefined if the item is not offered to this user, or not in the current mode (viewing or editing).
+ * Returns a menu item. Undefined if it is not offered to this user, or not while they are viewing (or
+ * editing) the dashboard.
  */
 export function makeMenuItem(item: ServerMenuItem, context: MenuContext): MenuItem | undefined {
   const name = item.name.toLowerCase();
@@ -119,7 +123,7 @@ export function makeMenuItem(item: ServerMenuItem, context: MenuContext): MenuIt
   return {
     text: getResourceText(label),
     act: act && (() => act(context)),
-    // Undefined for items that can't be ticked.
+    // If this is undefined, the item has no checkmark.
     isTicked: item.checked,
     ...(name === "delta" && listDeltas(context)),
     ...(name === "mix" && hasMixTypes(context.grid) && listMixes(context)),

@@ -16,7 +16,7 @@ export class GridPages {
     return this.#grid.pendingChanges.findLatest("page") !== undefined;
   }
 
-  /** Returns the current page, or the one that is loading. */
+  /** Returns the visible page. If another one is loading, returns that one. */
   getCurrentPage(): number {
     return (this.#grid.pendingChanges.findLatest("page") ?? this.#pageData?.currentPage ?? 1) - 1;
   }
@@ -25,7 +25,10 @@ export class GridPages {
     return this.#pageData?.totalPages ?? 0;
   }
 
-  /** Returns NaN if the server doesn't send the size. The toolbar then shows no row numbers. */
+  /**
+   * Returns the number of rows on a page. If the server doesn't send it, returns NaN, and the toolbar shows
+   * no row numbers.
+   */
   getPageSize(): number {
     return this.#pageData?.pageSize ?? Number.NaN;
   }
@@ -34,7 +37,7 @@ export class GridPages {
     return this.#pageData?.totalRecords ?? Number.NaN;
   }
 
-  /** Returns false if the page doesn't exist, or is already the current one. */
+  /** Loads a page. Returns false if it doesn't exist, or is already visible. */
   goToPage(page: number): boolean {
     const exists = Number.isInteger(page) && page >= 0 && page < this.getTotalPages();
     if (!exists || page === this.getCurrentPage()) return false;

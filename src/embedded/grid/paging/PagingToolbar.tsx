@@ -31,7 +31,8 @@ const Pages = observer(function Pages({
   onPageChange,
 }: Props & { gridPages: GridPages }) {
   const texts = useEmbeddedTexts();
-  // If a button is disabled after a click, such as "next" on the last page, the focus stays in the toolbar.
+  // The "next" button is disabled on the last page. If the user has just clicked it there, the focus stays in
+  // the toolbar.
   const panel = useRef<HTMLDivElement>(null);
   useFocusRecovery(panel);
   const { isLoading } = gridPages;
@@ -43,7 +44,7 @@ const Pages = observer(function Pages({
   const draw = (src: string, label: string, target: number, disabled: boolean) => (
     <IconButton src={src} label={label} disabled={disabled} onPress={() => turnTo(target)} />
   );
-  /** The text in the page field, while the user is typing there. */
+  /** What the user has typed into the field for the page number. Undefined if they are not typing. */
   const [typed, setTyped] = useState<string>();
   const turnTo = (target: number) => {
     setTyped(undefined);
@@ -102,7 +103,7 @@ function PageField({ page, typed, onType, onEnter }: FieldProps) {
       value={text}
       inputMode="numeric"
       aria-label={texts.PAGING_PAGE}
-      // Select the number, so that typing replaces it.
+      // Select the number when the user clicks it, so that typing replaces it.
       onClick={({ currentTarget }) => typed === undefined && currentTarget.select()}
       onInput={({ currentTarget }) => onType(currentTarget.value.replace(/\P{Nd}/gu, ""))}
       onKeyDown={onKeyDown}

@@ -27,26 +27,26 @@ export class GridLine {
     this.row = row;
   }
 
-  /** The row as the server has sent it, without pending changes. */
+  /** The row as the server has sent it. Changes that the server has not answered yet are not included. */
   get row(): ServerRow | undefined {
     return this.#row;
   }
 
   /**
-   * Stores the key and the children in fields, because each change needs them from all lines. Looking them up
-   * in the row would be slow, because rows have so many fields.
+   * Also stores the key and the children in fields. They are needed often, and reading them from the row
+   * would be slow, because rows have so many fields.
    */
   set row(row: ServerRow | undefined) {
     if (row === this.#row) return;
     this.#row = row;
     this.#key = rowKeyOf(row ?? {});
     if (row?.children) this.#children = this.#makeChildren(row.children, this.#children);
-    // Without children, there are no rows below. But if the answer has left out the field, an expanded row
-    // keeps its known children.
+    // The rows below are gone. But an expanded row keeps them if the answer has only left out the field
+    // `children`.
     else if (!row?.expanded || "children" in row) this.#children = undefined;
   }
 
-  /** Updates the row, and the rows below without changing their order. */
+  /** Updates this row and the rows below it, but leaves these in their order. */
   updateInPlace(row: ServerRow | undefined): void {
     if (row) this.row = this.#withChildrenInPlace(row);
   }
@@ -66,14 +66,14 @@ export class GridLine {
   }
 
   /**
-   * Undefined until the rows below have loaded. An answer may leave them out. The known ones then stay until
-   * they are loaded again.
+   * The lines below this one. Undefined until they have loaded. If an answer leaves them out, the known ones
+   * stay until they are loaded again.
    */
   get children(): readonly GridLine[] | undefined {
     return this.#children;
   }
 
-  /** Whether the figures are older than the last answer. They are being loaded again. */
+  /** Whether the figures may be outdated. The row is then being loaded again. */
   get hasOldFigures(): boolean {
     const { parent } = this;
     return (
@@ -104,7 +104,10 @@ export class GridLine {
     return this.#children !== undefined && this.shouldBeExpanded;
   }
 
-  /** True even while the rows below are still loading, or after they have failed to load. */
+  /**
+   * Whether the row is expanded for the user, even if the rows below are still loading or have failed to
+   * load.
+   */
   get shouldBeExpanded(): boolean {
     return this.#pendingChanges?.findRowState(this.key, "expanded") ?? this.row?.expanded === true;
   }
@@ -128,8 +131,8 @@ export class GridLine {
   }
 
   /**
-   * Creates the lines below this one. Members whose position is unchanged keep their line, because the user
-   * may have selected it, or may be about to click on it.
+   * Creates the lines below this one. Reuses the previous line of a member whose position is unchanged,
+   * because the user may have selected this line, or may be about to click on it.
    */
   #makeChildren(
     rows: readonly ServerRow[],

@@ -4,7 +4,7 @@ import type { GridWidget } from "../GridWidget.ts";
 import { readRows } from "../state/readRows.ts";
 import type { GridLine } from "./GridLine.ts";
 
-/** The host code in requests that collapse all rows. */
+/** If a request collapses all rows, it contains this host code instead of that of a member. */
 const ALL_ROWS = "01";
 
 /** Expands and collapses rows. The server stores which rows are expanded. */
@@ -23,13 +23,14 @@ export class RowExpansion {
     else void this.expand(line);
   }
 
-  /** Does nothing if the rows below are already loading, for example after a double click. */
+  /** Expands a row. Does nothing if the rows below are already loading, for example after a double click. */
   async expand(line: GridLine): Promise<void> {
     const { row, key } = line;
     if (!row || !this.canExpand(line) || line.isExpanded) return;
     if (!row.children) await this.#loadChildren(line);
     else if (row.expanded === undefined) {
-      // The server has sent the rows below without a request, so it already counts this row as expanded.
+      // The server has sent the rows below this one without being asked, so it already counts it as expanded.
+      // Only the grid must be updated.
       this.#grid.updateRows(new Set([key]), { expanded: true });
     } else {
       const paths = [line.memberPath, ...(line.children ?? []).flatMap(listExpandedPaths)];
@@ -42,7 +43,7 @@ export class RowExpansion {
       void this.#saveExpanded([line], false, line.row?.hostcode, [line.memberPath]);
   }
 
-  /** Also collapses expanded rows that are below collapsed ones. */
+  /** Collapses all expanded rows, even those that are hidden because a row above them is collapsed. */
   collapseAll(): void {
     const open = this.#grid.rows.lines.filter(({ parent }) => !parent).flatMap(listExpandedLines);
     const paths = open.map(({ memberPath }) => memberPath);
@@ -50,8 +51,8 @@ export class RowExpansion {
   }
 
   /**
-   * Call when rows have loaded. If the answer contains expanded rows without the rows below them, loads
-   * these.
+   * Call when rows have loaded. Some may be expanded, although the answer lacks the rows below them. This
+   * loads these rows.
    */
   readonly loadMissingChildren = (lines: readonly GridLine[]): void => {
     for (const line of lines) {
@@ -61,7 +62,10 @@ export class RowExpansion {
     }
   };
 
-  /** Call when the page has changed the grouping below some level. Reloads the rows below that level. */
+  /**
+   * Call when the host page has changed how members are grouped from some level on. Loads the rows below that
+   * level again.
+   */
   reloadRegroupedRows(): void {
     const level = (this.#grid.state.widgetData.drillOrderChangeStart ?? 0) - 1;
     const outdatedLines = this.#grid.rows.lines.filter(({ row }) => row?.groupBy === level);
@@ -69,7 +73,7 @@ export class RowExpansion {
     this.loadMissingChildren(outdatedLines);
   }
 
-  /** Makes the server store whether these rows are expanded. */
+  /** Sends to the server whether these rows are expanded, because it stores this. */
   #saveExpanded(
     lines: readonly GridLine[],
     expanded: boolean,
@@ -103,10 +107,10 @@ export class RowExpansion {
     const requestFields = { hostcode, pathToExpand, requestExpansionRows: true };
     await pendingChanges.add({
       isQuiet: true,
-      // The server already counts the row as expanded, so the request changes nothing there.
+      // If the server already counts the row as expanded, the request only loads data.
       isReadOnly: row?.expanded === true,
       rowChange: { keys, expanded: true },
-      // If the filters have changed, the member may no longer exist.
+      // Don't send the request if the member no longer exists, for example because the filters have changed.
       buildRequest: () =>
         this.#grid.findLine(key)
           ? buildWidgetRequest(this.#grid.host, "expandrow", requestFields)
@@ -119,7 +123,8 @@ export class RowExpansion {
         this.loadMissingChildren(this.#grid.findLine(key)?.children ?? []);
         this.#grid.reloadIfNewDay();
       },
-      // If only outdated rows are known, remove them, so that the row is shown as collapsed.
+      // If the rows below are outdated and can't be loaded again, remove them. The row is then shown as
+      // collapsed.
       handleFailure: () => {
         const hasCurrentChildren = this.#grid.findLine(key)?.row?.children !== undefined;
         if (!hasCurrentChildren) this.#grid.rows.updateRows(keys, { children: undefined });

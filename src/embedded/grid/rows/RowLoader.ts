@@ -10,7 +10,7 @@ const DEFAULT_PAGE_SIZE = 100;
 
 const UPDATE_ACTION = "updateWidgetContext";
 
-/** Loads rows of the first level: pages, blocks of an endless grid, and rows in another order. */
+/** Loads the first-level rows of a grid: a page, a block of an endless grid, or all rows in another order. */
 export class RowLoader {
   readonly #grid: GridWidget;
 
@@ -25,10 +25,7 @@ export class RowLoader {
       : Number.POSITIVE_INFINITY;
   }
 
-  /**
-   * The rows that are stored in the state: the current page or, in an endless grid, the block that was loaded
-   * last.
-   */
+  /** The rows from the last answer: the current page or, in an endless grid, one block of rows. */
   get loadedRows(): RowBlock {
     const { gridData, gridView } = this.#grid.state;
     const { records: rows, pageData } = gridData;
@@ -39,8 +36,8 @@ export class RowLoader {
   }
 
   /**
-   * Makes the server sort the rows, and shows the first page. If only the kind of sorting changes, for
-   * example from names to codes, the current page stays.
+   * Makes the server sort the rows, and shows the first page. If only `isHostCode` changes, the current page
+   * stays.
    */
   sort(sort: Sort): Promise<boolean> {
     const { sort: currentSort, state, pendingChanges } = this.#grid;
@@ -74,8 +71,8 @@ export class RowLoader {
   }
 
   /**
-   * Returns a request for visible rows that are missing or outdated. With `skipsOutdated`, only for missing
-   * ones.
+   * Returns a request that loads visible rows, if any are missing or outdated. With `skipsOutdated`, outdated
+   * rows don't count.
    */
   createBlockRequest(skipsOutdated: boolean): PendingChange | undefined {
     const { figureEntry, rows } = this.#grid;
@@ -84,7 +81,8 @@ export class RowLoader {
     return {
       isQuiet: true,
       buildRequest: () => {
-        // Look again, because the user may have scrolled further, or an answer may have replaced the rows.
+        // Find the block again, because the user may have scrolled further, or an answer may have replaced
+        // the rows.
         first = rows.findNextBlockStart();
         return first === undefined ? undefined : this.#buildBlockRequest(this.#pageNumberOf(first));
       },
@@ -113,8 +111,8 @@ export class RowLoader {
   }
 
   /**
-   * Requests the whole grid in its known order. The answer may contain the first page instead of the current
-   * one.
+   * Builds a request for the whole grid, sorted as it is now. Some servers then send the first page instead
+   * of the current one.
    */
   buildWholeGridRequest(): HandlerRequest {
     const sort = readSingleSort(this.#grid.state.gridData.sortInfo);
@@ -124,8 +122,8 @@ export class RowLoader {
   }
 
   /**
-   * Requests the whole grid if the user is on the first page, and otherwise only the rows of the current
-   * page.
+   * Builds a request that loads the grid again. On later pages, it loads only the rows, because the answer to
+   * `buildWholeGridRequest` may contain the first page.
    */
   buildReloadRequest(): HandlerRequest {
     const { hasPages, state } = this.#grid;
@@ -133,18 +131,22 @@ export class RowLoader {
     return isLater ? this.buildPageRequest() : this.buildWholeGridRequest();
   }
 
-  /** Requests the rows of the current page, in the server's order. */
+  /** Builds a request for the rows of the current page. The server decides how they are sorted. */
   buildPageRequest(): HandlerRequest {
     const { host, state } = this.#grid;
     const { currentPage = 1 } = state.gridData.pageData ?? {};
     return { action: UPDATE_ACTION, widgetId: host.widgetId, NewGridPage: currentPage };
   }
 
-  /** Applies the answer to a sort. Even without rows, it means that the server has sorted them. */
+  /**
+   * Applies the answer to a request that sorts the rows. Even if the answer contains no rows, the server has
+   * sorted them.
+   */
   #applySort({ swapGrid, ...others }: JsonObject, sort: Sort, page: number): void {
     const { state } = this.#grid;
     const { gridData, gridView } = state;
-    // An endless grid must not mix blocks with different orders, so remove all rows.
+    // An endless grid must not mix blocks with different sort orders. So remove all its rows if the answer
+    // contains no new ones.
     const isInBlocks = gridView.infiniteGridScrolling && gridData.pageData !== undefined;
     state.updateRecord({
       sortInfo: toSortInfo(sort, gridData.sortInfo),
@@ -156,7 +158,9 @@ export class RowLoader {
     this.#passToPage(others);
   }
 
-  /** If the answer contains rows but no page number, adds that of the request. */
+  /**
+   * Returns the grid's fields in an answer. If it contains rows but no page number, adds the requested one.
+   */
   #addPaging(swapGrid: unknown, currentPage: number): JsonObject {
     const gridFields = withoutNulls(toObject(swapGrid));
     const { pageData } = this.#grid.state.gridData;
@@ -165,7 +169,7 @@ export class RowLoader {
       : gridFields;
   }
 
-  /** Makes the host page apply the other fields of an answer. */
+  /** Makes the host page apply the fields of an answer that are not about the grid. */
   #passToPage(others: JsonObject): void {
     if (Object.keys(others).length === 0) return;
     this.#grid.host.invokeApi("handleWidgetResponse", others, null, {});

@@ -17,8 +17,8 @@ export interface RowBlock {
 }
 
 /**
- * Rows are loaded if they are still visible after this time. This leaves out rows that the user only scrolls
- * past.
+ * Missing rows are only loaded if they are still visible after this time, and not if the user only scrolls
+ * past them.
  */
 const LOAD_DELAY_MS = 100;
 
@@ -31,17 +31,20 @@ export class ServerRowStore {
   readonly #onLoaded: (lines: readonly GridLine[]) => void;
   #topLevel: readonly GridLine[] = [];
   #blockSize = Number.POSITIVE_INFINITY;
-  /** The day of the current rows, from `getFiguresVersion`. */
+  /**
+   * The result of `getFiguresVersion` when the rows were loaded. If it has changed, they are from an earlier
+   * day.
+   */
   #figuresVersion = getFiguresVersion();
   #timer: ReturnType<typeof setTimeout> | undefined;
   /**
-   * While the user is entering figures, the rows keep their order, although the server may have moved or
-   * removed some.
+   * Whether the rows keep their order, although the server may have moved or removed some. True while the
+   * user is entering figures.
    */
   isOrderFrozen = false;
   /**
-   * While the order is frozen, the server has put new members between the known ones. It is therefore unknown
-   * which rows follow the known ones.
+   * Whether the server has put new members between the known ones while the order was frozen. It is then
+   * unknown which rows follow the known ones.
    */
   #areNextRowsUnknown = false;
   /**
@@ -61,8 +64,8 @@ export class ServerRowStore {
   }
 
   /**
-   * Replaces all rows. Those that are not in the block are loaded when they become visible. With `isInOrder`,
-   * the order has not changed, so the previous rows stay visible until then.
+   * Replaces all rows. Rows outside of the block are loaded when they become visible. If the sort order has
+   * not changed (`isInOrder`), the previous rows stay visible until then.
    */
   replaceRows(
     { first, rows, totalCount }: RowBlock,
@@ -121,7 +124,7 @@ export class ServerRowStore {
     return this.#figuresVersion !== getFiguresVersion();
   }
 
-  /** Call when the user has scrolled. After a short delay, loads the visible lines that are missing. */
+  /** Call when the user has scrolled. Loads missing rows if they are still visible after a short delay. */
   setVisibleRange(first: number, end: number): void {
     this.visibleRange = { first, end };
     if (this.#blockSize === Number.POSITIVE_INFINITY) return;
@@ -135,8 +138,8 @@ export class ServerRowStore {
   }
 
   /**
-   * Marks the rows of an endless grid as outdated, so that they are reloaded when they become visible. Other
-   * grids always get all their rows at once.
+   * Marks all rows of an endless grid as outdated, so that they are loaded again when they become visible.
+   * Other grids don't need this, because each answer contains all their rows.
    */
   markOutdated(): void {
     this.#figuresVersion = getFiguresVersion();
@@ -149,7 +152,7 @@ export class ServerRowStore {
     clearTimeout(this.#timer);
   }
 
-  /** Changes fields of the rows with these keys, on all levels. */
+  /** Changes these fields in all rows with one of the keys. The rows can be on any level. */
   updateRows(keys: ReadonlySet<string>, fields: JsonObject): void {
     for (const line of this.#topLevel) {
       const { row, key, children } = line;
@@ -161,7 +164,7 @@ export class ServerRowStore {
     this.rebuildLines();
   }
 
-  /** Call when lines were added, removed, expanded or collapsed. Creates a new list of lines. */
+  /** Updates `lines`. Call when lines were added, removed, expanded or collapsed. */
   rebuildLines(): void {
     const lines: GridLine[] = [];
     const add = (line: GridLine) => {
@@ -173,9 +176,9 @@ export class ServerRowStore {
   }
 
   /**
-   * Adds the block of rows that was requested from the index `requestedFirst` on. Without `block`, the
-   * request has failed. With `keepsOrder`, known rows stay in their positions. If it is then unknown which
-   * rows follow them, the missing rows stay empty, and the block counts as failed.
+   * Adds the rows that were requested from the index `requestedFirst` on. Without `block`, the request has
+   * failed. With `keepsOrder`, known rows stay where they are. If new members make it unknown which rows
+   * follow them, the missing rows stay empty, and the block counts as failed.
    */
   addBlock(requestedFirst: number, block: RowBlock | undefined, keepsOrder = false): void {
     const { first, rows, totalCount } = block ?? {
@@ -205,9 +208,9 @@ export class ServerRowStore {
   }
 
   /**
-   * Returns the index of the first row of the next block to load. This includes one screen of rows below the
-   * visible ones, for users who move down with the keyboard. Missing rows come before outdated ones, which
-   * `skipsOutdated` leaves out.
+   * Returns the index of the first row of the next block to load. Looks for missing rows first, and then for
+   * outdated ones, unless `skipsOutdated` is true. Includes one screen of rows below the visible ones, for
+   * users who move down with the keyboard.
    */
   findNextBlockStart(skipsOutdated = false): number | undefined {
     const { first, end } = this.visibleRange;

@@ -18,7 +18,10 @@ export function rowKeyOf(row: JsonObject): string {
   return key;
 }
 
-/** Changes fields of the rows with these keys, on all levels. Unchanged rows stay the same objects. */
+/**
+ * Returns the rows with these fields changed in each row that has one of the keys, on all levels. Unchanged
+ * rows stay the same objects.
+ */
 export function changeRows<Row extends JsonObject>(
   rows: readonly Row[],
   keys: ReadonlySet<string>,
@@ -29,7 +32,7 @@ export function changeRows<Row extends JsonObject>(
     const before = toList<JsonObject>(row.children);
     const children = changeRows(before, keys, fields);
     if (!hasKey && children === before) return row;
-    // If `fields` contains new children, they replace the previous ones.
+    // `fields` must come last, because it may also contain new children.
     return { ...row, ...(children !== before && { children }), ...(hasKey && fields) };
   });
   return changed.some((row, index) => row !== rows[index]) ? changed : rows;

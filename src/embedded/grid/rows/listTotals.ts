@@ -3,7 +3,9 @@ import type { GridState } from "../state/GridState.ts";
 import { hasMembersAsColumns } from "../state/readGridState.ts";
 import type { ServerRow } from "../state/serverGrid.ts";
 
-/** `showSubtotalIcon` adds an icon with which the user can show the hidden totals of the checked members. */
+/**
+ * A row of totals. `showSubtotalIcon` adds an icon that shows the hidden totals of the checked members again.
+ */
 export interface TotalsRow extends ServerRow {
   readonly showSubtotalIcon?: boolean;
 }
@@ -11,8 +13,8 @@ export interface TotalsRow extends ServerRow {
 type Source = Pick<GridState, "gridData" | "gridView">;
 
 /**
- * Returns the rows of totals that are not hidden. While the server is calculating the totals of the checked
- * members, `pendingText` replaces them.
+ * Returns the visible rows of totals. While the totals of the checked members are loading, `pendingText`
+ * replaces them.
  */
 export function listTotals(
   { gridData, gridView }: Source,
@@ -38,8 +40,8 @@ export function listTotals(
 }
 
 /**
- * Shows this text instead of the totals of the checked members. If the user has just checked the first
- * member, there is no row for these totals yet, so one is added.
+ * Shows the text `member` instead of the totals of the checked members. If there is no row for these totals
+ * yet, because the user has just checked the first member, adds one.
  */
 function replaceCheckedTotals(rows: readonly ServerRow[], member: string): readonly ServerRow[] {
   const isOfChecked = ({ rowId = "" }: ServerRow) => rowId.includes("selected");

@@ -13,14 +13,16 @@ import { readCheckedCount, readGridRecord, readSelectedBys } from "./readGridSta
 import { readHeaders } from "./readHeaders.ts";
 import type { HeaderInfo } from "./serverGrid.ts";
 
-/** The server's data about a grid, read from the page's record. */
+/** The server's data about a grid. The host page stores this data in the record of the widget. */
 export class GridState {
   readonly #record: WidgetRecord;
   readonly #onChange: (before: GridStateValue) => void;
   #wasDetached = false;
   value: GridStateValue;
 
-  /** `onApplied` is called with the previous state after each change by the host page. */
+  /**
+   * `onApplied` is called with the previous state whenever the host page has applied an answer to the grid.
+   */
   constructor(record: WidgetRecord, onApplied: (before: GridStateValue) => void) {
     this.#record = record;
     this.#onChange = onApplied;
@@ -28,9 +30,12 @@ export class GridState {
     observeFields(this);
   }
 
-  /** Updates the state whenever the page's record changes, until the returned function is called. */
+  /**
+   * Updates the state whenever the host page changes the widget's record, until the returned function is
+   * called.
+   */
   followRecord(): () => void {
-    // The record may have changed while the grid was not on the page.
+    // The host page may have changed the record while the grid was not on the page.
     if (this.#wasDetached || readGridRecord(this.#record) !== this.value.gridRecord) {
       this.#setValue(createGridStateValue(this.#record, this.value.neededColumns));
     }
@@ -57,8 +62,8 @@ export class GridState {
   }
 
   /**
-   * Changes fields of the grid in the page's record. Undefined ones stay as they are. Unlike a change by the
-   * page, this doesn't call `onApplied`.
+   * Changes fields of the grid, also in the host page's record. Undefined fields stay as they are. Doesn't
+   * call `onApplied`.
    */
   updateRecord(swapGrid: JsonObject): void {
     const definedFields = Object.entries(swapGrid).filter(([, value]) => value !== undefined);
@@ -84,7 +89,7 @@ export class GridState {
     this.value = nextGridState({ ...this.value, neededColumns }, this.#record, changed);
   }
 
-  /** The rows in the page's record. */
+  /** The rows as the host page's record contains them. */
   get storedRows(): readonly JsonObject[] {
     return toList(readGridRecord(this.#record)?.get("records"));
   }
@@ -103,8 +108,8 @@ export class GridState {
   }
 
   /**
-   * The grid shows either a message or rows. But servers that send rows don't always clear an earlier
-   * message.
+   * Removes an earlier message when rows arrive, because some servers don't do this. The grid can only show a
+   * message or rows.
    */
   #clearOldMessage({ swapGrid }: JsonObject): void {
     const { message, records } = toObject(swapGrid);

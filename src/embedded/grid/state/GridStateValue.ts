@@ -5,7 +5,10 @@ import type { ColumnGroupOrder } from "./columnGroupOrder.ts";
 import type { DrillOrderChange } from "./drillOrder.ts";
 import type { HeaderStructure, PagingInfo, SelectedBy, ServerRow, SortInfo } from "./serverGrid.ts";
 
-/** The part of the page's record that describes the grid. `apply` updates it with the fields of an answer. */
+/**
+ * The part of the host page's record that describes the grid. `apply` updates it with the fields of an
+ * answer.
+ */
 export type SwapGridRecord = Pick<WidgetRecord, "get" | "getPath" | "apply">;
 
 export interface GridData {
@@ -16,7 +19,7 @@ export interface GridData {
   readonly records: readonly ServerRow[];
   readonly rowTotals: readonly ServerRow[] | undefined;
   readonly sortInfo: SortInfo | undefined;
-  /** For the `dataIndex` of each measure, whether it is shown on the chart. */
+  /** Whether the chart of the widget shows a measure, by the `dataIndex` of the measure. */
   readonly graphIndicators: unknown;
   /** The text above the last column of row headers. */
   readonly byName: string | undefined;
@@ -59,14 +62,14 @@ export interface WidgetData extends DrillOrderChange {
 
 /** Everything that is needed to draw a grid. Parts that an answer doesn't change stay the same objects. */
 export interface GridStateValue {
-  /** A new object after each answer that has changed the grid. */
+  /** The grid's part of the host page's record. A new object after each answer that has changed the grid. */
   readonly gridRecord: SwapGridRecord | undefined;
   readonly gridData: GridData;
   readonly gridView: GridViewFlags;
   readonly widgetData: WidgetData;
-  /** Additional columns and widths that expanded rows need. */
+  /** What expanded rows need: additional columns, and more width for others. */
   readonly neededColumns: NeededColumns;
-  /** The columns of row headers. `gridData.columnDefs` consists of these and `dataColumnDefs`. */
+  /** The columns that contain row headers. They come before `dataColumnDefs` in `gridData.columnDefs`. */
   readonly rowColumnDefs: readonly ColumnDef[];
   readonly dataColumnDefs: readonly ColumnDef[];
 }

@@ -5,18 +5,17 @@ import { rowKeyOf } from "../rows/changeRows.ts";
 import { readGridRecord } from "./readGridState.ts";
 
 /**
- * Fields that servers may send only when they change, and therefore only once. Rows are sent whenever they
- * are requested.
+ * Servers may send these fields only once, when they change. They send the rows whenever these are requested.
  */
 const FIELDS_SENT_ONCE = ["columns", "rows", "graphIndicators", "rowTotals"] as const;
 
 /**
- * Collects the answers to a request if the page has changed the grid in the meantime. The rows of these
- * answers may be outdated, so the request is repeated. But their other fields are still needed, unless the
- * page has received newer ones.
+ * If the host page changes the grid while a request is running, the rows in the answer may be outdated, so
+ * the request is repeated. But the server may not send the other fields again. So this collects them, unless
+ * the host page has received newer ones.
  */
 export class OutdatedAnswers {
-  /** The values of `FIELDS_SENT_ONCE` before the request. */
+  /** The values that the fields in `FIELDS_SENT_ONCE` had before the request. */
   readonly #before: JsonObject;
   #properties: JsonObject = {};
   #context: JsonObject = {};
@@ -30,8 +29,8 @@ export class OutdatedAnswers {
   }
 
   /**
-   * `answer` is undefined if the request has failed. `pageAnswers` are those that the page has applied since
-   * the request was sent.
+   * Collects the fields of an outdated answer. `answer` is undefined if the request has failed. `pageAnswers`
+   * are the answers that the host page has applied since the request was sent.
    */
   add(answer: JsonObject | undefined, pageAnswers: readonly AppliedAnswer[]): void {
     this.isDone ||= answer !== undefined;
@@ -61,9 +60,9 @@ export class OutdatedAnswers {
   }
 
   /**
-   * Whether the page's fields are newer than the collected ones. Answers have no timestamp, so the fields
-   * with more changes since the request count as the newer ones. If the user has undone a change, this can be
-   * wrong until the next answer.
+   * Whether the host page has newer fields than the collected ones. Answers have no timestamp, so the fields
+   * with more changes since the request count as newer. If the user has undone a change, this can be wrong
+   * until the next answer.
    */
   #isPageNewer(pageFields: JsonObject, collectedFields: JsonObject): boolean {
     const commonNames = Object.keys(collectedFields).filter((name) => name in pageFields);
@@ -75,8 +74,8 @@ export class OutdatedAnswers {
 }
 
 /**
- * Whether a field was changed and changed back. Servers that send only changed fields have no other reason to
- * send a value that the page already has.
+ * Whether a field was changed and then changed back. Otherwise, servers that send only changed fields would
+ * not send a value that the host page already has.
  */
 function isReverted({ answer, changed: { swapGrid } }: AppliedAnswer, name: string): boolean {
   const isSent = readSwapGrid(answer)[name] !== undefined;
@@ -93,7 +92,10 @@ function countChanges(before: unknown, after: unknown): number {
   return Object.keys({ ...old, ...now }).filter(isOther).length;
 }
 
-/** Splits a field into parts, such as single headers or figures, so that `countChanges` can compare them. */
+/**
+ * Splits a field into its smallest parts, such as one header or one figure, so that `countChanges` can count
+ * how many have changed.
+ */
 function splitIntoParts(value: unknown): JsonObject {
   if (!Array.isArray(value)) {
     const { headerMap, ...others } = toObject(value);

@@ -22,20 +22,24 @@ interface RowChange {
 export interface PendingChange extends RequestOptions {
   readonly sort?: Sort;
   readonly page?: number;
-  /** Whether the request changes the order of rows or columns in a way that `sort` can't describe. */
+  /**
+   * Whether the request changes the order of rows or columns. Only needed if `sort` can't describe the new
+   * order.
+   */
   readonly isOrder?: boolean;
   readonly rowChange?: RowChange;
   readonly hiddenTotals?: HiddenTotals;
-  /** The request only loads data, and changes nothing at the server. */
+  /** Whether the request only loads data, and changes nothing at the server. */
   readonly isReadOnly?: boolean;
   /**
-   * Called right before the request is sent. Returns undefined if it is no longer needed. If the page changes
-   * the grid before the answer arrives, the answer is outdated, and this is called again with `isRepeated`.
+   * Called right before the request is sent. Returns undefined if the request is no longer needed. If the
+   * host page changes the grid before the answer arrives, the answer is outdated. Then this is called again,
+   * with `isRepeated`.
    */
   buildRequest(isRepeated: boolean): HandlerRequest | undefined;
   /**
-   * Whether the answer is valid even if the page has changed the grid since the request. By default, it
-   * isn't.
+   * Whether this answer is valid even if the host page has changed the grid since the request. By default, it
+   * is outdated then.
    */
   isNeverOutdated?(answer: JsonObject): boolean;
   applyAnswer(answer: JsonObject): void;
@@ -51,16 +55,17 @@ interface QueuedChange extends PendingChange {
 /** The functions of the grid that `PendingChanges` calls. */
 interface GridCallbacks {
   /**
-   * Returns a request for visible rows that must be loaded. With `isUrgent`, other requests are waiting, so
-   * it leaves out rows that are only outdated.
+   * Returns a request that loads visible rows, if any are missing or outdated. If other requests are waiting
+   * (`isUrgent`), outdated rows don't count.
    */
   createLoadRequest(isUrgent: boolean): PendingChange | undefined;
-  /** Called when the server has refused to check or expand rows. They must then be shown as before. */
+  /** Called when the server has refused to check or expand rows. The grid must then show them as before. */
   onRowChangeFailed(): void;
   /** Called when the grid has applied an answer that may be older than its previous data. */
   onOutdatedAnswer(): void;
   /**
-   * Called when the grid at the server may differ from the one on the page, for example after a lost answer.
+   * Called when the server may have made a change that the grid doesn't show, for example because its answer
+   * was lost.
    */
   onOutOfSync(): void;
   /** Called when all requests are answered. */
@@ -68,8 +73,8 @@ interface GridCallbacks {
 }
 
 /**
- * Whether an answer that the page has applied since the request makes the answer to the request outdated.
- * Changes of other things, such as the title, don't.
+ * Whether the host page has applied an answer that makes the answer to a running request outdated. This is
+ * the case if the applied answer contains data of the grid, or the same settings as the other answer.
  */
 function makesOutdated(
   { answer: shownAnswer }: AppliedAnswer,
@@ -82,26 +87,29 @@ function makesOutdated(
   );
 }
 
-/** Some pages change the grid all the time. Without a limit, a request would then be repeated forever. */
+/**
+ * How often a request is sent if its answers are outdated. Some host pages change the grid all the time, so
+ * there must be a limit.
+ */
 const MAX_ATTEMPTS = 4;
 
 /**
- * The changes of a grid that the server has not answered yet. The grid shows them at once, instead of the
- * values in the page's record. They are sent one after the other. If the server refuses a change, the grid
- * shows the previous value again.
+ * The changes of a grid that the server has not answered yet. They are sent one after the other. The grid
+ * already shows them, instead of the values in the host page's record. If the server refuses a change, the
+ * grid shows the previous value again.
  */
 export class PendingChanges {
   readonly #host: GridHost;
   readonly #callbacks: GridCallbacks;
   #isSending = false;
-  /** Whether the server may have made a change whose request has failed. */
+  /** Whether a request has failed, although the server may have made the change. */
   #isOutOfSync = false;
   /**
-   * How many changes the server has made. If this has increased since a request was sent, its answer may be
-   * outdated.
+   * How many changes of the grid the server has made. If this number has increased since a request was sent,
+   * the answer to the request may be outdated.
    */
   changeCount = 0;
-  /** From the first change to the last. */
+  /** From the oldest change to the newest. */
   list: readonly QueuedChange[] = [];
 
   constructor(host: GridHost, around: GridCallbacks) {
@@ -111,8 +119,8 @@ export class PendingChanges {
   }
 
   /**
-   * Resolves to true if the request was successful. If it failed, the user has seen a message. It also
-   * resolves to false if the request was no longer needed.
+   * Sends a request after the earlier ones. Resolves to true if the server has accepted it, and to false if
+   * it has failed or was no longer needed. After a failure, the user has already seen a message.
    */
   add(change: PendingChange): Promise<boolean> {
     return new Promise((resolve) => {
@@ -121,7 +129,10 @@ export class PendingChanges {
     });
   }
 
-  /** Returns the last sort order or page that the user has requested, until the server answers. */
+  /**
+   * Returns the sort order or page that the user has last requested. Undefined if the server has answered the
+   * request.
+   */
   findLatest<Name extends "sort" | "page">(name: Name): PendingChange[Name] | undefined {
     return this.list.findLast((change) => change[name] !== undefined)?.[name];
   }
@@ -142,7 +153,7 @@ export class PendingChanges {
     )?.rowChange?.[name];
   }
 
-  /** Sends all requests one after the other, because each of them depends on the previous ones. */
+  /** Sends the requests one after the other, because each one may depend on those before it. */
   async sendAll(): Promise<void> {
     if (this.#isSending) return;
     this.#isSending = true;
@@ -157,8 +168,8 @@ export class PendingChanges {
       if (change && answer && !change.isReadOnly) this.changeCount += 1;
       this.#finish(current, answer);
       change?.resolve(answer !== undefined);
-      // After the last change, reload the grid once to see which changes the server has made. If this fails,
-      // too, it is repeated after the next change.
+      // When no more changes are waiting, reload the grid once to see which ones the server has made. If this
+      // fails, too, it is repeated after the next change.
       const isLast = this.list.every(({ isReadOnly }) => isReadOnly);
       if (this.#isOutOfSync && isLast && change?.isOpen() && !change.isReadOnly) {
         this.#isOutOfSync = false;
@@ -175,8 +186,8 @@ export class PendingChanges {
   }
 
   /**
-   * Call when a change has failed. The server may have made it nevertheless, for example if only the answer
-   * was lost.
+   * Call when a change has failed, but the server may have made it, for example because only the answer was
+   * lost. The grid is then loaded again.
    */
   markOutOfSync(): void {
     this.#isOutOfSync = true;
@@ -196,7 +207,7 @@ export class PendingChanges {
       const { answer, since } = await this.#request(request, change);
       if (answer && since.length === 0) return outdatedAnswers.completeAnswer(answer);
       outdatedAnswers.add(answer, since);
-      // If no attempt was successful, give up. Otherwise, the server has made the change, and only an
+      // If no attempt was successful, the change has failed. Otherwise, the server has made it, and only an
       // up-to-date answer is missing.
       if (!outdatedAnswers.isDone) return undefined;
       if (answer && change.isNeverOutdated?.(answer)) return outdatedAnswers.completeAnswer({});
@@ -209,8 +220,8 @@ export class PendingChanges {
   }
 
   /**
-   * Sends a request. `since` contains the answers that the page has applied in the meantime, if they make the
-   * answer outdated.
+   * Sends a request. `since` contains the answers that the host page has applied in the meantime, but only
+   * those that make the answer outdated.
    */
   async #request(request: HandlerRequest, { isQuiet, explain }: PendingChange) {
     const { widgetRecord, getDataHandlerData } = this.#host;
@@ -227,7 +238,7 @@ export class PendingChanges {
       if (answer) change.applyAnswer(answer);
       else change.handleFailure?.();
     } catch (error) {
-      // An error in the page's code must not block the next requests.
+      // An error in the code of the host page must not block the next requests.
       reportError(error);
     }
     if (!answer && change.rowChange) this.#callbacks.onRowChangeFailed();

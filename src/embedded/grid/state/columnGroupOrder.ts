@@ -13,8 +13,8 @@ export interface ColumnGroupOrder {
 }
 
 /**
- * `data` lists the ids of the columns and groups in each group, by the id of that group. The whole grid has
- * the id "".
+ * Reads an object such as `{"": ["sales", "7"], sales: ["3", "4"]}`. For each group of columns, it lists the
+ * ids of the columns and groups in it. The id "" stands for the whole grid.
  */
 export function buildColumnGroupOrder(data: unknown): ColumnGroupOrder {
   const childIds = toObject(data);

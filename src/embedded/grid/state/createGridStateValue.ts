@@ -40,7 +40,7 @@ export function createGridStateValue(
   };
 }
 
-/** Returns the columns that contain the headers of rows, and the rows with the texts of these headers. */
+/** Returns the columns for row headers, and the rows with the texts of these headers. */
 function buildRowHeaders(
   gridData: GridData,
   gridView: GridViewFlags,
@@ -50,7 +50,7 @@ function buildRowHeaders(
   if (!gridView.renderHeaders) return { records, rowTotals, rowColumnDefs: [] };
   const rowView = gridView.displayAnyGridSummaryRow
     ? { ...gridView, hideGridAverages: false, hideGridTotals: false }
-    : // If members are columns, other flags hide the totals in rows. `renderHeaders: false` makes `buildGridColumnDefs` use them.
+    : // If members are columns, the totals in rows have the same flags as in grids without row headers.
       { ...gridView, renderHeaders: !hasMembersAsColumns(record) };
   const rowDefs = buildGridColumnDefs(gridData.rows, { gridView: rowView, isUnsortable: true });
   const depth = headerTreeDepth(rowDefs);

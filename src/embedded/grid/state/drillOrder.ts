@@ -2,7 +2,7 @@ import { readNumber } from "../../../shared/core/readers.ts";
 import { isSameId } from "../../host/HostApi.ts";
 import type { SelectedBy } from "./serverGrid.ts";
 
-/** Whether the grouping of a widget has changed, and from which level on. */
+/** How the grouping of a widget has changed: whether, and from which level on. */
 export interface DrillOrderChange {
   readonly drillOrderChangeStart: number | undefined;
   readonly lastExpandableDrillOrder: number | undefined;
@@ -31,14 +31,18 @@ export function compareDrillOrders(
   };
 }
 
-/** Whether all rows must be collapsed, because expanding them no longer leads to the changed level. */
+/**
+ * Whether the change makes it necessary to collapse all rows. This is the case if expanding them no longer
+ * leads to the level that has changed.
+ */
 export function mustCollapseRows(change: DrillOrderChange): boolean {
   const { drillOrderChanged, drillOrderChangeStart = 0, lastExpandableDrillOrder = 0 } = change;
   return drillOrderChanged && drillOrderChangeStart - 1 > lastExpandableDrillOrder;
 }
 
 /**
- * Whether the first level now has another dimension, for example after the user has drilled into a member.
+ * Whether the first level of the grid now shows another dimension, for example because the user has drilled
+ * into a member.
  */
 export function hasFirstLevelChanged(
   before: readonly SelectedBy[] = [],

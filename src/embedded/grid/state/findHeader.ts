@@ -1,9 +1,6 @@
 import type { HeaderInfo, HeaderStructure } from "./serverGrid.ts";
 
-/**
- * Finds the header of a column or row by its id or `dataIndex`. If several structures contain it, the first
- * one counts.
- */
+/** Finds the header of a column or row by its id or `dataIndex`. Searches the structures in their order. */
 export function findHeader(
   id: string,
   ...structures: readonly (HeaderStructure | undefined)[]

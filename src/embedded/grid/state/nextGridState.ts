@@ -4,7 +4,9 @@ import type { DrillOrderChange } from "./drillOrder.ts";
 import type { GridStateValue } from "./GridStateValue.ts";
 import { VIEW_PROPERTIES } from "./readGridState.ts";
 
-/** Whether an answer has changed which parts of the grid are visible, such as totals or the toolbar. */
+/**
+ * Whether an answer has changed settings that show or hide parts of the grid, such as totals or the toolbar.
+ */
 export function hasViewChanged({ properties }: ChangedFields): boolean {
   if (!properties) return false;
   const names = [...VIEW_PROPERTIES, "infiniteGridScrolling"];
@@ -13,7 +15,7 @@ export function hasViewChanged({ properties }: ChangedFields): boolean {
 
 /**
  * Returns the state after an answer. `changed` lists the fields that the answer has changed. Unchanged parts
- * stay the same objects.
+ * of the state stay the same objects.
  */
 export function nextGridState(
   before: GridStateValue,
@@ -25,7 +27,8 @@ export function nextGridState(
   const { swapGrid } = changed;
   const hasOtherView = hasViewChanged(changed);
   const hasRowHeaders = now.gridView.renderHeaders || before.gridView.renderHeaders;
-  // The rows contain the texts of their headers. If other headers are shown, the rows must be read again.
+  // Each row contains the text of its header. So if the headers may have changed, the rows must be read
+  // again.
   const mustReadRows = Boolean(swapGrid) || (hasOtherView && hasRowHeaders);
   const hasOtherColumns = hasOtherView || swapGrid === true || Boolean(swapGrid?.columns);
   const { gridRecord, gridData } = mustReadRows ? now : before;

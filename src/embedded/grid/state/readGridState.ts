@@ -41,9 +41,7 @@ function usesInfiniteScrolling(record: HostRecord): boolean {
   );
 }
 
-/**
- * Whether the rows are something other than members, such as measures. Such grids receive all rows at once.
- */
+/** Whether the rows are not members, but for example measures. Servers then send all rows at once. */
 export function hasNonMemberRows(record: HostRecord): boolean {
   return hasMembersAsColumns(record) || Boolean(record.getPath("gridProperties.isScorecardGrid"));
 }
@@ -60,7 +58,10 @@ export function readGridRecord(record: WidgetRecord): SwapGridRecord | undefined
   return (record.get("swapGrid") as SwapGridRecord | null) ?? undefined;
 }
 
-/** Also contains the additional columns that expanded rows need. */
+/**
+ * Reads the data of a grid from the host page's record. `needed` contains additional columns for expanded
+ * rows.
+ */
 export function readGridData(record: WidgetRecord, needed: NeededColumns): GridData {
   const read = (field: string) => record.getPath(`swapGrid.${field}`);
   const graphIndicators = read("graphIndicators");
@@ -84,8 +85,8 @@ export function readGridData(record: WidgetRecord, needed: NeededColumns): GridD
 }
 
 /**
- * Updates the ticks of "Show on Graph" in the menus. When a tick changes, servers send only
- * `graphIndicators`, so the headers in the page's record still have the old tick.
+ * Updates the checkmarks of "Show on Graph" in the menus. When one changes, servers send only
+ * `graphIndicators`, so the headers in the host page's record still have the old checkmark.
  */
 function updateGraphTicks(
   structure: HeaderStructure | undefined,

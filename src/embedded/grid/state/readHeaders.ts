@@ -34,7 +34,7 @@ const readHeader = readLooseObject<Pick<HeaderInfo, CheckedField>>({
   ),
 });
 
-/** Leaves out headers without an id, and menu items without a name. */
+/** Reads the headers of columns or rows. Leaves out headers without an id, and menu items without a name. */
 export function readHeaders(data: unknown): HeaderStructure | undefined {
   if (!isObject(data)) return undefined;
   const headers = isObject(data.headerMap) ? Object.entries(data.headerMap) : [];

@@ -3,12 +3,12 @@ import { readList, readNumber, readText } from "../../../shared/core/readers.ts"
 import type { ServerRow } from "./serverGrid.ts";
 
 /**
- * Rows that were read before, by the server's objects. After most answers, the page's record still contains
- * the same objects.
+ * The results of `readRow`, by the server's objects. Most answers leave these objects unchanged, so they need
+ * not be read again.
  */
 const resultsByRow = new WeakMap<JsonObject, ServerRow>();
 
-/** Also reads the `children` of the rows. */
+/** Reads rows, and also the rows below them (`children`). */
 export function readRows(data: unknown): readonly ServerRow[] {
   return toObjects(data).map((row) => {
     const result = resultsByRow.get(row) ?? readRow(row);
@@ -23,7 +23,7 @@ function readRow(data: JsonObject): ServerRow {
   const row: ServerRow = withoutNulls(data);
   const { children, dates, expanded } = row;
   const groupBy = readNumber(row.groupBy);
-  // Without a level, the grid can't tell when the rows below become outdated. So collapse this row.
+  // Without its level, the grid can't tell when the rows below this one become outdated. So collapse it.
   const mustCollapse = expanded && !Number.isInteger(groupBy);
   if (!children && !dates && !mustCollapse && groupBy === row.groupBy) return row;
   return {

@@ -1,6 +1,6 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
 
-/** A header and the headers below it. `id` is the header's key in `headerMap`. */
+/** A header and the headers below it. The `id` is a key of `headerMap`, which contains the header itself. */
 export interface HeaderNode {
   readonly id: string;
   readonly children?: readonly HeaderNode[];
@@ -8,9 +8,9 @@ export interface HeaderNode {
 
 export interface ServerMenuItem {
   readonly name: string;
-  /** Offered while the user is editing the dashboard. */
+  /** Whether the item is offered while the user is editing the dashboard. */
   readonly editor?: boolean;
-  /** Offered while the user is only viewing the dashboard. */
+  /** Whether the item is offered while the user is only viewing the dashboard. */
   readonly viewer?: boolean;
   readonly checked?: boolean;
 }
@@ -20,7 +20,9 @@ export interface SparklineStyle {
   readonly fillColor?: string;
   readonly strokeColor?: string;
   readonly strokeWidth?: number | string;
-  /** The minimum and maximum of the value axis. Null means that the figures determine it. */
+  /**
+   * The minimum and maximum of the value axis. Null means that the lowest or highest figure determines it.
+   */
   readonly valueAxisDomain?: readonly (number | null)[];
   readonly labelOptions?: {
     readonly enabled?: boolean;
@@ -38,7 +40,7 @@ interface ColoredRanges {
 
 /** A header of a column or row, as the server describes it. */
 export interface HeaderInfo {
-  /** The id of the column, and the name of the field in the rows that contains its cells. */
+  /** The id of the column. In each row, the field with this name contains the cell. */
   readonly dataIndex?: string;
   readonly text?: string;
   readonly color?: string;
@@ -49,28 +51,28 @@ export interface HeaderInfo {
   readonly headerSubType?: string;
   readonly userDefinedVariableName?: string;
   readonly width?: number;
-  /** The width that the user has chosen, or 0. */
+  /** The width that the user has chosen. 0 or missing if they have not chosen any. */
   readonly userWidth?: number;
   readonly align?: string;
   readonly tooltip?: string;
   readonly isExpanded?: boolean;
-  /** The column stays at the right edge. Only for totals. */
+  /** Whether the column stays at the right edge. Only for totals. */
   readonly locked?: boolean;
-  /** The columns with which this one can be compared. `item1` is the name, and `item2` the id. */
+  /** The columns with which this one can be compared: `item1` is the name of a column, and `item2` its id. */
   readonly deltaIds?: readonly { readonly item1: string; readonly item2: string }[];
   readonly coloredRanges?: ColoredRanges;
   readonly hasFilter?: boolean;
   readonly hasSparkChart?: boolean;
   readonly sparkLineOptions?: SparklineStyle;
   readonly isShowBarcode?: boolean;
-  /** If the column shows the names of members: their level. */
+  /** The level of the members whose names the column shows. Missing in other columns. */
   readonly groupBy?: number;
-  /** If members are columns, `hostcode` and the next three fields describe the member of this column. */
+  /** If the column is a member, `hostcode` and the next three fields describe this member. */
   readonly hostcode?: string;
   readonly encodedHostcode?: string;
   readonly name?: string;
   readonly rowIndex?: number;
-  /** One date, or two that are compared. */
+  /** If the column is a date: this date, or two dates that are compared. */
   readonly dates?: readonly string[];
   readonly menuItems?: readonly ServerMenuItem[];
   readonly [name: string]: unknown;
@@ -81,14 +83,17 @@ export type HeaderMap = Readonly<Record<string, HeaderInfo>>;
 export interface HeaderStructure {
   readonly headerTrees?: readonly HeaderNode[] | null;
   readonly headerMap?: HeaderMap | null;
-  /** Shows the headers of rows in separate columns. Only for rows. */
+  /** Whether the grid shows row headers in separate columns. Only in the structure for rows. */
   readonly renderHeaders?: boolean;
 }
 
-/** A row as the server sends it. The texts of its cells have the `dataIndex` of their columns as keys. */
+/**
+ * A row as the server sends it. The field with the content of a cell is named after the `dataIndex` of its
+ * column.
+ */
 export interface ServerRow {
   readonly rowId?: string;
-  /** JSON with the members from the first level down to the member of this row. */
+  /** The members from the first level down to that of this row, as JSON. */
   readonly path?: string;
   readonly hostcode?: string;
   readonly encodedHostcode?: string;
@@ -101,13 +106,13 @@ export interface ServerRow {
   readonly children?: readonly ServerRow[];
   /** Undefined if the row has no checkbox. */
   readonly checked?: boolean;
-  /** If the rows are dates: one date, or two that are compared. */
+  /** If the row is a date: this date, or two dates that are compared. */
   readonly dates?: readonly string[];
   readonly [field: string]: unknown;
 }
 
 export interface PagingInfo {
-  /** Starts with 1. */
+  /** The first page is 1. */
   readonly currentPage: number;
   readonly totalPages?: number;
   readonly pageSize?: number;
@@ -117,13 +122,16 @@ export interface PagingInfo {
 export interface SortInfo {
   readonly field?: string;
   readonly direction?: string;
-  /** By the id of the column. "hostCode" sorts by the members' codes, anything else by the displayed text. */
+  /**
+   * What a column sorts by, for each column id: "hostCode" stands for the members' host codes, any other
+   * value for the displayed text.
+   */
   readonly memberSortTypes?: Readonly<Record<string, string>>;
   readonly isUserSet?: boolean;
   readonly sorts?: readonly JsonObject[];
 }
 
-/** One level of a widget's grouping. */
+/** One level of a widget's grouping, such as the stores below each region. */
 export interface SelectedBy {
   readonly keyId?: unknown;
   readonly dimId?: unknown;

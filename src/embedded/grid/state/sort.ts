@@ -6,7 +6,7 @@ export type SortDirection = "asc" | "desc";
 export interface Sort {
   readonly colId: string;
   readonly direction: SortDirection;
-  /** Sorts by the members' host codes instead of the displayed text. */
+  /** Whether the rows are sorted by the members' host codes, and not by the displayed text. */
   readonly isHostCode: boolean;
   /** Whether the user has chosen this order. Otherwise, it is that of the dashboard. */
   readonly isUserSet: boolean;
@@ -20,12 +20,18 @@ export function readSort(info: SortInfo | undefined): Sort | undefined {
   return { colId, direction, isHostCode, isUserSet: isUserSet === true };
 }
 
-/** Returns undefined if the rows are sorted by several columns, because a `Sort` can't describe this. */
+/**
+ * Returns how the rows are sorted. Undefined if they are sorted by several columns, because a `Sort`
+ * describes only one.
+ */
 export function readSingleSort(info: SortInfo | undefined): Sort | undefined {
   return (info?.sorts?.length ?? 0) > 1 ? undefined : readSort(info);
 }
 
-/** Whether both sort the rows in the same way, regardless of who has chosen the order. */
+/**
+ * Whether both put the rows into the same order. It doesn't matter whether the user or the dashboard has
+ * chosen it.
+ */
 export function isSameOrder(info: SortInfo | undefined, other: SortInfo | undefined): boolean {
   return compareStructural(listOrder(info), listOrder(other));
 }
@@ -37,7 +43,7 @@ function listOrder(info: SortInfo | undefined): readonly unknown[] {
   return [colId, direction, isHostCode];
 }
 
-/** Returns the `sortInfo` that a server would send after sorting by this column only. */
+/** Returns the `sortInfo` that a server would send if the rows were sorted by this column only. */
 export function toSortInfo(
   { colId, direction, isHostCode, isUserSet }: Sort,
   before: SortInfo | undefined,

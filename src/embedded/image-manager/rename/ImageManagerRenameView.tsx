@@ -25,7 +25,8 @@ export const ImageManagerRenameView = observer(function ImageManagerRenameView(p
   const { name } = imageNode;
   // Select only the name without the file extension, so that typing doesn't replace the extension.
   useEffect(() => field.current?.setSelectionRange(0, name.lastIndexOf(".")), [name]);
-  // The page may close the window without "Cancel". Otherwise, the server would store the upload forever.
+  // Also cancel the upload if the page closes the window. Otherwise, the server would store the image
+  // forever.
   useUnmount(state.cancel);
   return (
     <EditDialog

@@ -57,7 +57,9 @@ export class ImageRename {
     return isDone;
   }
 
-  /** Cancels the upload. If the server is already renaming it, the server's answer decides. */
+  /**
+   * Cancels the upload. If the server is already renaming it, `onRenamed` gets the server's answer instead.
+   */
   cancel(): void {
     this.#isCancelled = true;
     if (!this.exchange.isLoading) this.#reportResult({ success: false, isCancelled: true });

@@ -11,14 +11,14 @@ import { layOutPlot, type PlotLayout } from "./layOutPlot.ts";
 import { getVerticalScrollbarArea } from "./marks/scrollbar.ts";
 import type { PlotInput } from "./preparePlot.ts";
 
-/** Leaves room below the plot for the colour bar. */
+/** Reduces the height of the chart if it needs room for a colour bar below the plot. */
 function createPlotInput(input: ChartInput, scrollPosition: ScrollPosition | undefined): PlotInput {
   const colorScale = createColorScale(input.options);
   const height = input.height - getColorBarHeight(input, colorScale);
   return { ...input, height, scrollPosition, colorScale };
 }
 
-/** A chart with two axes. */
+/** A chart with two axes, such as a line or column chart. */
 export class PlotScene implements Scene {
   readonly input: ChartInput;
   readonly scrollPosition: ScrollPosition | undefined;
@@ -89,7 +89,10 @@ function hasSameMembers({ options: one }: ChartInput, { options: other }: ChartI
   );
 }
 
-/** Keeps the scroll position, unless the chart has other members now, or must show another `focus`. */
+/**
+ * Returns the scroll position of the previous scene, unless the chart has other members now, or must show
+ * another `focus`.
+ */
 function findScrollPosition(
   input: ChartInput,
   previousScene: PlotScene | undefined,
@@ -102,8 +105,8 @@ function findScrollPosition(
   if (shown && (previousScene.input.focus ?? 0) !== focus)
     return { member: focus, visibleRange: shown };
   const isResized = previousScene.input.width !== width || previousScene.input.height !== height;
-  // If the size changes, the first visible member stays visible. It is remembered for the next change,
-  // because a larger chart may start with an earlier member.
+  // If the user has scrolled, the first visible member stays visible when the size changes. The result names
+  // this member, so that it also stays visible when the size changes again.
   const isScrolled = scrollPosition && !("member" in scrollPosition);
   return isResized && isScrolled
     ? { member: Math.round(scrollPosition.min), visibleRange: scrollPosition }

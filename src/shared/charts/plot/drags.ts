@@ -36,7 +36,7 @@ function createScrollDrag(scene: PlotScene, from: Position, isInPlot: boolean) {
   };
 }
 
-/** Returns the range between the values at two positions. */
+/** Converts two positions in pixels into the range of values between them. */
 function rangeBetween({ valueAt }: AxisScaling, ...pixels: readonly [number, number]): Range {
   const values = pixels.map(valueAt);
   return { min: Math.min(...values), max: Math.max(...values) };
@@ -116,7 +116,7 @@ export function startDrag(scene: PlotScene, from: Position, to: Position): Scene
     : undefined;
 }
 
-/** Returns undefined if the first or last member is already visible, so that the page scrolls instead. */
+/** Returns undefined if the members can't scroll further in this direction. The page then scrolls instead. */
 export function startWheelDrag(scene: PlotScene, by: Position): SceneDrag | undefined {
   if (isMostlyVertical(by) !== scene.layout.isInverted) return undefined;
   const drag = createScrollDrag(scene, { x: 0, y: 0 }, true);

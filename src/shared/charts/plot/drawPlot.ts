@@ -62,7 +62,7 @@ function getLabelAnchor(
 }
 
 /**
- * Returns the part of a stacked area in which the label of this point is placed. This part is as wide as the
+ * Returns the part of a stacked area where the label of this point is placed. This part is as wide as the
  * label.
  */
 function getStackedPart(placed: PlacedSeries, { index, width, height }: PointLabel): Box {
@@ -78,7 +78,10 @@ function getStackedPart(placed: PlacedSeries, { index, width, height }: PointLab
     : { left: at - width / 2, top: first, width, height: length };
 }
 
-/** Whether there may be points outside of the plot, because the axes don't show all data. */
+/**
+ * Whether there may be points outside of the plot, because the axes are scrolled or have ends from the
+ * options.
+ */
 function canHidePoints({ mainAxis, mainAxisOptions, valueAxes }: PlotLayout): boolean {
   const hasEnds = ({ min, max }: AxisOptions) => typeof (min ?? max) === "number";
   return (
@@ -138,7 +141,7 @@ export function placePointsAndLabels(layout: PlotLayout): PlotPositions {
     const anchor = placed && getLabelAnchor(layout, placed, boxes.get(placed), label.index);
     return anchor && placed.bases && !boxes.has(placed) ? getStackedPart(placed, label) : anchor;
   };
-  // If there are columns, their labels must not cover the markers.
+  // The labels of columns must not cover markers. Without columns, the markers don't matter.
   const markers = (columnLayouts.size > 0 ? series : [])
     .filter((placed) => placed.series.options.marker?.enabled && !boxes.has(placed))
     .flatMap((placed) =>

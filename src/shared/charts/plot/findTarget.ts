@@ -40,8 +40,8 @@ function getPointPosition(
 }
 
 /**
- * Returns the distance from a position in an area to the line at the area's edge. Undefined if the position
- * is outside of the area, or not next to this point.
+ * Returns how far a position in an area is from the line at the area's edge. Returns undefined if the
+ * position is outside of the area, or not next to this point.
  */
 function depthInArea(
   { series, base, bases, mainPositions, valuePositions }: PlacedSeries,
@@ -67,8 +67,8 @@ function depthInArea(
 }
 
 /**
- * Returns the distance from a position to a point, or to the line on both sides of it. Only the halves of the
- * line that are next to the point count.
+ * Returns the distance from a position to a point, or to the line next to it. The line belongs to the point
+ * up to the middle between two points.
  */
 function distanceToLine(
   { series, mainPositions, valuePositions }: PlacedSeries,
@@ -93,8 +93,8 @@ function distanceToLine(
 }
 
 /**
- * Returns the distance from a tap to a point. A tap inside an area always hits it, and selects its nearest
- * point.
+ * Returns the distance from a tap to a point. It is very small if the tap is inside the area of the series,
+ * because such a tap always selects one of its points.
  */
 function distanceToPoint(
   placed: PlacedSeries,
@@ -134,8 +134,8 @@ function findInSeries(
 }
 
 /**
- * Returns how close a tap must be to a line to select the line instead of this point. Half of each column
- * always selects the column, even if it is low.
+ * Returns how close a tap must be to a line to select the line instead of this point. For low columns, the
+ * distance is smaller, so that at least half of the column can still be tapped.
  */
 function getMaxLineDistance({ boxes }: PlotPositions, { placed, index }: FoundPoint): number {
   const box = boxes.get(placed)?.[index];
@@ -177,7 +177,7 @@ function findLabel(positions: PlotPositions, x: number, y: number): TapTarget | 
 function findMember({ layout }: PlotPositions, x: number, y: number): TapTarget | undefined {
   const { plot, isInverted, mainAxis } = layout;
   const distance = isInverted ? plot.left - x : y - bottom(plot);
-  // The names of groups are further away from the plot. A tap there selects nothing.
+  // The names of groups are beyond those of the members. A tap on them selects nothing.
   const isOnGroup =
     mainAxis.groupLevels.length > 0 && distance > LABEL_DISTANCE + mainAxis.labelThickness;
   if (distance < MIN_NAME_DISTANCE || isOnGroup) return undefined;
@@ -196,7 +196,7 @@ function findMember({ layout }: PlotPositions, x: number, y: number): TapTarget 
   return { kind: "member", index: best.index, ...rotatePosition(middle, -best.rotation) };
 }
 
-/** Returns what a tap at this position selects. This is always what the user sees there. */
+/** Returns the label, band, name or point that the user sees at this position. */
 export function findTarget(positions: PlotPositions, x: number, y: number): TapTarget | undefined {
   const { layout } = positions;
   if (isOnScrollbar(layout, x, y)) return undefined;

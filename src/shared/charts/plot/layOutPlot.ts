@@ -18,17 +18,17 @@ import { type PlotInput, type PreparedPlot, preparePlot } from "./preparePlot.ts
 const MIN_HEIGHT_WITH_TITLES = 40;
 const MIN_HEIGHT_WITH_LABELS = 16;
 /**
- * After this many attempts, the layout only has to fit the values of the visible members. Other differences
- * are accepted.
+ * The number of attempts to find a stable layout. The last one is made by `layOutWithFewerMembers`, which
+ * always ends.
  */
 const MAX_PASSES = 4;
 /**
- * The first estimate ignores the labels of the value axes, which make all columns a little thinner. A
- * difference up to this share is accepted.
+ * At first, the width of the points is estimated without the labels of the value axes. If the estimate is
+ * wrong by less than this share, the layout isn't repeated.
  */
 const POINT_WIDTH_TOLERANCE = 0.2;
 
-/** Everything that is known about a chart once its axes have positions. */
+/** The positions of the plot and of its axes, with all data that are needed to draw them. */
 export interface PlotLayout extends PreparedPlot {
   readonly plot: Box;
   readonly mainAxis: MainAxis;
@@ -36,8 +36,8 @@ export interface PlotLayout extends PreparedPlot {
 }
 
 /**
- * Returns the members whose values must fit on the value axes. These are the visible members, but they don't
- * change while the user scrolls.
+ * Returns the members whose values must fit on the value axes. These are the visible members or, while the
+ * user scrolls, those that were visible before.
  */
 function findFittedMembers(
   { scrollPosition }: PreparedPlot,
@@ -49,7 +49,8 @@ function findFittedMembers(
 }
 
 function isSameRange(one: Range | undefined, other: Range | undefined): boolean {
-  // `Object.is` treats NaN as equal to NaN. Margins that are not numbers lead to NaN.
+  // A margin that is not a number makes these ranges NaN. `Object.is` treats NaN as equal. Otherwise, the
+  // layout would be repeated forever.
   return Object.is(one?.min, other?.min) && Object.is(one?.max, other?.max);
 }
 
@@ -63,7 +64,6 @@ function isSameSpace(one: ValueAxisSpace, other: ValueAxisSpace, hasLabels: bool
   );
 }
 
-/** Returns the lengths of the main axis and of the value axes. */
 function getAxisLengths({ isInverted }: PreparedPlot, { width, height }: Box) {
   return isInverted
     ? { mainLength: height, valueLength: width }
@@ -72,9 +72,9 @@ function getAxisLengths({ isInverted }: PreparedPlot, { width, height }: Box) {
 
 interface LayoutPass {
   readonly layout: PlotLayout;
-  /** These margins contain only an estimate for the labels of the main axis. */
+  /** Calculated with an estimate for the labels of the main axis. */
   readonly margins: Margins;
-  /** The room that this layout leaves for the value axes. */
+  /** The space that remains for the value axes. It may differ from the one for which they were laid out. */
   readonly space: ValueAxisSpace;
 }
 
@@ -86,8 +86,8 @@ function hasSameMainAxis({ isInverted }: PreparedPlot, one: Margins, other: Marg
 }
 
 /**
- * Lays out the value axes in the given room, and then the main axis. The result contains the room that is
- * actually left, which may differ.
+ * Lays out the value axes for this space, and then the main axis. The result contains the space that then
+ * remains for the value axes, which may differ.
  */
 function runLayoutPass(
   prepared: PreparedPlot,
@@ -115,8 +115,9 @@ function runLayoutPass(
 }
 
 /**
- * Repeats the layout until it no longer changes. The ticks of the value axes depend on the visible members.
- * How many members fit depends on the width of these ticks' labels. Usually, the first estimate is right.
+ * Repeats the layout until it no longer changes: the ticks of the value axes depend on the visible members,
+ * but the number of visible members depends on the width of these ticks' labels. Usually, the first estimate
+ * is right.
  */
 function layOutUntilStable(prepared: PreparedPlot): PlotLayout {
   const guess = getAxisLengths(
@@ -139,9 +140,9 @@ function layOutUntilStable(prepared: PreparedPlot): PlotLayout {
 }
 
 /**
- * Used if there is no stable layout. For example, another member would fit, but its large value needs wider
- * labels on the value axis, so that it no longer fits. The value axes then keep the width that they once had,
- * so that fewer members are shown.
+ * Used if the layout doesn't become stable. For example, another member would fit, but its large value needs
+ * wider labels, so that it no longer fits. The value axes then keep the larger width, and fewer members are
+ * shown.
  */
 function layOutWithFewerMembers(prepared: PreparedPlot, space: ValueAxisSpace): PlotLayout {
   const lastPass = runLayoutPass(prepared, space);

@@ -10,8 +10,8 @@ import type { PreparedPlot } from "./preparePlot.ts";
 
 const TITLE_DISTANCE = 4;
 /**
- * The largest share of the chart that two opposite margins can take. Larger ones would leave no room for the
- * plot, and are ignored.
+ * Two opposite margins can take up to this share of the chart. Larger ones are ignored, because they would
+ * leave no room for the plot.
  */
 const MAX_MARGINS_SHARE = 0.9;
 export const SCROLLBAR_SPACE = 14;
@@ -81,8 +81,8 @@ export function getTitleHeight(options: AxisOptions, font: Font): number {
 }
 
 /**
- * Returns the room above the plot for the labels of the highest points. They only need it if the end of their
- * axis is fixed.
+ * Returns the room above the plot for the labels of the highest points. They need it only if the options fix
+ * the end of the axis. Otherwise, the axis is extended for them.
  */
 export function calculateHeadroom({
   isInverted,
@@ -124,7 +124,10 @@ function sumThickness(valueAxes: readonly PlacedValueAxis[], isOpposite: boolean
   return sum;
 }
 
-/** Returns the room for the labels, groups and title of the main axis. */
+/**
+ * Returns the height that the labels, groups and title of the main axis need below the plot, or their width
+ * beside it.
+ */
 function getMainAxisThickness(
   { isMainAxisVisible, mainAxisOptions, font }: PreparedPlot,
   mainAxis: MainAxis,
@@ -138,7 +141,7 @@ function getMainAxisThickness(
 
 /**
  * Returns the distances between the edges of the chart and the plot. Margins from the options replace the
- * calculated ones. At the top, titles always have room.
+ * calculated ones. Only at the top, the space for titles is added to them.
  */
 export function calculateMargins(
   prepared: PreparedPlot,

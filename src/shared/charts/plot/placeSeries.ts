@@ -10,14 +10,17 @@ import type { Series } from "./series.ts";
  * scrolling would be slow.
  */
 const MEMBERS_PER_BLOCK = 100;
-/** The number of members that are also drawn on each side of a block, because lines lead to them. */
+/** The number of members that are also drawn before and after a block, because lines lead to them. */
 const MEMBERS_BESIDE = 2;
 
 /** Converts values of an axis into pixels of the chart, and back. */
 export interface AxisScaling {
   readonly start: number;
   readonly factor: number;
-  /** Exact at both ends of the axis, so that a selection up to the edge includes the first or last day. */
+  /**
+   * Converts a pixel into a value. The result is exact at both ends of the axis, so that a selection up to
+   * the edge includes the first or last day.
+   */
   readonly valueAt: (pixel: number) => number;
 }
 
@@ -90,7 +93,7 @@ function valuesToPixels(values: readonly number[], { start, factor }: AxisScalin
 }
 
 /**
- * Replaces the values of distant members by NaN, so that they are not drawn. The drawn part changes only
+ * Replaces the values of distant members by NaN, so that they are not drawn. Changes the drawn part only
  * every hundred members. Otherwise, the dashes of a line would move while the user scrolls.
  */
 function hideDistantMembers(
@@ -121,8 +124,8 @@ function clampToAxis(
 }
 
 /**
- * Returns the value at which columns and areas start. This is the threshold, or the nearest end of the axis.
- * If the threshold is null, columns start at zero, and areas at the start of the axis.
+ * Returns the value at which columns and areas start: the option `threshold`, or the nearest end of the axis.
+ * If this option is null, columns start at zero, and areas at the start of the axis.
  */
 function findBaseValue({ min, max }: Range, { options: { threshold = 0 }, type }: Series): number {
   if (threshold === null && type.startsAtZero !== "always") return min;
@@ -160,7 +163,6 @@ export function placeSeries(layout: PlotLayout): PlacedSeries[] {
   });
 }
 
-/** Whether a position on the main axis is visible. */
 export function isInPlot({ plot, isInverted }: PlotLayout, mainPosition = Number.NaN): boolean {
   const start = isInverted ? plot.top : plot.left;
   const length = isInverted ? plot.height : plot.width;

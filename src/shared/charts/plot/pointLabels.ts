@@ -15,8 +15,8 @@ export interface PointLabel {
   readonly width: number;
   readonly height: number;
   /**
-   * Whether the point is at the fixed start of the axis. The label is then above it, even if the value is
-   * negative.
+   * Whether the options fix the start of the axis, and the point is there. The label is then above the point,
+   * even if the value is negative.
    */
   readonly isAtAxisStart: boolean;
 }
@@ -90,12 +90,15 @@ function mergeLabelOptions(own: LabelOptions, ofSeries: LabelOptions): readonly 
   return own ? list.map((one) => addDefaults(own, one)) : list;
 }
 
-/** Whether the point is at the fixed start of the axis. Such a point has a label even if its value is 0. */
+/**
+ * Whether the options fix the start of the axis, and the point is there. Such a point has a label even if its
+ * value is 0.
+ */
 function isAtFixedStart(axis: LabelledAxis | undefined, y: number): boolean {
   return axis?.autoMin === false && typeof axis.min === "number" && y <= axis.min;
 }
 
-/** Returns the value before the column was shortened to fit its axis. */
+/** Returns the value that the point had before it was reduced to fit the axis, or converted to percent. */
 function realValueAt({ data, originalValues, ys }: Series, index: number): number {
   const point = data[index];
   const uncapped = isPointRecord(point) ? point.uncappedY : undefined;
@@ -150,7 +153,7 @@ export function makePointLabels(
     return [{ series, index, options, text, font, width, height, isAtAxisStart }];
   };
   return series.data.flatMap((point, index) => {
-    // Points without a value have no label. This includes shares in percent if all values are 0.
+    // Points without a value have no label, except for the sums of a waterfall.
     if (Number.isNaN(series.ys[index]) && series.type.stacking !== "steps") return [];
     const y = realValueAt(series, index);
     const own = isPointRecord(point) ? point : undefined;

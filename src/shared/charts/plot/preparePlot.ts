@@ -22,7 +22,10 @@ export interface PlotInput extends ChartInput {
   readonly colorScale?: ColorScale | undefined;
 }
 
-/** Everything that is known about a chart before its axes have positions. */
+/**
+ * What the options mean for a chart, before its axes have positions. For example, series are already stacked,
+ * and labels have their texts.
+ */
 export interface PreparedPlot {
   readonly options: ChartOptions;
   readonly width: number;

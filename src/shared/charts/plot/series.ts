@@ -3,9 +3,12 @@ import { isPointRecord, type PointOptions, type SeriesOptions } from "../options
 import type { Box, Shape } from "../shapes.ts";
 import type { PlacedSeries } from "./placeSeries.ts";
 
-/** Everything in which the types of series differ. `plotTypes` has an entry for each type. */
+/**
+ * Everything in which the types of series differ, such as lines and columns. `plotTypes` has an entry for
+ * each type.
+ */
 export interface PlotType {
-  /** The values of the option `type` that mean this type. */
+  /** The names of this type in the options, such as "column" and "bar". */
   readonly names: readonly [string, ...string[]];
   /** `boxes` contains the rectangles of columns and blocks, one for each point. Other types ignore them. */
   readonly draw: (placed: PlacedSeries, boxes: readonly (Box | undefined)[]) => readonly Shape[];
@@ -36,7 +39,7 @@ export interface PlotType {
    * - "beside": labels are on any side of their points that has room.
    */
   readonly labelPlacement: "at ends" | "at ends, all or none" | "beside";
-  /** Only for types whose points have other fields than `x` and `y`. */
+  /** Reads points that have other fields than `x` and `y`. */
   readonly readPoints?: (
     data: readonly PointOptions[],
   ) => Pick<Series, "xs" | "ys" | "mainRanges" | "valueRanges">;
@@ -48,7 +51,7 @@ export interface Series {
   readonly type: PlotType;
   readonly name: string;
   readonly color: Color;
-  /** Missing options have their defaults from `plotOptions`. */
+  /** Includes the defaults from `plotOptions`. */
   readonly options: Omit<SeriesOptions, "data">;
   readonly visible: boolean;
   readonly yAxis: number;

@@ -63,7 +63,8 @@ function stackValues(stackedSeries: readonly Series[]): Series[] {
   const scaledSeries =
     stackedSeries[0]?.options.stacking === "percent" ? toPercentages(stackedSeries) : stackedSeries;
   const sums = sumByX(scaledSeries);
-  // Negative columns are stacked downwards from zero. Areas are all in the same stack.
+  // Where the next value of a stack starts, for each `x`. Negative columns are stacked downwards from zero,
+  // but negative areas are not.
   const above = new Map<number, number>();
   const below = new Map<number, number>();
   return stackedSeries.map((series, order) => {
@@ -93,7 +94,10 @@ function sortByIndex(series: readonly Series[]): Series[] {
   return series.toSorted((one, other) => orderOf(one) - orderOf(other));
 }
 
-/** The last visible series is next to the axis, unless the axis has `reversedStacks: false`. */
+/**
+ * Stacks the series for which the options request it. The last visible series is next to the axis, unless the
+ * axis has `reversedStacks: false`.
+ */
 export function stackSeries(all: readonly Series[], options: ChartOptions): readonly Series[] {
   if (!all.some(isStacked)) return all;
   const groups = new Map<string, Series[]>();

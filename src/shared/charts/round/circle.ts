@@ -14,7 +14,10 @@ export interface Sector {
   readonly outer: number;
   readonly from: number;
   readonly to: number;
-  /** Whether the sector ends in a half circle, which extends up to `to`. */
+  /**
+   * Whether the sector ends in a half circle instead of a straight line. The half circle doesn't extend
+   * beyond `to`.
+   */
   readonly isRounded?: boolean;
 }
 
@@ -49,7 +52,10 @@ function getArcPath(center: Position, radius: number, from: number, to: number):
   return ends.map((end) => size + end).join("");
 }
 
-/** Returns the angle at which the half circle at the end must start, so that it extends up to `to`. */
+/**
+ * Returns the angle at which the half circle at the end of a rounded sector starts. It must start early
+ * enough to end at `to`.
+ */
 function getAngleBeforeTip({ inner, outer, from, to }: Sector): number {
   if (outer <= 0) return to;
   const tip = ((outer - inner) / (outer + inner)) * (180 / Math.PI);
@@ -64,7 +70,7 @@ export function getSectorPath(center: Position, sector: Sector): string {
   if (inner <= 0) return isWhole ? `${outerArc}z` : `${outerArc}L${formatPosition(center)}z`;
   const half = formatPixel((outer - inner) / 2);
   const turn = isRounded ? `A${half} ${half} 0 0 ${sector.to > from ? 1 : 0} ` : "L";
-  // A full ring consists of two separate circles. If they were connected, the border would contain a line
+  // Don't connect the outer and the inner circle of a full ring. Otherwise, its border would contain a line
   // across the ring.
   const inwards = isWhole && !isRounded ? "M" : turn;
   return `${outerArc}${inwards}${formatPosition(getPointOnCircle(center, inner, to))}${getArcPath(center, inner, to, from)}z`;

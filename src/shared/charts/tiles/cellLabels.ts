@@ -19,10 +19,10 @@ const DEFAULT_FORMAT = "{point.name}\n{point.changeValue}";
 const PADDING = 4;
 const OUTER_PADDING = 5;
 const OUTER_INSET = 3;
-/** In pixels, between a stripe and the name above it. */
+/** In pixels, between a column or row of the tree map and the name above it. */
 const NAME_DISTANCE = 3;
 const MIN_ROOM_BELOW_PX = 20;
-/** Names are left out if there is room for only this many letters, or fewer. */
+/** A name is left out if there is room for only this many letters, or fewer. */
 const MIN_LETTERS = 4;
 
 /**
@@ -62,7 +62,7 @@ function getLabelOptions({ series, plotOptions }: ChartOptions) {
 /** Breaks a name into at most `maxLines` lines. Returns no lines if there is only room for a few letters. */
 function wrapName(name: string, width: number, maxLines: number, { font, measure }: TextSettings) {
   const lines = wrapText(name, width, maxLines, font, measure);
-  // Stop after a shortened word. Otherwise, the next words would look like another name.
+  // Leave out all lines after a shortened word. Otherwise, they would look like another name.
   const cut = lines.findIndex((line) => line.endsWith("…"));
   if (cut < 0) return lines;
   const shownLines = lines.slice(0, cut + 1);
@@ -76,7 +76,7 @@ function placeOuterLabel(cell: TreemapCell, settings: TextSettings): OuterLabel 
   if (height < line) return undefined;
   const inset = Math.min(OUTER_INSET, (height - line) / 2);
   const free = width - 2 * (OUTER_PADDING + OUTER_INSET);
-  // A second line must leave enough room for the inner cells.
+  // Use a second line only if there is enough room left for the inner cells.
   const lines = wrapName(cell.point.name ?? "", free, height >= 4 * line ? 2 : 1, settings);
   if (lines.length === 0) return undefined;
   const box = {

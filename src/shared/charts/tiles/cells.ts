@@ -5,7 +5,10 @@ import type { ChartInput } from "../scene.ts";
 import type { Box } from "../shapes.ts";
 import { createStripeDivider, type DivideBox, squarify } from "./divideBox.ts";
 
-/** In pixels. The name of a narrower or lower stripe would not be readable. */
+/**
+ * In pixels. If a column or row of the tree map were narrower or lower than this, its name would not be
+ * readable.
+ */
 const NAME_WIDTH_PX = 64;
 const NAME_HEIGHT_PX = 18;
 /** The colour of cells without a `colorValue`. */
@@ -114,8 +117,8 @@ interface CellArrangement {
   readonly divideBox: DivideBox;
   readonly colors: readonly string[];
   /**
-   * The depth of the outermost cells, which is passed to `divideBox`. With 1, stripes start with rows instead
-   * of columns.
+   * The depth at which the outermost cells are divided. Stripes are columns at an even depth, and rows at an
+   * odd one.
    */
   readonly outermostDepth: number;
 }

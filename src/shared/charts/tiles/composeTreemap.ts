@@ -42,7 +42,7 @@ function getBoxPath({ left, top, width, height }: Box, inset = 0): string {
     : "";
 }
 
-/** Draws all cells of the same colour as one path. */
+/** Draws all cells of the same colour as one path, because browsers draw few elements faster than many. */
 function drawCells(cells: readonly TreemapCell[]): Shape[] {
   const paths = new Map<string, string>();
   for (const { color, box, hasInnerCells } of cells) {
@@ -84,7 +84,10 @@ interface PlacedCells {
   readonly names: readonly OuterLabel[];
 }
 
-/** Places stripes with their names above them. Returns undefined if there is no room for the names. */
+/**
+ * Places the cells of a tree map that is divided into columns or rows, with the names of these stripes above
+ * them. Returns undefined if there is no room for the names.
+ */
 function placeStripes(
   input: ChartInput,
   frame: Box,
@@ -122,7 +125,7 @@ function placeCellsAndNames(
   return { cells, names: placeOuterLabels(cells, input) };
 }
 
-/** The areas of the cells are proportional to their values. Cells can contain other cells. */
+/** A tree map. The areas of its cells are proportional to their values, and cells can contain other cells. */
 class TreemapScene implements Scene {
   readonly shapes: readonly Shape[];
   readonly #cells: readonly TreemapCell[];
@@ -145,7 +148,7 @@ class TreemapScene implements Scene {
     return this.#cells.length === 0;
   }
 
-  /** If there is no name of an outer cell at this position, returns the innermost cell. */
+  /** Returns the outer cell whose name is at this position. If there is none, returns the innermost cell. */
   findTarget({ x, y }: Position): TapTarget | undefined {
     const named = this.#outerLabels.find(({ box }) => contains(box, x, y));
     const cell = named?.cell ?? this.#cells.findLast(({ box }) => contains(box, x, y));

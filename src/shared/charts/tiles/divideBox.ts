@@ -27,8 +27,8 @@ const divideIntoStripes: DivideBox = (sizes, box, depth) =>
   divideInOneDirection(sizes, box, depth % 2 === 0);
 
 /**
- * Returns a function like `divideIntoStripes` that also leaves room for the names above the outermost
- * stripes. If these are rows, there is room above each of them.
+ * Returns a function that divides a box into stripes, and leaves room for the names above the outermost ones.
+ * If these are rows, there is room above each of them.
  */
 export function createStripeDivider(nameHeight: number, outermostDepth: number): DivideBox {
   return (sizes, box, depth) => {

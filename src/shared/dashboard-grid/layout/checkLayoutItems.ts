@@ -11,8 +11,8 @@ const FIELD_TYPES = [
 const OPTIONAL_FIELDS = ["i", "static"];
 
 /**
- * Throws an error that names the invalid field of a layout. Otherwise, developers who don't use a compiler
- * would only see that cells are missing.
+ * Throws an error that names the first invalid field of a layout. Otherwise, developers of pages without
+ * TypeScript would only see that cells are missing.
  */
 export function checkLayoutItems(layout: GridItems, context = "Layout"): void {
   if (!Array.isArray(layout)) throw new Error(`${context} must be an array!`);

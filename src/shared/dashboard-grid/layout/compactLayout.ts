@@ -49,7 +49,10 @@ function compactItem(
   }
 }
 
-/** Moves a cell to this column or row, after it has moved later cells out of the way. */
+/**
+ * Moves a cell down or to the right, to the row or column `target`. First moves the cells that are in the
+ * way.
+ */
 function moveItemTo(
   item: MutableLayoutItem,
   axis: "x" | "y",

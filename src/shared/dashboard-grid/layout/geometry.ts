@@ -55,7 +55,7 @@ export function moveIntoArea(
   };
 }
 
-/** Returns the column and row at which a cell would be if the user released it here. */
+/** Returns the column and row in which a cell would be if the user released it at this position. */
 export function nearestPosition(
   { left, top }: PixelRect,
   { w, h }: LayoutItem,
@@ -81,7 +81,7 @@ function sizeLimitsOf(
   ];
 }
 
-/** Returns the rectangle with the nearest size that the cell can have. */
+/** Makes the rectangle smaller or larger if the cell can't have its size. */
 export function limitSize(rect: PixelRect, item: LayoutItem, metrics: GridMetrics): PixelRect {
   const [min, max] = sizeLimitsOf(item, metrics).map((size) =>
     pixelRectOf({ ...item, ...size }, metrics),
@@ -90,7 +90,7 @@ export function limitSize(rect: PixelRect, item: LayoutItem, metrics: GridMetric
   return { ...rect, width, height: clamp(rect.height, min.height, max.height) };
 }
 
-/** Returns the size in columns and rows that is nearest to the rectangle. */
+/** Returns the number of columns and rows that is nearest to the size of the rectangle. */
 export function nearestSize(rect: PixelRect, item: LayoutItem, metrics: GridMetrics): Size {
   const [min, max] = sizeLimitsOf(item, metrics);
   const [column, row] = columnAndRowDistances(metrics);

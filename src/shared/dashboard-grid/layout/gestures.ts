@@ -37,7 +37,7 @@ export interface GestureLimits {
   readonly area?: Pick<PixelRect, "width" | "height"> | undefined;
 }
 
-/** Returns the gesture after the pointer has moved this far from its start. */
+/** Returns the gesture as it is when the pointer has moved by `distance` since the cell was pressed. */
 export function updateGesture(
   gesture: Gesture,
   distance: Point,
@@ -58,7 +58,10 @@ export function updateGesture(
   return { ...gesture, rect, layout: compactLayout(layout, rules) };
 }
 
-/** The top left corner stays where it is, even if the user drags a handle on the left or at the top. */
+/**
+ * Only changes the size. The top left corner stays where it is, even if the user drags a handle on the left
+ * or at the top.
+ */
 function resizeRect(start: PixelRect, { x, y }: Point, direction: Direction): PixelRect {
   const widthChange = direction.includes("e") ? x : direction.includes("w") ? -x : 0;
   const heightChange = direction.includes("s") ? y : direction.includes("n") ? -y : 0;

@@ -73,8 +73,8 @@ function isMovingTowardsStart(
 }
 
 /**
- * Moves `item` away from another cell: directly in front of it if there is room, and otherwise one step
- * further.
+ * Moves `item` away from `collider`: directly in front of it if there is room, and otherwise one row down or
+ * one column to the right.
  */
 function moveItemAwayFromCollision(
   items: MutableLayoutItem[],

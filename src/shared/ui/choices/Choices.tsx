@@ -13,7 +13,7 @@ type ChoicesProps = { label: string; className?: string; children: ReactNode };
 export function Choices({ label, className, children }: ChoicesProps) {
   const list = useRef<HTMLFieldSetElement>(null);
   const listeners = useRovingTabIndex(list, ".choice");
-  // Runs after the dialog around the list has opened. Before that, the rows have no position.
+  // Wait until the dialog around the list has opened. Before that, the rows have no position.
   useEffect(() => scrollToSelected(list.current), []);
   return (
     <fieldset

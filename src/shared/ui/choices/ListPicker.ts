@@ -17,8 +17,8 @@ type Settings = {
   readonly options: readonly PickerOption[];
   readonly initialSelection?: string | undefined;
   /**
-   * With "wait", a tap beside the panel doesn't apply changes from its other pages, which the user can't see
-   * here.
+   * If the panel has changes, a tap beside it applies them ("apply") or only closes the list ("wait"),
+   * because the user can't see the changes here.
    */
   readonly onDismiss?: "apply" | "wait";
 };

@@ -41,7 +41,7 @@ export function useRovingTabIndex(list: RefObject<HTMLElement | null>, rowSelect
   useLayoutEffect(() => {
     ensureTabStop();
     if (!list.current) return;
-    // Some rows are drawn much later than their list, without rendering the list again.
+    // Observe the list, because some rows are drawn much later, without rendering the list again.
     const observer = new MutationObserver(() => {
       ensureTabStop();
       if (pendingKey.current) moveFocus(pendingKey.current);
@@ -87,7 +87,7 @@ export function useRovingTabIndex(list: RefObject<HTMLElement | null>, rowSelect
       if (!(event.key in ROW_STEPS) && !event.key.startsWith("Arrow")) return;
       // With Alt or Cmd, arrow keys are for the browser, for example to go back.
       if (event.altKey || event.metaKey) return;
-      // Otherwise, the browser would immediately select the next radio button.
+      // Otherwise, an arrow key would also select the next radio button.
       event.preventDefault();
       moveFocus(event);
     },

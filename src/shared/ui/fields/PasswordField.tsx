@@ -15,7 +15,7 @@ export function PasswordField({ value, ...others }: Props) {
   const field = useRef<HTMLInputElement>(null);
   const [isShown, setShown] = useState(false);
   const isEmpty = value === "";
-  // The next password is hidden again.
+  // When the user has emptied the field, the next password is hidden again.
   if (isShown && isEmpty) setShown(false);
   useLayoutEffect(() => {
     const { current } = field;

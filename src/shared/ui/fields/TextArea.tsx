@@ -32,6 +32,6 @@ function pasteWithLineBreaks(event: ClipboardEvent): void {
   const lines = text.replace(SOFT_BREAKS, "\n");
   if (lines === text) return;
   event.preventDefault();
-  // The user can undo this, unlike an assignment to `value`.
+  // The user can undo `insertText`, unlike an assignment to `value`.
   document.execCommand("insertText", false, lines);
 }

@@ -9,7 +9,7 @@ type Props = Omit<ComponentProps<"input">, "onChange"> & {
   onChange?: (text: string) => void;
 };
 
-/** For addresses, because phones would replace unknown words. */
+/** For web addresses, in which phones would replace unknown words. */
 const NO_AUTOCORRECT = { autoCapitalize: "none", autoCorrect: "off" };
 
 export function TextField({ label, error, onChange, className, ...others }: Props) {
@@ -26,7 +26,7 @@ export function TextField({ label, error, onChange, className, ...others }: Prop
         className={classNames("text-field-input", className)}
         aria-invalid={error ? true : undefined}
         aria-errormessage={error ? errorId : undefined}
-        // `onChange` doesn't notice text from scripts, such as those of password managers.
+        // Not React's `onChange`, which doesn't notice text from scripts, such as those of password managers.
         onInput={(event) => onChange?.(event.currentTarget.value)}
       />
       {error && (

@@ -24,8 +24,8 @@ type Props = ComponentProps<"dialog"> & {
   onDismiss?: (() => void) | undefined;
   ignoresOutsideTaps?: boolean;
   /**
-   * Called instead of `onDismiss` for the Escape key and the back gesture, if they may go back within the
-   * content.
+   * Called instead of `onDismiss` for the Escape key and the back gesture. For content that has pages of its
+   * own, and may first go back to the previous one.
    */
   onBack?: (() => void) | undefined;
 };

@@ -67,7 +67,7 @@ const SIDEWAYS_ANCHORS: readonly Anchors[] = [
  */
 export function getLayerPosition(layer: Size, target: Box, screen: Size, side: Side) {
   const heightBeside = getAvailableLength(verticalSpan(target), screen.height, side.vertical);
-  // After the device was rotated, the target may be outside of the screen.
+  // Not higher than the screen, even if the target is outside of it after the device was rotated.
   const maxHeight = Math.min(
     Math.max(heightBeside, MIN_USEFUL_HEIGHT_PX),
     screen.height - 2 * EDGE_MARGIN_PX,

@@ -69,7 +69,10 @@ export function usePositionBeside(
       resizedAt = performance.now();
       repositionLayer();
     };
-    /** Only moves the layer after the window was resized. At other times, the user may be about to tap it. */
+    /**
+     * Moves the layer only if the window was resized shortly before. At other times, the user may be about to
+     * tap it.
+     */
     const repositionAfterResize = () => {
       if (performance.now() - resizedAt < LAYOUT_DELAY_MS) repositionLayer();
     };
@@ -95,7 +98,7 @@ function listAncestors(target: Target): readonly Element[] {
   return parent ? [parent, ...listAncestors(parent)] : [];
 }
 
-/** The page may enlarge the part that contains the layer. */
+/** Returns the factor by which the page enlarges the element. */
 const getZoom = (element: Element) => element.currentCSSZoom ?? 1;
 
 /** Returns the size on the screen, without the effect of animations. */

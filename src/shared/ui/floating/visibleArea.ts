@@ -59,8 +59,9 @@ export function useVisibleAreaStyles(layer: RefObject<HTMLElement | null>): void
       if (!element) return;
       element.style.setProperty("--seen-top", `${top}px`);
       element.style.setProperty("--seen-height", `${height}px`);
-      // A keyboard has appeared, and may cover the field in which the user types. If the device was rotated
-      // instead, the layer itself is lower. The pixel is for rounding errors on a slightly zoomed page.
+      // If the visible part is lower than before, a keyboard may cover the field in which the user types. If
+      // the device was rotated instead, the layer itself is lower, too. The pixel is for rounding errors on a
+      // slightly zoomed page.
       const isFieldCovered = height < Math.min(lastHeight, element.clientHeight) - 1;
       const { activeElement } = document;
       if (isFieldCovered && element.contains(activeElement)) {
@@ -70,7 +71,7 @@ export function useVisibleAreaStyles(layer: RefObject<HTMLElement | null>): void
     };
     update();
     const stopWatching = watchVisibleArea(update);
-    // Fired when the device is rotated.
+    // The visible area also changes when the device is rotated.
     addEventListener("resize", update);
     return () => {
       stopWatching();

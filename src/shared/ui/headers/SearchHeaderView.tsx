@@ -11,7 +11,7 @@ import "./search-header.css";
 
 type Props = {
   header: SearchHeader;
-  /** See `useBackAction`. */
+  /** What the back icon does. See `useBackAction`. */
   onBack?: (() => void) | null | undefined;
   subTitle?: string | undefined;
   /** Buttons between the title and the search buttons. */
@@ -103,7 +103,8 @@ const SearchField = observer(function SearchField({ header }: { header: SearchHe
       }}
       onKeyDown={(event) => {
         if (event.key === "Enter") {
-          // The title gets the focus now. Otherwise, the same key would also press it.
+          // The title replaces the field, and gets the focus. Without this, the same key would also press the
+          // title.
           event.preventDefault();
           header.openOrSubmitSearch();
         }

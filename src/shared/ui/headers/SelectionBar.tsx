@@ -14,7 +14,7 @@ type Props = {
   title?: string | undefined;
   /** With true, the title is only for screen readers. */
   isTitleHidden?: boolean;
-  /** For example "(3)". */
+  /** The number of selected rows, for example "(3)". */
   count: string;
   backId?: string;
   onBack: () => void;
@@ -42,7 +42,8 @@ export function SelectionBar(props: Props) {
     children,
   } = props;
   useCloseRequest(onBack);
-  // At first, screen readers don't see the number, because they only announce changes in an existing element.
+  // The number is hidden from screen readers at first. They only announce it if it changes in an existing
+  // element.
   const [isAnnounced, setAnnounced] = useState(false);
   useEffect(() => {
     const timer = setTimeout(setAnnounced, ANNOUNCE_DELAY_MS, true);

@@ -8,7 +8,7 @@ type Props = {
   title: string;
   /** Whether the title is a path of folders, whose end must be visible. */
   isPath?: boolean;
-  /** See `useBackAction`. */
+  /** What the back icon does. See `useBackAction`. */
   onBack?: (() => void) | null | undefined;
   /** Buttons after the title. */
   children?: ReactNode;

@@ -49,7 +49,7 @@ export class LongPress {
   /** Whether the finger is still there, but its long press was already handled. */
   #isHandled = false;
 
-  /** Starts to wait for a long press. If `onLongPress` returns true, lifting the finger has no effect. */
+  /** Starts to wait for a long press. If `onLongPress` returns true, lifting the finger is not a tap. */
   start(event: PointerEventLike, onLongPress: () => boolean): void {
     const { button, clientX, clientY, isPrimary, timeStamp } = event;
     this.reset();
@@ -67,7 +67,7 @@ export class LongPress {
     this.#press = press;
   }
 
-  /** If the page is busy, the finger may be lifted before the timer runs. */
+  /** Also detects a long press if the page was too busy to run the timer in time. */
   readonly handlePointerUp = ({ timeStamp }: PointerEventLike): void => {
     if (this.#press && timeStamp - this.#press.startTime >= LONG_PRESS_MS) this.#press.endWait();
     this.reset();
@@ -79,13 +79,13 @@ export class LongPress {
    */
   handleContextMenu(event: Pick<MouseEvent, "preventDefault">, onLongPress: () => boolean): void {
     this.cancel();
-    // During a long press, the system may fire this event, too.
+    // Some systems also fire this event during a long press, which was then already handled.
     if (this.#isHandled || onLongPress()) event.preventDefault();
   }
 
   readonly handlePointerMove = ({ clientX, clientY }: PointerEventLike): void => {
     const { x, y } = this.#press ?? { x: clientX, y: clientY };
-    // The user wants to scroll, not to hold.
+    // The finger has moved, so the user wants to scroll.
     if (Math.hypot(clientX - x, clientY - y) > TAP_TOLERANCE_PX) this.cancel();
   };
 

@@ -18,7 +18,7 @@ const INPUT_METHOD_KEY_CODE = 229;
 /**
  * Ignores keys with effects that the user didn't intend, in all parts of the page that match the selector. A
  * held key presses a button only once, and never another one that has got the focus since. Keys that an input
- * method uses only reach the field itself.
+ * method uses, for example to choose a Japanese word, only reach the field itself.
  */
 export function ignoreStrayKeys(selector: string): void {
   let pressedTarget: EventTarget | undefined;
@@ -26,7 +26,8 @@ export function ignoreStrayKeys(selector: string): void {
     const [target] = event.composedPath();
     if (!event.repeat) pressedTarget = target;
     if (!(target instanceof HTMLElement) || !target.closest(selector)) return;
-    // On the field itself, because editors listen there. Adding the same listener again has no effect.
+    // This listener hides the key from all elements around the field, but not from editors, which listen on
+    // the field itself. Adding it again has no effect.
     if (isInputMethodKey(event)) target.addEventListener("keydown", stopInputMethodKey);
     const repeatSelector = REPEAT_SELECTORS[event.key];
     if (!event.repeat || !repeatSelector) return;
@@ -38,7 +39,10 @@ export function ignoreStrayKeys(selector: string): void {
   ignoreKeysMeantForField(selector);
 }
 
-/** If a message appears while the user is typing, the next keys and taps don't answer it. */
+/**
+ * If a message appears while the user is typing, ignores the next keys and taps, because they were meant for
+ * the field.
+ */
 function ignoreKeysMeantForField(selector: string): void {
   /** The time of the last letter, and all elements around its field. */
   let lastTyped: { readonly around: readonly EventTarget[]; readonly at: number } | undefined;
@@ -54,14 +58,15 @@ function ignoreKeysMeantForField(selector: string): void {
     const around = event.composedPath();
     const [field] = around;
     if (field instanceof Element && field.matches(FIELD_SELECTOR)) {
-      // Phone keyboards don't report which letter was typed.
+      // Phone keyboards don't say which letter was typed. They report all letters like keys of an input
+      // method.
       lastTyped = key.length === 1 || isInputMethodKey(event) ? { around, at } : undefined;
       return;
     }
     if (!lastTyped || !isMeantForField(event)) return;
     lastTyped = { ...lastTyped, at };
-    // Enter and Space belong to the typed text, so they press nothing. Escape can't belong to it, and works
-    // as usual. Other listeners may need these keys, for example a grid in which the user is typing a number.
+    // Enter and Space belong to the typed text, so they must not press a button of the message. Other
+    // listeners still get all keys, for example a grid in which the user is typing a number.
     if (key === "Enter" || key === " ") event.preventDefault();
   };
   const checkPress = (event: PointerEvent) => {

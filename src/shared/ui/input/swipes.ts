@@ -22,12 +22,12 @@ function preventSwipe(press: PointerEvent, target: Element): void {
   let isPrevented = false;
   const move = (event: TouchEvent) => {
     const [finger, second] = event.touches;
-    // Two fingers may zoom the page.
+    // With two fingers, the user may want to zoom.
     if (!finger || second) return;
     const x = Math.abs(finger.clientX - press.clientX);
     const y = Math.abs(finger.clientY - press.clientY);
     if (!isPrevented && Math.max(x, y) <= TAP_TOLERANCE_PX) return;
-    // The first direction counts until the finger is lifted.
+    // The first direction in which the finger moves counts until it is lifted.
     isPrevented ||= !canScroll(target, x > y ? "x" : "y");
     if (!isPrevented) controller.abort();
     else if (event.cancelable) event.preventDefault();

@@ -1,8 +1,8 @@
 /** The longest pause between the two halves of a double tap. Operating systems use the same. */
 const DOUBLE_TAP_MS = 300;
 /**
- * After this time, the page has received all earlier taps, and no more are ignored. Otherwise, a device whose
- * clocks disagree could ignore all taps.
+ * After this time, the page has received all earlier taps, and no more are ignored. Otherwise, a device could
+ * ignore all taps if its events and scripts have different clocks.
  */
 const LATE_TAPS_MS = 500;
 /** The time that users need to react to what they see. */
@@ -103,12 +103,12 @@ function isNear(last: MouseEvent, { clientX, clientY }: MouseEvent): boolean {
 }
 
 /**
- * Corrects the `detail` and `timeStamp` of a click. On iPhones and iPads, each click claims to be the first
- * one, and has the current time, even if it had to wait for a busy page. Other browsers also count presses
- * that were no taps.
+ * Corrects the `detail` of a click, which is the number of quick clicks, and its `timeStamp`. iPhones and
+ * iPads report each click as the first one, and with the current time, even if it had to wait for a busy
+ * page. Other browsers also count presses that were no taps.
  */
 function correctClickDetails(event: MouseEvent, aim: HitRelation | undefined): void {
-  // Screen readers click without a press.
+  // Only correct clicks by a finger. Screen readers click without a press.
   if (!press || !isFinger(press) || press.hasClicked || event.detail === 0) return;
   // Two quick taps on neighbouring rows of a grid are not a double tap, even if they are close to each other.
   if (aim === "beside") press.count = 1;
@@ -121,7 +121,10 @@ function isFalseDoubleTap({ type }: MouseEvent): boolean {
   return type === "dblclick" && press?.followsClick === false && isFinger(press);
 }
 
-/** Also true for pens, but not for a mouse: users can set the speed of double clicks in their system. */
+/**
+ * Also true for pens. Clicks of a mouse need no correction, because the browser knows the speed that the user
+ * has set for double clicks.
+ */
 function isFinger({ event }: Press): boolean {
   return event.pointerType !== "mouse";
 }
@@ -186,7 +189,7 @@ export function ignoreEarlierTaps({ hasUserWaited = false } = {}): void {
 
 /** Whether the finger touched the screen before the new content was visible, and hit something else. */
 function startedElsewhere(click: MouseEvent, visibleSince: number): boolean {
-  // Screen readers click without a press.
+  // A click without its own press is from a screen reader, and always counts.
   if (!press || press.liftedAt !== click.timeStamp || press.event.timeStamp >= visibleSince)
     return false;
   const { target, clientX: x, clientY: y } = press.event;
@@ -211,7 +214,7 @@ export function ignoreClickOnRelease(): void {
   const controller = new AbortController();
   const options = { capture: true, signal: controller.signal };
   const end = () => controller.abort();
-  // Scripts may click as well, for example to save what was moved.
+  // Only ignore clicks by the user. Scripts may click as well, for example to save what was moved.
   addEventListener("click", (event) => event.isTrusted && suppressEvent(event), options);
   // Otherwise, Android would select a word in the menu or dialog that has opened there, and offer to copy it.
   addEventListener("selectstart", suppressEvent, options);
@@ -228,8 +231,8 @@ export function ignoreSecondClick<Click extends Pick<MouseEvent, "detail">>(
 }
 
 /**
- * Returns a listener for the buttons of a question. Ignores taps that continue where the question has
- * appeared, because the user has not read it yet.
+ * Returns a listener for the buttons of a question. If the user is tapping quickly where the question
+ * appears, ignores these taps, because the user has not read it yet.
  */
 export function ignoreRepeatedTaps(onTap: () => void) {
   return ({ detail }: Pick<MouseEvent, "detail">): void => {

@@ -36,7 +36,7 @@ export function trackPointer(
     }
     const distance = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY);
     if (!hasMoved && distance <= TAP_TOLERANCE_PX) return;
-    // Not captured earlier, because taps on buttons inside the element would then miss them.
+    // Capture the pointer only now. Otherwise, buttons inside the element would miss their taps.
     if (!hasMoved && element.isConnected) element.setPointerCapture(event.pointerId);
     if (!hasMoved) cancelOnEscape(cancelDrag, signal);
     hasMoved = true;
@@ -58,10 +58,10 @@ export function trackPointer(
   window.addEventListener("pointerup", release, { signal });
   window.addEventListener("pointercancel", cancel, { signal });
   window.addEventListener("scroll", scroll, { signal, capture: true });
-  // The pressed element may be replaced in the page. Browsers still ask only the old element whether to
-  // scroll.
+  // Listen on the pressed element, even if it may be replaced in the page. Browsers ask only this element
+  // whether to scroll.
   press.target?.addEventListener("touchmove", preventScroll, { signal, passive: false });
-  // Otherwise, the browser would select text, drag images and links away, or show a menu for them.
+  // During a drag, the browser must not select text, drag images and links away, or show a menu for them.
   for (const type of ["selectstart", "dragstart", "contextmenu"]) {
     window.addEventListener(type, (event) => event.preventDefault(), { signal });
   }

@@ -5,7 +5,8 @@ import { ignoreEarlierTaps } from "../input/taps.ts";
 export function useStaleTapGuard(list: RefObject<Element | null>, rows: unknown): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs when there are new rows.
   useLayoutEffect(() => {
-    // Lists on hidden pages may also be reloaded, for example in a new session. The user can't tap there.
+    // Not for lists on hidden pages, where the user can't tap. They may also be reloaded, for example in a
+    // new session.
     if (list.current?.checkVisibility({ checkVisibilityCSS: true }))
       ignoreEarlierTaps({ hasUserWaited: true });
   }, [rows]);

@@ -48,7 +48,7 @@ export function Figure({ label, value, isMain, onPress, image, className }: Figu
             type="button"
             id={buttonId}
             className="figure-button"
-            // The Tab key only stops at the value, which says nothing without its name.
+            // Includes the label, because the Tab key only stops at the value, which says nothing alone.
             aria-labelledby={`${labelId} ${buttonId}`}
             onClick={onPress}
           >

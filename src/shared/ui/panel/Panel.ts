@@ -17,8 +17,8 @@ export interface PanelPage {
    */
   readonly onDismiss?: "apply" | "drop" | "wait" | (() => Promise<boolean>);
   /**
-   * What the back icon does with changes. "keep" leaves them to the previous page, and is the default.
-   * "apply" applies all changes of the panel. "drop" discards those of this page.
+   * What the back icon does with changes. "keep" is the default: the user can still apply or discard them on
+   * the previous page. "apply" applies all changes of the panel. "drop" discards those of this page.
    */
   readonly onBack?: "keep" | "apply" | "drop";
   /**
@@ -48,12 +48,12 @@ type Entry = { readonly id: string; readonly page: PanelPage };
 export class Panel {
   #count = 0;
   #isApplying = false;
-  /** Whether the panel closes after the changes that are being applied, even if one of them is refused. */
+  /** Whether the panel must close after applying its changes, even if one of them is refused. */
   #isClosing = false;
-  /** Whether the changes were refused, and the user hasn't touched them since. */
+  /** Whether the server has refused the changes, and the user has done nothing in the panel since. */
   #isRefused = false;
   #calculation: Promise<void> | undefined = undefined;
-  /** What the back gesture does first on a page, because something is open there, such as a search field. */
+  /** For each page, what the back gesture does first, for example to close a search field. */
   readonly #backHandlers = new Map<PanelPage, () => void>();
   isOpen = true;
   entries: readonly Entry[] = [];
@@ -174,8 +174,8 @@ export class Panel {
   }
 
   /**
-   * Call when the user does something in the panel. Changes that were refused may be different now, so the
-   * panel will apply them again.
+   * Call when the user does something in the panel, because this may correct changes that the server has
+   * refused. The panel then tries to apply them again.
    */
   resetRefusal(): void {
     this.#isRefused = false;

@@ -19,7 +19,8 @@ type ContentProps = {
 /** The part of a page that scrolls. It keeps its height while it is loading. */
 export function PanelContent(props: ContentProps) {
   const { isLoading = false, isFocusable = false, className, children } = props;
-  // When the content has loaded, React calls the returned cleanup function.
+  // React calls the returned function when the content has loaded. Earlier taps were not meant for this
+  // content.
   useLayoutEffect(
     () => (isLoading ? () => ignoreEarlierTaps({ hasUserWaited: true }) : undefined),
     [isLoading],
@@ -46,7 +47,7 @@ export function PanelFields({ children }: { children: ReactNode }) {
 }
 
 type TabsProps = {
-  /** `Segments` with the full width. */
+  /** `Segments` with `isFullWidth`. */
   children: ReactNode;
   /** A text with the number of selected rows. Screen readers read it when it changes. */
   count?: string;

@@ -45,7 +45,7 @@ export class NamePrompt implements PanelPage {
   }
 
   readonly submit = shareRunningCall(async () => {
-    // An unchanged name is not normalised, because another user may have written it.
+    // Normalising an unchanged name could change it, because another user may have written it.
     const name = this.isChanged ? normalizeInput(this.text) : this.text;
     if (name === this.options.currentName || (await this.#submit(name))) this.panel.close();
   });

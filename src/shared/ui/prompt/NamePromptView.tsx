@@ -19,7 +19,8 @@ export const NamePromptView = observer(function NamePromptView({ prompt }: { pro
   const { kind, currentName, submitText, title } = options;
   const texts = useTexts();
   const field = useRef<HTMLInputElement>(null);
-  // Selects the name only at first. A user who returns from another window may be in the middle of a word.
+  // Selects the name when the prompt opens, but not later. A user who returns from another window may be in
+  // the middle of a word.
   useEffect(() => {
     if (!prompt.isChanged) field.current?.select();
   }, [prompt]);

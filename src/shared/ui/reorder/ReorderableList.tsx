@@ -72,7 +72,7 @@ export function ReorderableList({ onMove, onDrop, canReorder = true, children }:
     heldRow.current = undefined;
     return destination;
   };
-  // The page may be closed during a drag.
+  // End the drag if the list disappears, for example because the user closes the page.
   useEffect(() => () => void drag.current?.end(), []);
   const releaseRow = ({ pointerId }: Pick<PointerEvent, "pointerId">) => {
     if (heldRow.current?.pointerId === pointerId) endDrag();
@@ -100,18 +100,18 @@ export function ReorderableList({ onMove, onDrop, canReorder = true, children }:
       else if (landing !== undefined && canReorder) onMove(from, landing);
     },
     onLostPointerCapture: releaseRow,
-    // If the browser takes over the touch at once, Safari fires only this event.
+    // If the browser uses the touch itself, for example to scroll, Safari fires only this event.
     onPointerCancel: releaseRow,
     onKeyDown(event) {
       const step = KEY_STEPS[event.key];
       if (step === undefined) return;
-      // In other parts of a row, these keys move the focus to the next row.
+      // Otherwise, the list would also move the focus to the next row.
       event.preventDefault();
       event.stopPropagation();
       const from = listHandles().indexOf(event.currentTarget);
       const next = canReorder && listHandles()[from + step];
       if (!next) {
-        // The `DropTarget` is above the first row.
+        // The `DropTarget` is above the first row, so the up arrow leads there.
         if (step < 0) onDrop?.(from);
         return;
       }

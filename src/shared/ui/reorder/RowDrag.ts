@@ -109,7 +109,7 @@ export class RowDrag {
     }
   }
 
-  /** Returns the distance of the dragged row from its original position. */
+  /** Returns how far the dragged row is from its original position. */
   #findRowOffset(isOverTarget: boolean): number {
     const { from, target } = this.#options;
     if (this.#isFarFromList()) return 0;
@@ -122,7 +122,7 @@ export class RowDrag {
     return Math.min(this.#y + this.#grabOffset + this.#scrollOffset - top, lowest);
   }
 
-  /** Removes all styles, and returns where the row was dropped. */
+  /** Ends the drag, and removes the styles of all rows. Returns where the row was dropped. */
   end(): DropDestination {
     clearInterval(this.#timer);
     this.#controller.abort();
@@ -170,7 +170,7 @@ export class RowDrag {
   #scrollAtEdge(): void {
     const { scroller, target } = this.#options;
     const list = scroller.getBoundingClientRect();
-    // The target covers the top of the list.
+    // The drop target covers the top of the list, so the visible rows start below it.
     const upper = target?.getBoundingClientRect().bottom ?? list.top;
     if (this.#destination === "target" || this.#isFarFromList()) return;
     if (this.#y >= list.bottom - SCROLL_ZONE_PX) scroller.scrollTop += SCROLL_STEP_PX;

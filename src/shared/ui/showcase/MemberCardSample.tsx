@@ -19,7 +19,7 @@ const periods = [
   { title: "Change", figures: { Sales: "+12.9%", Units: "+11.3%", "Margin %": "-3.9" } },
 ];
 
-/** Opens a card where the user taps, like the points of a chart. */
+/** Opens a card at the tapped point, as charts do. */
 export function MemberCardSample() {
   const [opened, setOpened] = useState<{ panel: Panel; point: { x: number; y: number } }>();
   return (

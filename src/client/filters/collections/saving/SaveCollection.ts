@@ -22,7 +22,7 @@ const readAnswer = readObject({
 /** The page on which the user saves members as a collection, with a folder and a name. */
 export class SaveCollection implements PanelPage {
   readonly name = "savecollectiondialog";
-  /** Always true, because the members are not saved while this page is open. */
+  /** Always true, because leaving the page loses the selected members until they are saved. */
   readonly isChanged = true;
   readonly #app: App;
   readonly #pages: CollectionPages;
@@ -114,7 +114,7 @@ export class SaveCollection implements PanelPage {
     if (!answer.ok) return false;
     const { message } = readAnswer(answer.data) ?? {};
     if (message) {
-      // Another user may have created the folder since the tree was loaded.
+      // The folder may exist already, because another user has created it since the tree was loaded.
       await this.navigation.reloadTree(this.#pages.tree.reload);
       void messages.alert("", message);
       return false;
@@ -137,7 +137,7 @@ export class SaveCollection implements PanelPage {
     await this.#sendCollection();
   }
 
-  /** `replaced` is the existing collection that the new one overwrites. */
+  /** Saves the collection at the server. `replaced` is the existing collection that it overwrites. */
   async #sendCollection(replaced?: { readonly engineId?: number }): Promise<void> {
     const { connection, messages } = this.#app;
     const { currentNode } = this.navigation;

@@ -76,7 +76,7 @@ export class CollectionBrowser {
 
   toggleSelected(node: CollectionNode): void {
     const isSelected = this.selected.includes(node);
-    // Only one search result can be selected.
+    // Only one search result can be selected at a time.
     if (this.searchText !== undefined) this.selected = [node];
     else if (isSelected) this.selected = this.selected.filter((each) => each !== node);
     else this.selected = [...this.selected, node];
@@ -125,8 +125,8 @@ export class CollectionBrowser {
     this.closeMenu();
     const refusal = await deleteNode(this.#app, this.#pages.tree, node);
     if (!refusal) return;
-    // The folder or collection may already be gone: another user has deleted it, or an earlier request whose
-    // answer was lost.
+    // The server also refuses if the folder or collection no longer exists, for example because another user
+    // has deleted it. Then the tree is outdated.
     await this.refresh();
     void this.#app.messages.alert("", refusal);
   }

@@ -8,7 +8,7 @@ type Props = {
   setShowsAllKeys: (showsAll: boolean) => Promise<void>;
 };
 
-/** The check box that adds keys to the tree that the dashboard doesn't use. */
+/** With this check box, the tree also shows keys that the dashboard doesn't use. */
 export function ShowAllKeysCheckBox({ itemId, showsAllKeys, setShowsAllKeys }: Props) {
   return (
     <PanelListFooter>

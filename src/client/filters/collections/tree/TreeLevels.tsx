@@ -16,7 +16,7 @@ type Props = {
   navigation: TreeNavigation;
   /** Shown if a level is empty. Undefined until the tree has loaded. */
   emptyText: string | undefined;
-  /** Shown if the tree could not be loaded. If it is empty, a general message is shown. */
+  /** Shown if the tree could not be loaded. An empty text stands for a general message. */
   failureMessage?: string | undefined;
   /** Adds a button to load the tree again. Not needed if there is already one below the tree. */
   onRetry?: () => void;

@@ -24,7 +24,7 @@ export class TreeNavigation {
     return openedNode && root.contains(openedNode) ? openedNode : root;
   }
 
-  /** From the root to the visible level. */
+  /** The nodes from the root to the visible one. */
   get levels(): readonly CollectionNode[] {
     return [this.root, ...this.path];
   }

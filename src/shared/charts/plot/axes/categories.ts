@@ -12,8 +12,8 @@ export interface MemberGroup extends Range {
 export interface Categories {
   readonly names: readonly string[];
   /**
-   * The groups by their level. Those in `groupLevels[0]` contain the members, those in `groupLevels[1]`
-   * contain these groups.
+   * The groups by their level. Groups in `groupLevels[0]` contain members, and those in `groupLevels[1]`
+   * contain the groups of `groupLevels[0]`.
    */
   readonly groupLevels: readonly (readonly MemberGroup[])[];
 }

@@ -58,7 +58,7 @@ function rangeOfPoints(input: MainAxisInput): {
   return { range: { min: range.min - 0.5, max: range.max + 0.5 }, pointRange };
 }
 
-/** If labels overlap, the last and the first one have priority. */
+/** If labels overlap, the last one is shown, then the first one, and then the others. */
 function placeLabelsAt(
   input: MainAxisInput,
   range: Range,
@@ -93,8 +93,8 @@ function placeLabelsAt(
 }
 
 /**
- * Labels can be aligned to the left or right of their ticks. Returns the distance by which all of them move.
- * The outermost label stays inside the chart.
+ * Returns how far labels move if they are aligned to the left or right of their ticks. All of them move by
+ * the same distance, which keeps the outermost one inside the chart.
  */
 function alignmentShift(
   { isVertical, options, spaceBefore, spaceAfter, font, measure }: MainAxisInput,

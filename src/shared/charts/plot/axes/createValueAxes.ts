@@ -14,10 +14,10 @@ import { type ExtraSpace, isFixedAtEnd, isFixedAtStart, type ValueAxis } from ".
 const LABEL_DISTANCE = 3;
 /** The space for a text above a horizontal plot line, in pixels. */
 export const LINE_LABEL_PX = 18;
-/** In pixels. Plot lines closer to the end of the axis would be hard to see. */
+/** In pixels. If a plot line were closer to the end of the axis, it would be hard to see. */
 const LINE_DISTANCE_PX = 6;
 
-/** Returns the same series without the values of all other members. */
+/** Returns a copy of the series with only the values of these members. */
 function withoutOtherMembers(series: Series, fittedMembers: Range | undefined): Series {
   if (!fittedMembers) return series;
   const isShown = (_: unknown, index: number) => isInRange(fittedMembers, series.xs[index]);
@@ -49,8 +49,8 @@ export interface ValueAxesInput {
 }
 
 /**
- * If the steps of a waterfall take up a smaller share of the axis, the axis doesn't include zero. Otherwise,
- * the steps would be too small to compare.
+ * If the steps of a waterfall would take up less than this share of the axis, the axis doesn't include zero.
+ * Otherwise, the steps would be too small to compare.
  */
 const MIN_STEPS_SHARE = 0.25;
 
@@ -69,7 +69,7 @@ function getDataRange(series: Series): Range | undefined {
   if (!valueRanges) return rangeOf(ys);
   const levels = rangeOf(valueRanges.to);
   if (!levels || !excludesZero(series)) return mergeRanges(rangeOf(valueRanges.from), levels);
-  // Leave some space below the lowest level. Otherwise, the column of the smallest total would have no
+  // Start the axis a little below the smallest total. Otherwise, the column of this total would have no
   // height.
   return { min: levels.min - (levels.max - levels.min) / 3, max: levels.max };
 }
@@ -90,7 +90,7 @@ function getSpaceForLabel(
   return [{ value, size, isBelow, ...(isInside && { minColumnLength: size }) }];
 }
 
-/** Returns the space that a plot line needs on both sides. On one side, this includes its text. */
+/** Returns the space that a plot line needs on both sides. On one side, there may be its text. */
 function getSpaceForPlotLine({ value, label }: PlotLine, isInverted: boolean): ExtraSpace[] {
   const above = label?.text && !isInverted ? LINE_LABEL_PX : LINE_DISTANCE_PX;
   return [
@@ -126,7 +126,7 @@ function mustIncludeZero({ scaleAtZero }: ValueAxisOptions, series: readonly Ser
   return scaleAtZero ?? series.some((one) => startsAtZero(one) && !excludesZero(one));
 }
 
-/** Ignores the plot line that marks zero. */
+/** Without the plot line that marks zero. */
 function calculatePlotLineRange({ plotLines = [] }: ValueAxisOptions): Range | undefined {
   return rangeOf(plotLines.filter(({ originLine }) => !originLine).map(({ value }) => value));
 }
@@ -135,7 +135,7 @@ function calculatePlotBandRange({ plotBands = [] }: ValueAxisOptions): Range | u
   return rangeOf(plotBands.flatMap(({ from, to }) => [from, to]));
 }
 
-/** Returns what the axis shows if its ends are not fixed. */
+/** Returns the range that the axis would have if the options didn't fix its ends. */
 function rangeWithoutFixedEnds(
   options: ValueAxisOptions,
   data: Range,
@@ -146,7 +146,8 @@ function rangeWithoutFixedEnds(
   const known = mergeRanges(data, rangeOf(includesZero ? [0] : [])) ?? data;
   const span = known.max - known.min;
   const padded = {
-    // Columns and areas start at zero, so they need no space beyond it.
+    // If all values are on one side of zero, the axis needs no space on the other side, because columns and
+    // areas start at zero.
     min: includesZero && data.min >= 0 ? 0 : known.min - span * minPadding,
     max: includesZero && data.max <= 0 ? 0 : known.max + span * maxPadding,
   };
@@ -161,7 +162,8 @@ function getRequiredRange(options: ValueAxisOptions, data: Range, includesZero: 
   const max = isEndFixed ? (options.max ?? free.max) : free.max;
   if (min < max || !(isStartFixed || isEndFixed)) return { min, max };
   if (isStartFixed && isEndFixed) return { min: max, max: min };
-  // If all data are beyond a fixed end, the axis keeps this end, and doesn't show the data.
+  // All data are beyond the fixed end, so they can't be shown. The axis needs another end, but any value will
+  // do.
   const span = Math.abs(isStartFixed ? min : max) || 1;
   return isStartFixed ? { min, max: min + span } : { min: max - span, max };
 }
@@ -173,8 +175,8 @@ function areWholeNumbers(ranges: readonly (Range | undefined)[]): boolean {
 }
 
 /**
- * Determines for each value axis which values and labels it must have room for. Axes without visible series
- * are hidden.
+ * Determines which values each value axis must show, and how much space its labels need. Axes without visible
+ * series are hidden.
  */
 export function createValueAxes(input: ValueAxesInput): ValueAxis[] {
   const { series, labels, isInverted, pointWidth } = input;

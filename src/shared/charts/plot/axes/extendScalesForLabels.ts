@@ -9,8 +9,8 @@ import {
 /** The largest share of an axis that can be added for labels and plot lines. */
 const MAX_ADDED_SHARE = 0.5;
 /**
- * Adding space makes the rest of the axis shorter, which changes the space that is needed. After three
- * passes, the result hardly changes.
+ * If space is added at the ends of an axis, the rest of the axis becomes shorter, so that other labels may
+ * need space, too. After three passes, the result hardly changes.
  */
 const PASSES = 3;
 

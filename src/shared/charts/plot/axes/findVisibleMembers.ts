@@ -1,9 +1,9 @@
 import type { Range } from "../../range.ts";
 
-/** Each member needs at least this many pixels for each series. */
+/** The least width of each column or point of a member, in pixels. */
 const MIN_POINT_WIDTH = 5;
 const ROW_HEIGHT = 15;
-/** The space for a label and the following gap, as a multiple of the label's width. */
+/** The width of a label and of the gap after it, as a multiple of the label's width. */
 const LABEL_SPACING = 1.18;
 
 export interface MemberSpace {
@@ -14,7 +14,9 @@ export interface MemberSpace {
   readonly maxLabelWidth: number;
 }
 
-/** In pixels. If the names are in two rows, longer ones are shortened, so that more members fit. */
+/**
+ * In pixels. If the names are in two rows, longer ones are shortened, so that more members fit on the axis.
+ */
 const MAX_STAGGERED_WIDTH = 60;
 
 /** With `isStaggered`, neighbouring labels are in different rows, so that more of them fit. */
@@ -34,15 +36,15 @@ export interface VisibleMembers extends Range {
   readonly labelRows: 1 | 2;
 }
 
-/** A member that must become visible. */
+/** A member to which the chart must scroll, and the currently visible range. */
 export interface ScrollTarget {
   readonly member: number;
   readonly visibleRange: Range;
 }
 
 /**
- * Returns a range of `span + 1` members that contains the target. A target after the visible members becomes
- * the last one of the range. Any other target becomes the first one, if enough members follow.
+ * Returns a range of `span + 1` members. If the target is after the visible members, the range ends with it.
+ * Otherwise, the range starts with it, if enough members follow.
  */
 function getRangeAround({ member, visibleRange }: ScrollTarget, last: number, span: number): Range {
   const target = Math.min(Math.max(member, 0), last);
@@ -51,7 +53,7 @@ function getRangeAround({ member, visibleRange }: ScrollTarget, last: number, sp
   return { min, max: min + span };
 }
 
-/** Returns a range that contains the target and as many other members as fit. */
+/** Returns as many members as fit on the axis. The target is one of them. */
 export function findVisibleMembers(
   target: ScrollTarget,
   count: number,

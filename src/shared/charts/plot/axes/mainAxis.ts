@@ -7,20 +7,19 @@ import type { MemberGroup } from "./categories.ts";
 import type { ScrollTarget, VisibleMembers } from "./findVisibleMembers.ts";
 
 /**
- * Which members are visible: a range to which the user has scrolled, or any range that contains a certain
- * member.
+ * The scroll position of the main axis: the range to which the user has scrolled, or a member that must be
+ * visible.
  */
 export type ScrollPosition = ScrolledRange | ScrollTarget;
 
 interface ScrolledRange extends Range {
   /**
-   * Only set while the user scrolls. The value axes then keep fitting these members, so that the points don't
-   * jump.
+   * Only set while the user scrolls. The value axes don't adapt to new members until the user stops.
+   * Otherwise, the points would jump.
    */
   readonly fittedMembers?: Range;
   /**
-   * Only set while the user scrolls: whether labels are inside their columns. This doesn't change before the
-   * user has stopped.
+   * Only set while the user scrolls. The labels stay inside or outside of their columns until the user stops.
    */
   readonly areLabelsInside?: boolean;
 }
@@ -61,7 +60,7 @@ export interface MainLabel {
 
 export interface GroupLevel {
   readonly groups: readonly MemberGroup[];
-  /** The height of the names below the plot, or their width beside it, in pixels. */
+  /** The height of the groups' names below the plot, or their width beside it, in pixels. */
   readonly thickness: number;
 }
 
@@ -71,7 +70,7 @@ export interface MainAxis {
   /** The values at both ends of the axis. */
   readonly range: Range;
   /**
-   * The space for each point, in units of the axis: 1 for members, the milliseconds of a day for daily
+   * The space for each point, in units of the axis: 1 for members, or the milliseconds of a day for daily
    * columns.
    */
   readonly pointRange: number;
@@ -97,8 +96,8 @@ export function getDistanceFromAxisStart(
 }
 
 /**
- * Returns the nearest position at which the whole label is inside the chart. There, the label may extend
- * beyond the axis.
+ * Returns the nearest position at which the whole label is inside the chart. The label may still extend
+ * beyond the end of the axis.
  */
 export function keepLabelInChart(
   position: number,
@@ -108,7 +107,7 @@ export function keepLabelInChart(
   return Math.max(Math.min(position, length + spaceAfter - size / 2), size / 2 - spaceBefore);
 }
 
-/** Returns the length at which a rotated label would reach the edge of the chart. */
+/** Returns the length at which a rotated label at this position would reach the edge of the chart. */
 export function getMaxRotatedLength(
   position: number,
   rotation: number,

@@ -21,14 +21,14 @@ const MAX_LABEL_WIDTH = 90;
 const MAX_ROTATED_WIDTH = 90;
 const MAX_MEASURED_NAMES = 2000;
 /**
- * If there are very many names, only the longest ones are measured. These have at least this share of the
- * letters of the longest name.
+ * If there are too many names to measure all, only the longest ones are measured. They have at least this
+ * share of the letters of the longest name.
  */
 const MIN_LENGTH_SHARE = 0.9;
 /** In degrees. Names are rotated if they have no room beside each other. */
 const LABEL_ROTATION = -45;
 const MAX_LABELS_SHARE = 0.4;
-/** With more members than this, some names are left out, and the others are not rotated. */
+/** With more members than this, names are not rotated. Some are left out instead. */
 const MAX_ROTATED_LABELS = 24;
 
 /**
@@ -41,7 +41,7 @@ interface MemberNames {
   readonly names: readonly string[];
   readonly isGrouped: boolean;
   readonly maxLabelWidth: number;
-  /** The space for names beside the plot, in pixels. */
+  /** The width that is available for names beside the plot, in pixels. */
   readonly nameWidth: number;
 }
 
@@ -155,7 +155,8 @@ function getWidthsBesidePlot(
 }
 
 /**
- * Returns the indexes of the names that may be the widest. Measuring thousands of names would take seconds.
+ * Returns the indexes of the names that may be the widest. Measuring all of them would take seconds if there
+ * are thousands.
  */
 function findLongestNames(names: readonly string[]): number[] {
   const indexes = Array.from(names.keys());
@@ -171,8 +172,8 @@ export function layOutMemberAxis(
 ): MainAxis {
   const { font, measure, isVertical, options } = input;
   const rotation = isVertical ? 0 : options.labels?.rotation;
-  // Beside the plot, include the bold letters of the selected name. Below the plot, ignore them, so that a
-  // selection doesn't move the other names.
+  // Selected names are bold, and therefore wider. Below the plot, ignore this, so that a selection doesn't
+  // move the other names.
   const fontOf = (name: string, index: number) =>
     isVertical && isMemberHighlighted(options, index, name) ? toBold(font) : font;
   const longest = Math.max(

@@ -61,15 +61,15 @@ function shortenName(
   const commonLength = Math.max(
     ...neighbors.map((other = "") => getCommonPrefixLength(name, other)),
   );
-  // The last character is "…", which is not part of the name.
+  // Don't count the "…" at the end of the shortened name.
   return shortened.length - 1 > commonLength
     ? lines
     : wrapTo(name.slice(findStartOfWord(name, commonLength)));
 }
 
 /**
- * Returns the index at which the word at this index starts. Japanese and Chinese have no spaces, so each
- * letter counts as a word.
+ * Returns the start of the word at this index. Japanese and Chinese have no spaces, so each letter counts as
+ * a word.
  */
 function findStartOfWord(name: string, index: number): number {
   const letters = /[^\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]*$/u;
@@ -126,8 +126,8 @@ export function removeCrowdedLabels(
   input: MainAxisInput,
   space: LabelSpace,
 ): readonly MainLabel[] {
-  // Calculate the distance between labels from the length of the axis, because the first and last label may
-  // have moved.
+  // Don't measure the distance between the labels, because the first and the last one may have been moved
+  // into the chart.
   const distance = input.length / labels.length;
   const widest = Math.max(...labels.map(({ width }) => width));
   const isNarrow = input.isVertical || space.rotation !== 0;

@@ -53,15 +53,16 @@ function getValueAxisThickness(
   const areBeside = tickLabels.length > 0 && !areLabelsInsidePlot(options, isInverted);
   const labels = areBeside ? Math.ceil(depth) + LABEL_DISTANCE : 0;
   if (isInverted) return labels + getTitleHeight(options, font);
-  // The title of the axis next to the plot can extend over the plot, so it needs no space here.
+  // If no other axis is between this one and the plot, its title can extend over the plot, and needs no space
+  // here.
   if (axis.offset === 0 || !options.title?.text) return labels;
   const title = measure(options.title.text, getAxisTitleFont(options, font)) + LABEL_DISTANCE;
   return Math.max(labels, Math.min(title, MAX_TITLE_WIDTH));
 }
 
 /**
- * The space for the value axes. The layout of these axes depends on it, and also changes it. `layOutPlot`
- * therefore repeats the layout until both match.
+ * The space for which the value axes are laid out. Their layout also changes this space, so `layOutPlot`
+ * repeats it until both match.
  */
 export interface ValueAxisSpace {
   /** The length of the value axes, in pixels. */
@@ -70,13 +71,13 @@ export interface ValueAxisSpace {
   readonly fittedMembers: Range | undefined;
   /** The width of a point along the main axis, in pixels. */
   readonly pointWidth: number;
-  /** The least `thickness` of each value axis. Undefined if there is no limit. */
+  /** The least `thickness` of each value axis, by the index of the axis. */
   readonly minThicknesses?: readonly number[];
 }
 
 /**
- * Adds a percent sign if the axis shows shares. With a template for values, such as "{value} €", shares would
- * look like values.
+ * Returns the template for the labels of an axis. If the axis shows shares in percent, a template without a
+ * percent sign is replaced, because it is meant for values: "{value} €".
  */
 function getTickFormat(
   series: readonly Series[],

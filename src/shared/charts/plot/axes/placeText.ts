@@ -26,7 +26,7 @@ export function getVerticalLabelOffset({ y }: LabelOptions = {}, { size }: Font)
   return y === undefined ? 0 : Math.max(y - LABEL_DISTANCE - size + 1, -LABEL_DISTANCE);
 }
 
-/** A rotated text has its higher end at the tick. */
+/** Returns the end of the text that is at its tick. If the text is rotated, this is its higher end. */
 export function anchorForRotation(rotation: number): TextAppearance["anchor"] {
   if (rotation === 0) return "middle";
   return rotation < 0 ? "end" : "start";
@@ -51,7 +51,6 @@ export function placeTextBelowAxis(
   };
 }
 
-/** Places a text so that its middle is at this position. */
 export function placeTextCentered(
   text: string,
   x: number,

@@ -16,17 +16,17 @@ const ROUND_STEPS: readonly (readonly [tenths: number, cost: number])[] = [
   [80, 0.3],
 ];
 /**
- * If the axis doesn't include zero, the cost of a step is multiplied by this number. Multiples of 3 or 6 are
- * then even harder to read.
+ * If an axis doesn't include zero, multiples of 3 or 6 are even harder to read. The cost of a step is then
+ * multiplied by this number.
  */
 const COST_AWAY_FROM_ZERO = 3;
 const DEFAULT_TICK_PIXEL_INTERVAL = 72;
 const MIN_TICKS = 3;
-/** Only the option `tickAmount` can lead to more ticks. */
+/** There are only more ticks if the option `tickAmount` requests them. */
 const MAX_DEFAULT_TICKS = 11;
 const MAX_TICKS = 50;
 const COST_OF_ONE_TICK_MORE_OR_LESS = 0.06;
-/** The cost of each tick more or less than the option `tickAmount`. */
+/** The cost of each tick that an axis has more or less than the option `tickAmount` requests. */
 const COST_OF_ANOTHER_AMOUNT = 1;
 const COST_OF_TWO_TICKS = 0.3;
 
@@ -63,7 +63,7 @@ export function getTickCountCost(axis: ValueAxis, count: number): number {
   return Math.abs(count - getWantedTickCount(axis)) * cost + (count <= 2 ? COST_OF_TWO_TICKS : 0);
 }
 
-/** Returns round steps, from the smallest possible one to at least eight times as much. */
+/** Returns the round steps that are not smaller than `minSize`. For 20, these are 20, 25, 30 … 800. */
 export function listRoundSteps(
   minSize: number,
   { hasWholeTicks, requiredRange }: ValueAxis,

@@ -10,17 +10,17 @@ import {
   type ValueAxis,
 } from "./valueAxis.ts";
 
-/** The cost of a fixed end that is not a tick. */
+/** The cost if the options fix an end of the axis between two ticks. */
 const COST_OF_UNEVEN_END = 0.25;
-/** The cost of ticks such as 10, 30, 50, which are not multiples of their step. */
+/** The cost of ticks such as 10, 30 and 50, which are not multiples of their distance. */
 const COST_OF_HALF_STEPS = 0.1;
 /**
- * A tick is left out if its distance to an end of the axis is less than this share of a step. The end has its
- * own label.
+ * The ends of an axis always have labels. Other ticks are left out if their distance to an end is less than
+ * this share of a step.
  */
 const MIN_DISTANCE_TO_END = 0.4;
 
-/** A possible way to divide the axis. The one with the lowest cost is used. */
+/** A possible range of the axis, divided into steps. The division with the lowest cost is used. */
 interface Division extends Range {
   readonly step: number;
   /** The steps start at this value, in both directions. */
@@ -82,8 +82,8 @@ function getTicks({ min, max, step, origin }: Division, length: number): readonl
 const ROUNDING_ERROR = 1e-9;
 
 /**
- * Shows the value in the middle of the axis. Only a zero at which columns or areas start is shown at the
- * lower end.
+ * If all data have the same value, it is in the middle of the axis. Only a zero at which columns or areas
+ * start is at the lower end.
  */
 function scaleForSingleValue({ requiredRange, includesZero }: ValueAxis): AxisScale {
   const value = removeRoundingError(requiredRange.min);
@@ -98,8 +98,8 @@ export function scaleSingleAxis(axis: ValueAxis): AxisScale {
   const span = requiredRange.max - requiredRange.min;
   if (!(span > Math.abs(requiredRange.min) * ROUNDING_ERROR)) return scaleForSingleValue(axis);
   const interval = getFixedInterval(axis);
-  // The options may contain an interval for much larger values. With more than one tick on each pixel, show
-  // only the ends of the axis.
+  // The options may contain an interval that was meant for much larger values. If each pixel had more than
+  // one tick, show only the ends of the axis.
   if (interval && span / interval >= length)
     return { ...requiredRange, ticks: [requiredRange.min, requiredRange.max] };
   const steps = interval

@@ -8,7 +8,7 @@ function hasFixedTicks(axis: ValueAxis): boolean {
   return hasFixedEnd(axis) || getFixedInterval(axis) !== undefined;
 }
 
-/** Returns undefined if the options contain fewer than two ticks. */
+/** Uses the option `tickPositions`. Returns undefined if it contains fewer than two ticks. */
 function scaleFromOptions({ options: { tickPositions = [] } }: ValueAxis): AxisScale | undefined {
   const [min, max] = [Math.min(...tickPositions), Math.max(...tickPositions)];
   return min < max ? { min, max, ticks: tickPositions } : undefined;

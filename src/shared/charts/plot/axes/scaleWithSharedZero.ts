@@ -11,12 +11,15 @@ import {
   type ValueAxis,
 } from "./valueAxis.ts";
 
-/** If the data would fill less than this share of an axis, the axis has its own zero. */
+/**
+ * The zeros of all axes are at the same height. If the data would then fill less than this share of an axis,
+ * this axis is scaled alone.
+ */
 const MIN_FILLED_SHARE = 0.2;
 
 /**
- * How many equal parts an axis has below and above zero. All axes have the same numbers, so that their zeros
- * and ticks are at the same heights.
+ * The number of equal parts into which an axis is divided below and above zero. All axes have the same
+ * numbers, so that their zeros and ticks are at the same heights.
  */
 interface Parts {
   readonly below: number;
@@ -24,7 +27,7 @@ interface Parts {
 }
 
 interface Fit {
-  /** The value of one part of the axis. */
+  /** The size of each part in units of the axis: 50 if the parts end at 50, 100, 150 … */
   readonly partSize: number;
   readonly cost: number;
 }
@@ -39,8 +42,8 @@ function findCheapestStep(steps: readonly Step[], costOf: (step: Step) => number
 }
 
 /**
- * Returns the best round size for the parts of an axis. Returns undefined if the data don't fit into these
- * parts.
+ * Returns the best round size for the parts of this axis. Returns undefined if there are data on a side of
+ * zero that has no parts.
  */
 function fitParts(axis: ValueAxis, { below, above }: Parts): Fit | undefined {
   const { min, max } = axis.requiredRange;
@@ -48,7 +51,7 @@ function fitParts(axis: ValueAxis, { below, above }: Parts): Fit | undefined {
   const least = Math.max(below && -min / below, above && max / above);
   if (!(least > 0)) return { partSize: 1, cost: 0 };
   const interval = getFixedInterval(axis);
-  // If the options fix the tick interval, a part consists of one or more intervals.
+  // If the options fix the tick interval, the size of a part must be a multiple of it.
   const steps = interval
     ? [{ size: interval * countStepsRoundedUp(least, interval), cost: 0 }]
     : listRoundSteps(least, axis);
@@ -76,7 +79,10 @@ function scaleInParts(axis: ValueAxis, { below, above }: Parts, partSize: number
   return { ...range, ticks: isTooFine ? ticksWithin(range, partSize, axis.length) : ticks };
 }
 
-/** Scales axes without fixed ends. All get the same number of parts above and below zero. */
+/**
+ * Scales axes whose ends are not fixed. All of them get the same number of ticks above zero, and the same
+ * number below.
+ */
 function scaleInEqualParts(axes: readonly ValueAxis[]): readonly AxisScale[] {
   const [first] = axes;
   if (!first) return [];
@@ -95,17 +101,17 @@ function scaleInEqualParts(axes: readonly ValueAxis[]): readonly AxisScale[] {
 }
 
 /**
- * Scales an axis so that its zero is at the same height as on the leading axis, which has a fixed end. If the
- * data would be too flat, the axis gets its own zero.
+ * Scales an axis so that its zero is at the same height as on `leader`, the axis with a fixed end. If its
+ * data would then be too flat, the axis is scaled alone.
  */
 function alignZeroWith(axis: ValueAxis, leader: AxisScale): AxisScale {
   const [below, above] = [-leader.min, leader.max];
   const { min, max } = axis.requiredRange;
   if (min === 0 && max === 0 && below >= 0 && above >= 0) return { ...leader, ticks: [0] };
-  // If the leading axis shows only one side of zero, the other axes have their zero at the same end anyway,
-  // or their data don't fit.
+  // If `leader` starts or ends at zero, this axis can be scaled alone. Its zero is then at the same end, or
+  // its data wouldn't fit anyway.
   if (!(below > 0 && above > 0)) return scaleSingleAxis(axis);
-  // By this factor, the range of the leading axis must be enlarged to show these data.
+  // The smallest factor by which the ends of `leader` must be multiplied to include the data of this axis.
   const least = Math.max(-min / below, max / above);
   if (max - min < least * (below + above) * MIN_FILLED_SHARE) return scaleSingleAxis(axis);
   const longer = Math.max(below, above);
@@ -126,12 +132,14 @@ function alignZeroWith(axis: ValueAxis, leader: AxisScale): AxisScale {
   return { ...range, ticks: ticksWithin(range, best.partSize, axis.length) };
 }
 
-/** Returns the ratio of one side of zero to the other side, but at most 1. */
+/**
+ * Returns the length of an axis on one side of zero, divided by the length on the other side, but at most 1.
+ */
 function compareSides(side: number, other: number): number {
   return other > 0 ? Math.min(side / other, 1) : Math.sign(side);
 }
 
-/** Extends the leading axis beyond zero if other axes have data there. Fixed ends don't change. */
+/** Extends `leader` beyond zero if other axes have data on the other side. Fixed ends don't change. */
 function extendForOthers(leader: ValueAxis, others: readonly ValueAxis[]): ValueAxis {
   const { min, max } = leader.requiredRange;
   const below = Math.max(
@@ -147,7 +155,7 @@ function extendForOthers(leader: ValueAxis, others: readonly ValueAxis[]): Value
   return { ...leader, requiredRange };
 }
 
-/** Scales several axes, with their zeros at the same height if possible. All of them must include zero. */
+/** Scales several axes, with their zeros at the same height if possible. Each of them must include zero. */
 export function scaleWithSharedZero(axes: readonly ValueAxis[]): readonly AxisScale[] {
   const leader = axes.find(hasFixedEnd);
   if (!leader) return scaleInEqualParts(axes);

@@ -21,8 +21,8 @@ export interface TimeScale {
 }
 
 /**
- * Returns the dates that get a label. The last date always has one. The others are evenly spaced if the data
- * are.
+ * Returns the dates that get a label. The last date always has one. The distances are equal if those between
+ * the data are.
  */
 export function findTickDates({ dates, length, max, labelWidth }: TimeScale): number[] {
   const first = dates[0];
@@ -34,7 +34,8 @@ export function findTickDates({ dates, length, max, labelWidth }: TimeScale): nu
     ((last - first) * (labelWidth + LABEL_GAP)) / Math.max(length, labelWidth, 1);
   const dataInterval = (last - first) / dates.length;
   const dataPerTick = Math.max(Math.ceil(labelInterval / dataInterval), 1);
-  // Months have different lengths. Therefore, a label can be up to half an interval too early.
+  // The least time between two labels. It is half an interval shorter than the average, because months have
+  // different lengths.
   const least = Math.max(dataInterval * (dataPerTick - 0.5), labelInterval);
   const ticks = [first];
   let previous = first;

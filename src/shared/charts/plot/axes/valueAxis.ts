@@ -9,7 +9,7 @@ export interface ValueAxis {
   readonly length: number;
   /**
    * The values that the axis must show: its data, plot lines and bands, and zero if columns or areas start
-   * there. Ends that the options fix have priority.
+   * there. If the options fix an end of the axis, this end is used instead.
    */
   readonly requiredRange: Range;
   readonly includesZero: boolean;
@@ -17,14 +17,17 @@ export interface ValueAxis {
   readonly extraSpace: readonly ExtraSpace[];
 }
 
-/** The space that a label or a plot line needs beside its value. */
+/** The space that a label or a plot line needs on the axis, above or below its value. */
 export interface ExtraSpace {
   readonly value: number;
-  /** In pixels along the axis. */
+  /** In pixels. */
   readonly size: number;
   /** Whether the space is needed below the value, not above it. */
   readonly isBelow: boolean;
-  /** In pixels. A column of at least this length has its label inside, and needs no other space for it. */
+  /**
+   * Only set for labels that can be inside their columns. If a column has at least this length in pixels, its
+   * label needs no space beyond it.
+   */
   readonly minColumnLength?: number;
 }
 
@@ -47,7 +50,7 @@ export function hasFixedEnd(axis: Fixable): boolean {
   return isFixedAtStart(axis) || isFixedAtEnd(axis);
 }
 
-/** Returns undefined if the tick interval can be chosen freely. */
+/** Returns undefined if the options don't fix the tick interval. */
 export function getFixedInterval({ options }: Fixable): number | undefined {
   const { autoTickInterval, tickInterval = 0 } = options;
   const isUsable = tickInterval > 0 && Number.isFinite(tickInterval);

@@ -16,7 +16,7 @@ function getAreaFill({ series, bases }: PlacedSeries): Color {
   );
 }
 
-/** Returns the lower edge of the area, from its end back to its start. */
+/** Returns the lower edge of the area as a path, from its end back to its start. */
 function returnPath(placed: PlacedSeries, [first, last]: readonly [number, number]): string {
   const { mainPositions, base, bases, isInverted } = placed;
   if (bases) return `L${formatRunCoordinates(placed, bases, [first, last], true)}`;

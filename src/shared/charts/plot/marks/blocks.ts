@@ -4,7 +4,7 @@ import type { PlotLayout } from "../layOutPlot.ts";
 import { getMainAxisScaling, type PlacedSeries, valueToPixel } from "../placeSeries.ts";
 import { type PointRanges, toNumberOrNaN } from "../series.ts";
 
-/** In pixels. Larger blocks leave a gap to the next one. */
+/** In pixels. If a block has at least this size, there is a gap of one pixel after it. */
 const MIN_SIZE_WITH_GAP = 4;
 
 /**
@@ -36,7 +36,7 @@ export function getBlockBoxes(placed: PlacedSeries, layout: PlotLayout): (Box | 
   });
 }
 
-/** Blocks have a start and an end on both axes. `xs` and `ys` are their centres. */
+/** Blocks are rectangles with a start and an end on both axes. `xs` and `ys` are their centres. */
 export function readBlockPoints(data: readonly PointOptions[]) {
   const read = (name: "xmin" | "xmax" | "ymin" | "ymax") =>
     data.map((point) => toNumberOrNaN(isPointRecord(point) ? point[name] : undefined));

@@ -71,7 +71,8 @@ export function areLabelsCrowded(
 ): boolean {
   const isCrowded = ({ series, width }: PointLabel) => {
     const columnLayout = columnLayouts.get(series);
-    // Columns start at whole pixels, so the distance between two of them may be a little smaller.
+    // Columns start at whole pixels, so some of them are closer to each other. Therefore, round the distance
+    // down.
     return (
       columnLayout !== undefined && !series.valueRanges && width > Math.floor(columnLayout.step)
     );
@@ -114,7 +115,7 @@ function getColumnPath({ left, top, width, height }: Box): string {
   return `M${x} ${formatPixel(top)}h${formatPixel(width)}v${formatPixel(height)}H${x}z`;
 }
 
-/** Draws all columns of the same colour as one path. */
+/** Draws all columns of the same colour as one path, because browsers draw few elements faster than many. */
 export function drawColumns(placed: PlacedSeries, boxes: readonly (Box | undefined)[]): Shape[] {
   const { series, bases } = placed;
   const paths = new Map<string, { color: Color; d: string }>();

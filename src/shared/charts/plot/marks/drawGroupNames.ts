@@ -18,7 +18,6 @@ import { getMainAxisScaling, valueToPixel } from "../placeSeries.ts";
 interface Extent {
   readonly from: number;
   readonly to: number;
-  /** Whether another visible group follows. */
   readonly hasNextGroup: boolean;
 }
 

@@ -121,7 +121,10 @@ function drawLabels(layout: PlotLayout): Shape[] {
   ];
 }
 
-/** Whether there are positive and negative values. The main axis then has no line at the edge of the plot. */
+/**
+ * Whether an axis shows positive and negative values. The main axis then has no line at the edge of the plot,
+ * because columns start at zero.
+ */
 function hasValuesOnBothSides({ valueAxes }: PlotLayout): boolean {
   return valueAxes.some(({ visible, min, max }) => visible && min < 0 && max > 0);
 }
@@ -158,7 +161,7 @@ function drawTitle(layout: PlotLayout): Shape[] {
   const color = mainAxisOptions.title.style?.color ?? theme.softTextColor;
   const font = getAxisTitleFont(mainAxisOptions, layout.font);
   const middle = isInverted ? plot.top + plot.height / 2 : plot.left + plot.width / 2;
-  // The title can be longer than the axis, but not longer than the chart.
+  // The title can be longer than the axis, but not than the chart.
   const room = 2 * Math.min(middle, (isInverted ? height : width) - middle);
   const text = shortenText(mainAxisOptions.title.text, room, font, measure);
   const foot = mainAxis.visibleMembers ? height - SCROLLBAR_SPACE : height;

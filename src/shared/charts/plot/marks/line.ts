@@ -18,7 +18,7 @@ export function createDashArray(style: string | undefined, width: number): strin
   return dashes[style ?? ""]?.map((part) => part * width).join(" ");
 }
 
-/** A run is a part of the line without gaps. Returns the index of its first and last point. */
+/** Returns the first and the last point of each part of the line that has no gaps. */
 export function findRunsWithoutGaps({
   valuePositions,
 }: PlacedSeries): [first: number, last: number][] {
@@ -122,7 +122,7 @@ function getDefaultLineWidth({ mainPositions }: PlacedSeries): number {
   return mainPositions.length > length / 3 ? DENSE_LINE_WIDTH : 2;
 }
 
-/** A part of the line without gaps, and its path. */
+/** A part of the line without gaps: its first and last point, and its path. */
 interface RunPath {
   readonly run: readonly [first: number, last: number];
   readonly path: string;

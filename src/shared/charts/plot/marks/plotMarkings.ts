@@ -148,7 +148,7 @@ function drawPlotLine(layout: PlotLayout, line: PlotLine, axis: MarkedAxis): Sha
   return [{ kind: "path", d, stroke, strokeWidth, ...(dash && { dash }) }];
 }
 
-/** The text of a vertical line is beside the line, that of a horizontal line above it. */
+/** Returns where to write the text of a plot line: beside a vertical line, or above a horizontal one. */
 function getLabelArea(box: Box | undefined, { isHorizontal }: MarkedAxis): Box | undefined {
   return box && !isHorizontal
     ? { ...box, top: box.top - LINE_LABEL_PX, height: LINE_LABEL_PX }
@@ -216,7 +216,8 @@ export function drawPlotMarkingLabels(layout: PlotLayout, marked: readonly Marke
     axis.lines.flatMap((line) =>
       drawLabel(layout, line.label, getLabelArea(getLineBox(layout, line, axis), axis), theme.halo),
     );
-  // The texts of horizontal bands don't move, because they would then be in another band.
+  // On a vertical axis, the texts of bands must not move up or down, because they would then be in another
+  // band.
   const fixed = marked.filter(({ isHorizontal }) => !isHorizontal).flatMap(bandLabels);
   const upright = marked.filter(({ isHorizontal }) => isHorizontal).flatMap(bandLabels);
   return [...fixed, ...separateLabels(layout, [...upright, ...marked.flatMap(lineLabels)], fixed)];

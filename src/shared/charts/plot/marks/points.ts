@@ -7,7 +7,7 @@ import { getSymbolPath } from "./marker.ts";
 
 const RADIUS = 5;
 const MIN_RADIUS = 2;
-/** With more points than this, all are smaller, so that they cover each other less. */
+/** If a series has more points than this, they are smaller, so that they cover each other less. */
 const MAX_LARGE_POINTS = 200;
 /** Browsers draw several short paths faster than a single long one. */
 const MAX_POINTS_IN_PATH = 250;

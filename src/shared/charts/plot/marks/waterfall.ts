@@ -4,7 +4,7 @@ import type { PlacedSeries } from "../placeSeries.ts";
 import { drawColumns } from "./column.ts";
 import { createDashArray } from "./line.ts";
 
-/** Connects the end of each step with the start of the next one. */
+/** Draws a line from the end of each step to the start of the next one. */
 function drawConnectors(placed: PlacedSeries, boxes: readonly (Box | undefined)[]): Shape[] {
   let d = "";
   for (let index = 1; index < boxes.length; index++) {

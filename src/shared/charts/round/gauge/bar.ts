@@ -13,8 +13,8 @@ const GAP_PX = 8;
 const MIN_GAP_PX = 2;
 const LABEL_SIZES = { least: 11, most: 18 };
 /**
- * The marker at the value. `length` and `breadth` are multiples of the size of the bar. The marker is broader
- * than the bar.
+ * The shape that marks the value on the bar. `length` and `breadth` are multiples of those of the bar, so the
+ * marker is broader than the bar.
  */
 const MARKER = { length: 0.02, breadth: 1.4, fill: "#E6E6E6", stroke: "#737373" };
 const MIN_MARKER_PX = 5;
@@ -46,7 +46,7 @@ function layOutHorizontal(area: Box, fonts: Pick<Bar, "font" | "valueFont">): Ba
   const both = fonts.valueFont.size + fonts.font.size;
   const hasScale = area.height >= both + BREADTH_PX.least + 3 * MIN_GAP_PX;
   const letters = hasScale ? both : fonts.valueFont.size;
-  // In low charts, there is less space above and below the texts.
+  // In low charts, the gaps above and below the texts are smaller.
   const gap = clampSize((area.height - letters - BREADTH_PX.least) / 3, {
     least: MIN_GAP_PX,
     most: GAP_PX,

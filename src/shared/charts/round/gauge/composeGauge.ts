@@ -6,7 +6,7 @@ import { fitGauge, getGaugeForm } from "./fitGauge.ts";
 import { drawRing } from "./ring.ts";
 import { type GaugeReading, readGauge } from "./scale.ts";
 
-/** Gauges with a needle, a ring and a bar. */
+/** The values of the option `type` for gauges with a needle, a ring and a bar. */
 export const gaugeTypes: readonly string[] = ["gauge", "solidgauge", "lineargauge"];
 
 function drawGauge(input: ChartInput, reading: GaugeReading): Shape[] {

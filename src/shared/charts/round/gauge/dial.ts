@@ -19,7 +19,7 @@ import { getStatusBreadth, getStatusFill } from "./status.ts";
 const HALF_SCALE = { from: -80, to: 80 };
 const FULL_SCALE = { from: -150, to: 150 };
 const SPACING = { top: 10, side: 3, bottom: 25 };
-/** The radius of the disc, as a multiple of the scale's radius. */
+/** The radius of the disc behind the scale, as a multiple of the scale's radius. */
 const DISC = 1.03;
 const DISC_FILL = {
   linearGradient: { x1: 0, y1: 0, x2: 0, y2: 1 },
@@ -33,7 +33,7 @@ const TICK_PX = 6;
 const LABEL_DISTANCE_PX = 3;
 const PIVOT_PX = 5;
 const NEEDLE = { length: 0.93, base: 5, tip: 0.5, color: "#444444" };
-/** From the centre down to the value, in pixels. */
+/** The distance in pixels from the centre of the dial down to the text of the value. */
 const LABEL_BELOW = { half: 23, whole: 60 };
 const LABEL_SIZES = { least: 11, most: 17 };
 /** In pixels. If the radius of the dial is smaller, its needle is thinner. */
@@ -78,7 +78,7 @@ interface Dial {
   readonly reading: GaugeReading;
   readonly isHalf: boolean;
   readonly center: Circle;
-  /** The thickness of the coloured ranges, in pixels. */
+  /** The thickness of the coloured ranges of the scale, in pixels. */
   readonly bandWidth: number;
   angleAt(value: number): number;
 }
@@ -121,7 +121,7 @@ function placeTickLabels(
   const placed = scaleTicks.map(({ value, text }, index) => {
     const angle = angleAt(value);
     const turn = toRadians(angle);
-    // Calculate how far the text extends towards the centre.
+    // Calculate how far the text extends towards the centre of the dial.
     const across = Math.abs(Math.sin(turn)) * input.measure(text, font);
     const reach = (across + Math.abs(Math.cos(turn)) * font.size) / 2;
     const distance = radius - bandWidth - TICK_PX - LABEL_DISTANCE_PX - reach;

@@ -10,7 +10,7 @@ interface Size {
   readonly height: number;
 }
 
-/** The ratio of width to height for each form. */
+/** The ratio of width to height for each form of gauge. */
 const ratios: { readonly [form: string]: number } = {
   vertical: 0.5,
   horizontal: 4,
@@ -19,8 +19,8 @@ const ratios: { readonly [form: string]: number } = {
 };
 
 /**
- * The text of the value changes the size of a gauge by this many pixels. The first number applies if the
- * chart is wider than necessary, the second one if it is higher.
+ * Corrects the size of gauges that show their value as a text, in pixels. `wide` is added to the height
+ * before the width is calculated from it. `high` is added to a height that was calculated from the width.
  */
 const labelRoom: { readonly [form: string]: readonly [wide: number, high: number] } = {
   semicircle: [-23, 10],
@@ -33,7 +33,8 @@ export function getGaugeForm({ chart = {}, series }: ChartOptions): GaugeForm {
 }
 
 /**
- * Returns the largest size with the aspect ratio of this form. For an unknown form, returns the full size.
+ * Returns the largest size that has the aspect ratio of this form. For an unknown form, returns the full
+ * size.
  */
 export function fitGauge(
   { width, height }: Size,
@@ -49,7 +50,10 @@ export function fitGauge(
     : { width, height: Math.min(width / ratio + high, height) };
 }
 
-/** Returns the centre and radius of half a dial in this room. */
+/**
+ * Returns the centre and radius that half a dial usually has. In a low chart, its top would be cut off, which
+ * `fitSemicircle` prevents.
+ */
 export function placeSemicircle({ width, height }: Size, spacingBottom: number): Circle {
   return {
     x: width / 2,

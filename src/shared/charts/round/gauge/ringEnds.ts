@@ -15,16 +15,16 @@ export const END_LABELS_PX = theme.textSize + GAP_PX;
 interface Ring extends Circle {
   readonly inner: number;
   readonly isHalf: boolean;
-  /** The height of the value's text above the centre of the ring, in pixels. */
+  /** How far the text of the value extends above the centre of the ring, in pixels. */
   readonly valueHeight: number;
 }
 
-/** Two texts are beside each other in the ring. Returns how far above the centre they can be. */
+/** Returns how far above the centre there is room for two texts beside each other in the ring. */
 function getHeightInRing({ inner }: Ring, widest: number): number {
   return Math.sqrt(Math.max(inner ** 2 - (widest + 2 * GAP_PX) ** 2, 0));
 }
 
-/** Labels both ends of the scale. The labels are below the ends of half a ring, or inside a full ring. */
+/** Labels both ends of the scale. The labels are below the ends of a half ring, or inside a full ring. */
 export function drawRingEndLabels(input: ChartInput, ring: Ring, { scale }: GaugeReading): Shape[] {
   const font = getChartFont(input, theme.textSize);
   const texts = formatAxisValues([scale.min, scale.max], input.locale ?? "en");

@@ -20,7 +20,7 @@ export interface GaugeReading {
   /** If `min` is larger than `max`, the scale runs from the largest to the smallest value. */
   readonly scale: Range;
   readonly value: number | undefined;
-  /** Empty if the options disable the label. */
+  /** The value as a text. Empty if the options disable the label. */
   readonly text: string;
   readonly color: Color | undefined;
   readonly bands: readonly PlotBand[];

@@ -3,8 +3,8 @@ import type { Color } from "../../colors.ts";
 interface Status {
   readonly fill: string;
   /**
-   * How broad a range of the scale is drawn, as a share of the full breadth. It differs for each colour, to
-   * help users who are colour-blind.
+   * The breadth of a range of the scale, as a share of the full breadth. It differs for each colour, to help
+   * users who are colour-blind.
    */
   readonly breadth: number;
 }

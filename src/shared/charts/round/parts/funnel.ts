@@ -16,7 +16,10 @@ const MARGIN_PX = 10;
 const LABEL_DISTANCE_PX = 12;
 /** The least share of the chart's width that labels leave for the funnel. */
 const MIN_FUNNEL_SHARE = 0.45;
-/** In pixels. Lower parts have no white outline, because it would cover them. */
+/**
+ * In pixels. If a section of the funnel is lower than this, it has no white outline, because the outline
+ * would cover it.
+ */
 const MIN_HEIGHT_WITH_OUTLINE_PX = 4;
 /** The largest ratio of width to height. A wider shape would not look like a funnel. */
 const MAX_RATIO = 1.6;
@@ -74,7 +77,8 @@ export function drawFunnel(
   const outline = createFunnelOutline(input, width, (input.width - width - labelRoom) / 2);
   const { centerX, top, height, halfWidthAt } = outline;
 
-  // Each label is beside the middle of its part. If labels overlap, those of the largest parts are shown.
+  // Each label is beside the middle of its section. If labels overlap, those of the largest sections are
+  // shown.
   const labels: PlacedPartLabel[] = [];
   const near = centerX + width / 2 + LABEL_DISTANCE_PX;
   for (const part of parts.toSorted((one, other) => other.to - other.from - (one.to - one.from))) {

@@ -4,7 +4,7 @@ import { type Font, getChartFont, lineHeight, shortenText } from "../../text.ts"
 import { theme } from "../../theme.ts";
 import type { PieOrFunnelPart } from "./readPieOrFunnelParts.ts";
 
-/** The name and value of a part, on one or two lines. */
+/** The label of a pie slice or a funnel section: its name and value, on one or two lines. */
 export interface PartLabel {
   readonly lines: readonly string[];
   readonly width: number;

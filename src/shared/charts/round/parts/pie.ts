@@ -27,15 +27,12 @@ const MIN_LABEL_WIDTH_PX = 40;
 const MIN_PIE_SHARE = 0.52;
 
 /**
- * If the values need more room, the pie can be smaller than `MIN_PIE_SHARE` allows, down to this share of
- * that size. If this is not enough, the values are left out.
+ * To leave room for the values of the slices, the pie can be smaller than `MIN_PIE_SHARE` allows, down to
+ * this share of that size. If the values need even more room, they are left out.
  */
 const MIN_SHARE_WITH_VALUES = 0.6;
 
-/**
- * The pie can be reduced to this share of its largest possible size, if names and values then fit on one
- * line.
- */
+/** Names and values are on one line if the pie then still has this share of its largest possible size. */
 const ENOUGH_SHARE = 0.75;
 
 /** In pixels. Slices with a shorter edge have no white outline, because it would cover them. */
@@ -64,7 +61,7 @@ function placePie(input: ChartInput, parts: readonly PieOrFunnelPart[]): Circle 
   if (widest === 0) return { ...center, radius: Math.max(largest, 0) };
   const highest = largest - lineHeight(font) / 2;
   const radiusBeside = (words: number) => width / 2 - LABEL_DISTANCE_PX - EDGE_PX - words;
-  // Put the values below the names if the pie would be too small with both on one line.
+  // If the pie would be too small with names and values on one line, put the values below the names.
   const names = parts.map(({ name }) => measure(name, font));
   const inOneLine = radiusBeside(Math.max(widest + 1, MIN_LABEL_WIDTH_PX));
   const wanted =

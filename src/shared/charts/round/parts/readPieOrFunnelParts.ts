@@ -7,12 +7,12 @@ import { formatAxisValue } from "../../template.ts";
 export interface PieOrFunnelPart {
   /** The index of the point in its series. */
   readonly index: number;
-  /** The start and end of the part, from 0 to 1. */
+  /** Where the slice or section starts and ends, as a share of all values: 0 to 1. */
   readonly from: number;
   readonly to: number;
   readonly color: Color;
   readonly isPulledOut: boolean;
-  /** The texts of the label. They are empty if the options disable the label. */
+  /** Empty if the options disable this text of the label. */
   readonly name: string;
   readonly value: string;
 }

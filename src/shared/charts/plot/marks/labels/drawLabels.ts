@@ -39,7 +39,7 @@ function getLabelColor(
       ? getTextColorOn(background)
       : getReadableColor(ownColor, background);
   }
-  // Over columns and areas, black is readable on all colours.
+  // Labels on columns and stacked areas are black, which is readable on all of their colours.
   const isOnColor = onColumns.has(series) || (series.valueRanges && !series.type.hasColumns);
   // Labels that are meant for the inside of their columns may be white. Outside, white would be invisible.
   const isForInside =

@@ -12,7 +12,7 @@ export const OPPOSITE_SIDE = {
   bottom: "top",
 } as const;
 
-/** Moves a box to this side of another one. */
+/** Moves `box` to this side of `other`. */
 export function moveBeside(box: Box, other: Box, side: Side, distance = DISTANCE): Box {
   switch (side) {
     case "left":

@@ -6,7 +6,7 @@ import type { Obstacles } from "./Obstacles.ts";
 
 /** In degrees. The text runs from bottom to top. */
 const BOTTOM_TO_TOP = -90;
-/** In pixels. A text fits into its column even if it is this much too large. */
+/** In pixels. A text counts as inside its column even if it is this much too large. */
 const TOLERANCE = 0.5;
 
 export interface PlacedLabel {
@@ -27,7 +27,7 @@ export function getCenter({ left, top, width, height }: Box): readonly [number, 
   return [left + width / 2, top + height / 2];
 }
 
-/** Returns the box of a rotated label in the middle of its anchor. */
+/** Returns the box of a rotated label whose middle is that of its column or point. */
 export function centerLabel({ width, height }: PointLabel, anchor: Anchor, rotation: number): Box {
   const [x, y] = getCenter(anchor);
   const across = Math.abs(Math.cos(toRadians(rotation)));
@@ -57,7 +57,7 @@ function isStackedPart({ series: { valueRanges, type } }: PointLabel): boolean {
   return valueRanges !== undefined && type.stacking !== "steps";
 }
 
-/** Returns the side of the point on which its label usually is. */
+/** Returns the side of the point on which its label is if there is room. */
 function getLabelSide({ isInverted }: PlotLayout, label: PointLabel): Side {
   if (isInverted) return isLabelBelow(label) ? "left" : "right";
   return isLabelBelow(label) ? "bottom" : "top";
@@ -130,7 +130,7 @@ function placeBeyondPoint(
   return hasRoom ? { label, box, isInside: false, rotation } : undefined;
 }
 
-/** Places a label without regard to other labels. */
+/** Places a label as if there were no other labels. */
 export function placeLabel(
   layout: PlotLayout,
   label: PointLabel,
@@ -139,10 +139,10 @@ export function placeLabel(
   const { isInverted, plot, width, height } = layout;
   const { inside = label.series.valueRanges !== undefined, overflow, crop } = label.options;
   const within = inside ? placeInMiddle(layout, label, anchor) : undefined;
-  // The next part of the stack starts at the end of this one, so there is no room for the label.
+  // Beyond this part of the stack, there is the next part, so there is no room for the label.
   if (inside && !within && isStackedPart(label)) return undefined;
   const placed = within ?? placeBeyondPoint(layout, label, anchor);
-  // In an inverted chart, the names of the members are on the left of the plot.
+  // In an inverted chart, the names of the members are on the left of the plot. Labels must not cover them.
   const left = isInverted ? plot.left : 0;
   const mayLeavePlot = overflow === "none" || crop === false;
   const bounds = mayLeavePlot ? { left, top: 0, width: width - left, height } : plot;
@@ -190,8 +190,8 @@ export function placeBeyondObstacles(
 }
 
 /**
- * Removes the empty pixels beside a text that runs along its column. They may overlap the label of the next
- * column.
+ * Removes the empty pixels beside a text that runs along its column. Otherwise, it would seem to overlap the
+ * label of the next column.
  */
 export function trimLabelBox(
   { isInverted }: PlotLayout,

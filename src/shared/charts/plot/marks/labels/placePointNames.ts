@@ -22,8 +22,8 @@ function isNameInChart({ plot, width }: PlotLayout, box: Box): boolean {
 }
 
 /**
- * Places the names of points in a scatter chart. A name is left out if it would cover other names or points
- * on each side.
+ * Places the names of points in a scatter chart. A name is left out if there are other names or points on all
+ * sides of its point.
  */
 export function placePointNames(
   layout: PlotLayout,
